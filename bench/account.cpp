@@ -1,4 +1,4 @@
-// How long the account of a stay takes to open, and its actions to follow a selection of two thousand lines.
+// Measures how long a stay's folio takes to open, and its actions to update after two thousand lines are selected.
 #include "benchmark_window.h"
 
 #include "app/records/actions.h"

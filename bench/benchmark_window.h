@@ -17,7 +17,7 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
-// Until the function that it hands to the work is called, and all that follows is drawn.
+// Runs asynchronous work. Returns the time until it calls `done` and the window is painted.
 inline double milliseconds(const std::function<void(std::function<void()> done)> &work)
 {
     QElapsedTimer timer;
@@ -30,7 +30,7 @@ inline double milliseconds(const std::function<void(std::function<void()> done)>
     return timer.nsecsElapsed() / 1e6;
 }
 
-// The main window with somebody logged in, and the practice hotel in the same process.
+// The main window with a logged-in user. The practice hotel runs in the same process.
 class BenchmarkWindow
 {
 public:
@@ -67,7 +67,7 @@ public:
         view->show();
     }
 
-    // The screen opens again and again; its first time makes it.
+    // Opens the screen three times, as the first time also creates it.
     void measureOpening(QLatin1String screen, const QVariant &data = {})
     {
         for (const char *time : {"first", "second", "third"}) {

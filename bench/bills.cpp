@@ -1,4 +1,4 @@
-// How long the first page of a bill takes to stand after its answer, and how long it takes to turn a page.
+// Measures how long a bill takes to show its first page after the reply, and to turn a page.
 #include "stopwatch.h"
 
 #include "ui/report/report_view.h"

@@ -1,4 +1,4 @@
-// How long the room board takes to open with a thousand rooms, to take over news of them, and to narrow them.
+// Measures how long the room board takes to open with a thousand rooms, to apply updates, and to filter the rooms.
 #include "stopwatch.h"
 
 #include "screens/rooms/board/chart_container.h"

@@ -1,4 +1,5 @@
-// How fast the codec reads and writes rows, in MB of wire format a second. An argument picks what is measured.
+// Measures how fast the codec reads and writes rows, in MB of wire format per second. An argument selects the
+// measurement.
 #include "base/entity.h"
 #include "base/program/process.h"
 #include "remote/amf.h"
@@ -43,7 +44,7 @@ static void measure(const char *what, qsizetype size, F work)
     for (int round = 0; round < 7; ++round) {
         QElapsedTimer timer;
         timer.start();
-        const auto result = work(); // dropped after the time is taken
+        const auto result = work(); // destroyed after the time is taken
         best = std::max(best, size / 1e6 / (timer.nsecsElapsed() / 1e9));
     }
     printf("%-28s %6.0f MB/s\n", what, best);

@@ -1,4 +1,5 @@
-// How long the program takes from its start to a painted first window. Qt loads this plugin into the real program:
+// Measures the time from the start of the program to its first painted window. Qt loads this plugin into the real
+// program:
 //     QT_PLUGIN_PATH=build/run/plugins QT_QPA_GENERIC_PLUGINS=first_window build/run/bin/mivo
 #include <QtGui/QGenericPlugin>
 #include <QtWidgets>
@@ -13,7 +14,7 @@ double secondsSinceStart()
     QFile stat("/proc/self/stat");
     if (!stat.open(QFile::ReadOnly))
         qFatal("no /proc/self/stat");
-    // The program's name may hold blanks; the start time is the 20th field after it.
+    // The program's name may contain spaces. The start time is the 20th field after it.
     const auto fields = stat.readAll().split(')').last().simplified().split(' ');
     timespec now;
     clock_gettime(CLOCK_BOOTTIME, &now);

@@ -1,4 +1,4 @@
-// How long a grid takes to open, to scroll and to open a branch.
+// Measures how long a grid takes to open, to scroll and to expand a branch.
 #include "ui/grids/grid.h"
 
 #include <QApplication>

@@ -1,4 +1,4 @@
-// How long the code tables take to come, and to be asked.
+// Measures how long the code tables take to synchronize and to query.
 #include "../tests/remote/fake_http_server.h"
 #include "base/program/process.h"
 #include "local/codes/code_lists.h"

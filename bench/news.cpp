@@ -1,4 +1,4 @@
-// The processor time of a question for news while somebody works, with that of the practice hotel for its answers.
+// Measures the processor time of polling for news, including that of the practice hotel for its replies.
 #include "benchmark_window.h"
 
 #include "hotel/message/message_centre.h"
@@ -12,7 +12,7 @@ int main(int argc, char **argv)
     BenchmarkWindow desk(argc, argv);
     constexpr int rounds = 50;
     std::clock_t begin = 0;
-    // The first one brings what is new; the others are like most.
+    // The first poll fetches all news and isn't measured.
     for (int round = 0; round <= rounds; ++round) {
         if (round == 1)
             begin = std::clock();

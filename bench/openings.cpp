@@ -1,5 +1,5 @@
-// How long each screen takes to open, or those that are named: the first time makes it. In time of the processor, which
-// is the same on a busy machine.
+// Measures how long each screen, or those given as arguments, takes to open for the first time and again, in processor
+// time.
 #include "benchmark_window.h"
 
 #include <QTest>
@@ -20,7 +20,7 @@ int main(int argc, char **argv)
         Views::openClient(StaticConst::CLIENT_HOME);
         return time;
     };
-    QTest::qWait(3000); // what the home screen still loads isn't theirs
+    QTest::qWait(3000); // excludes requests that the home screen still has pending
     printf("%-28s %10s %10s\n", "", "first", "again");
     const auto named = desk.app.arguments().mid(1);
     for (const auto &screen : screens())

@@ -1,4 +1,4 @@
-// How long the prices of a year take to open and to scroll, for sixty room types.
+// Measures how long the prices of a year take to open and to scroll, for sixty room types.
 #include "stopwatch.h"
 
 #include "base/program/process.h"

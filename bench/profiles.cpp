@@ -1,4 +1,4 @@
-// How long the first letters of a name take among 200,000 guests, and the next page of who was found.
+// Measures how long a search for the first letters of a name takes among 200,000 guests, and the next page of results.
 #include "benchmark_window.h"
 
 #include "ui/lists/list_search.h"
@@ -30,7 +30,7 @@ int main(int argc, char **argv)
         return timer.nsecsElapsed() / 1e6;
     };
     Views::openClient(StaticConst::CLIENT_GUEST);
-    QTest::qWait(2000); // what the screen asks for itself
+    QTest::qWait(2000); // excludes the screen's own requests
     auto *list = desk.view->findChild<MiddleContent *>()->currentClient()->findChild<ListView *>();
     for (const char *typed : {"Tom", "Ras", "Lin"}) {
         list->searchBar->fields->set("b.name like ?%", QString(typed));

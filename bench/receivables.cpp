@@ -1,4 +1,4 @@
-// How long an account with 20,000 entries takes to open, once the hotel has answered.
+// Measures how long an account with 20,000 entries takes to open after the server's reply.
 #include "benchmark_window.h"
 
 #include "hotel/receivable/receivable_account.h"
@@ -35,7 +35,7 @@ int main(int argc, char **argv)
          }));
     Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(account));
     auto *screen = desk.view->findChild<ArAccountClient *>();
-    QTest::qWait(4000); // what the screen has asked for itself
+    QTest::qWait(4000); // excludes the screen's own requests
     desk.view->grab();
     for (const char *time : {"first", "second", "third"}) {
         screen->setOpenEntries({});

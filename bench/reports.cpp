@@ -1,4 +1,5 @@
-// A report of five hundred pages: from the key to its first page on the screen, and to the pages after it.
+// Measures how long a report of five hundred pages takes from the key press to its first page, and to the pages after
+// it.
 #include "benchmark_window.h"
 
 #include "hotel/report/report.h"
@@ -16,7 +17,7 @@ int main(int argc, char **argv)
     request.hotelId = 9;
     Views::openClient(StaticConst::CLIENT_REPORT_VIEWER);
     auto *pages = desk.view->findChild<ReportView *>();
-    // The hotel works in the same process, and lays the report out first.
+    // The practice hotel runs in the same process, so its time to lay out the report is included.
     const auto arrives = [&](const std::function<void()> &press) {
         return milliseconds([&](auto done) {
             QObject::connect(pages, &ReportView::pagesLoaded, &desk.owner, done, Qt::SingleShotConnection);

@@ -1,5 +1,4 @@
-// How long the reservation screen takes to open, and what an agent waits for with a group of 200 rooms, on a practice
-// hotel that shares the processor with it.
+// Measures how long the reservation screen takes to open, and how long a user waits for a group of 200 rooms.
 #include "benchmark_window.h"
 
 #include "hotel/stay/stay_desk.h"
@@ -35,7 +34,7 @@ int main(int argc, char **argv)
     BenchmarkWindow desk(argc, argv);
     desk.measureOpening(StaticConst::CLIENT_RESRV);
 
-    // Doors enough for all of them.
+    // Adds enough rooms for the group.
     desk.hotel->store.run(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 60) insert into "
         "room_no(code, code_inner, building, floor, rmtype) select rmtype || i, rmtype || i, 'C', '9', "

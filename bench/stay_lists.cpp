@@ -1,4 +1,4 @@
-// How long a list of five thousand stays takes to show its first page once the answer is there, and to be sorted.
+// Measures how long a list of five thousand stays takes to show its first page after the reply, and to be sorted.
 #include "benchmark_window.h"
 
 #include "hotel/stay/stay_lists.h"

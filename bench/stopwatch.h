@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <functional>
 
-// How long some work takes, with all that it leaves to be drawn.
+// Returns how long the work takes, including the painting that it causes.
 inline double milliseconds(const std::function<void()> &work)
 {
     QElapsedTimer timer;

@@ -1,5 +1,5 @@
-// How long the screen for a walk-in takes to open, and how long its look-ups take on a practice hotel that shares the
-// processor with it; and what memory a day of stays takes.
+// Measures how long the walk-in screen takes to open, how long its look-ups take, and how much memory a day of stays
+// uses. The practice hotel shares the processor.
 #include "benchmark_window.h"
 
 #include "app/window/tray.h"
@@ -39,7 +39,7 @@ int main(int argc, char **argv)
              }));
     }
 
-    // A day at the desk: stays are opened and closed again.
+    // Simulates a day at the front desk, in which stays are opened and closed.
     QList<FMasterDto> stays;
     for (const auto &row :
          desk.hotel->store.rows("select id from master_base where sta = 'I' and master_id = id limit 20"))
@@ -54,7 +54,7 @@ int main(int argc, char **argv)
         QFile memory("/proc/self/statm");
         return memory.open(QFile::ReadOnly) ? memory.readAll().split(' ')[1].toDouble() / 256 : 0;
     };
-    // The hotel answers in order; who is faster than it would only measure the heap of questions.
+    // Waits for all replies, which come in order. Otherwise the memory of queued requests would be measured.
     const auto answered = [&] {
         milliseconds([&](auto done) {
             FMasterFacadeService::statReserve1({}, {&desk.owner, [done](const auto &) { done(); }});
@@ -68,7 +68,7 @@ int main(int argc, char **argv)
             printf("memory after %4d stays %21.1f MB\n", opened, megabytes());
     }
 
-    // The same with walk-ins that are typed and given up.
+    // The same with walk-ins that are typed and then discarded.
     int keys = 0;
     for (int typed = 1; typed <= 600; ++typed) {
         Views::openClient(StaticConst::CLIENT_MASTER);

@@ -1,4 +1,4 @@
-# A workstation gets the program with what lies beside it; the practice hotel, its devices and the gallery stay here.
+# Installs the program, its libraries and its data, but not the practice hotel, its devices and the gallery.
 set(place lib/mivo)
 set(layers base remote local device hotel ui app screens)
 set_target_properties(mivo ${layers} PROPERTIES INSTALL_RPATH "$ORIGIN")
@@ -25,15 +25,15 @@ set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 set(CPACK_DEBIAN_COMPRESSION_TYPE xz)
 set(CPACK_THREADS 0)
 set(CPACK_DEBIAN_PACKAGE_SECTION misc)
-# The libraries that it is linked with are found by themselves; these are loaded or drawn with.
+# Linked libraries are found automatically. These packages contain plugins, translations and fonts.
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${CMAKE_LIBRARY_OUTPUT_DIRECTORY})
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "qt6-qpa-plugins, qt6-translations-l10n, fonts-noto-core, fonts-noto-cjk")
-# What it plays sounds with, says numbers with and opens files with.
+# For playing sounds, speaking numbers and opening files.
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS
     "pipewire-bin | pulseaudio-utils | alsa-utils, speech-dispatcher | espeak-ng, xdg-utils")
-# An update leaves the settings of the installation as they are, and asks nobody: the package brings them under another
-# name.
+# An update must keep the installed settings without asking. So the package has the default settings in another folder,
+# and only copies them if there are none.
 set(CPACK_INSTALL_CMAKE_PROJECTS "${CMAKE_BINARY_DIR};mivo;Unspecified;/")
 install(FILES assets/config.xml DESTINATION share/mivo)
 set(settings /usr/${place}/config.xml)
@@ -48,7 +48,7 @@ set -e
 file(CHMOD ${CMAKE_BINARY_DIR}/package/postinst ${CMAKE_BINARY_DIR}/package/postrm PERMISSIONS
     OWNER_READ OWNER_WRITE OWNER_EXECUTE GROUP_READ GROUP_EXECUTE WORLD_READ WORLD_EXECUTE)
 set(CPACK_DEBIAN_PACKAGE_CONTROL_EXTRA ${CMAKE_BINARY_DIR}/package/postinst ${CMAKE_BINARY_DIR}/package/postrm)
-# Whatever the umask of whoever builds it, everybody may look into its folders.
+# All users need access to the installed folders, whatever umask the package was built with.
 file(WRITE ${CMAKE_BINARY_DIR}/package/open_folders.cmake [[
 execute_process(COMMAND find ${CPACK_TEMPORARY_DIRECTORY} -type d -exec chmod 755 {} + COMMAND_ERROR_IS_FATAL ANY)
 ]])

@@ -1,11 +1,11 @@
-# mivo_layer(NAME USES layers QT modules LIBS libraries): the library of src/NAME.
+# mivo_layer(NAME USES layers QT modules LIBS libraries): creates the library of src/NAME.
 #
-# A layer's headers are reached as "NAME/file.h" through a folder of its own, so that an include of a layer that isn't
-# listed under USES does not compile. Layers are shared libraries: one that calls upwards does not link.
+# Each layer has its own include folder, so including "NAME/file.h" of a layer that isn't listed under USES doesn't
+# compile. Layers are shared libraries, so calling a function of a higher layer doesn't link.
 set(mivo_core_headers <QCoreApplication> <QDateTime> <QHash> <QPointer> <QSet> <QTimer> <QMetaProperty> <QVariant> <functional> <optional>)
 set(mivo_window_headers ${mivo_core_headers} <QBoxLayout> <QLabel> <QLineEdit> <QPushButton>)
 
-# mivo_precompile(TARGET KIND HEADERS...): compiles the headers once for all targets of a kind; they take most of a build's space.
+# mivo_precompile(TARGET KIND HEADERS...): precompiles the headers once for all targets of a kind, to save disk space.
 function(mivo_precompile target kind)
     get_property(first GLOBAL PROPERTY mivo_precompiled_${kind})
     if(first)
@@ -16,8 +16,8 @@ function(mivo_precompile target kind)
     endif()
 endfunction()
 
-# mivo_together(TARGET SOURCES...): where the preset wants it, the files of a folder are compiled as one. That takes a
-# third of the time, since most of it goes into headers and templates that they share.
+# mivo_together(TARGET SOURCES...): compiles all files of a folder as one if the preset enables it. This takes a third
+# of the time, since shared headers and templates are compiled only once.
 option(MIVO_TOGETHER "Compile the files of a folder together" OFF)
 function(mivo_together target)
     if(NOT MIVO_TOGETHER)
@@ -29,7 +29,7 @@ function(mivo_together target)
         string(MAKE_C_IDENTIFIER ${folder} folder)
         set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${folder})
     endforeach()
-    # Each file names its records once, under a name of its own.
+    # RECORDS() defines the variable `recordsKnown` in each file, so its name must be made unique.
     set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP UNITY_BUILD_UNIQUE_ID recordsKnown
         CXX_COMPILER_LAUNCHER "${CMAKE_SOURCE_DIR}/cmake/together.sh;${CMAKE_CXX_COMPILER_LAUNCHER}")
 endfunction()
@@ -44,7 +44,7 @@ function(mivo_layer name)
     file(MAKE_DIRECTORY ${door})
     file(CREATE_LINK ${CMAKE_SOURCE_DIR}/src/${name} ${door}/${name} SYMBOLIC)
 
-    # CMake doesn't run moc again for a header that is new since the last build.
+    # CMake doesn't run moc for headers that were added after the last build.
     if(NOT "${sources}" STREQUAL "${mivo_${name}_sources}")
         file(REMOVE ${CMAKE_BINARY_DIR}/${name}_autogen/timestamp)
         set(mivo_${name}_sources "${sources}" CACHE INTERNAL "")
@@ -62,7 +62,7 @@ function(mivo_layer name)
     endforeach()
     list(TRANSFORM arg_QT PREPEND Qt6::)
     target_link_libraries(${name} PUBLIC ${arg_QT} ${arg_LIBS})
-    # Clang leaves the symbols of its sanitizers to the program.
+    # With clang, only the program contains the symbols of the sanitizers.
     target_link_options(${name} PRIVATE $<$<CXX_COMPILER_ID:GNU>:-Wl,--no-undefined>)
 
     if("Qt6::Widgets" IN_LIST arg_QT)

@@ -1,4 +1,5 @@
-# Qt's headers tell moc nothing about ours, and reading them takes ten times as long as all else that it does.
+# Runs moc without the include paths of Qt. moc doesn't need Qt's headers, and parsing them takes ten times as long as
+# everything else.
 get_target_property(qt_moc Qt6::moc IMPORTED_LOCATION)
 set(mivo_moc ${CMAKE_BINARY_DIR}/moc)
 file(CONFIGURE OUTPUT ${mivo_moc} @ONLY CONTENT [[#!/bin/sh

@@ -1,4 +1,4 @@
-# prepare PRESET [TARGET...]: installs Debian's packages that are missing, then builds. Sourced by run, test, package and .ci/run.
+# prepare PRESET [TARGET...]: installs missing Debian packages, then builds. Sourced by run, test, package and .ci/run.
 packages=(clang lld cmake ninja-build ccache qt6-base-dev qt6-svg-dev zlib1g-dev libsqlite3-dev libssl-dev libqrencode-dev
     libgl1-mesa-dev fonts-noto-core fonts-noto-cjk
     qt6-translations-l10n)
@@ -17,9 +17,9 @@ prepare() {
         "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
     fi
     [ -f "build/$preset/build.ninja" ] || { echo "Preparing build/$preset"; cmake --preset "$preset" >/dev/null; }
-    # Without these the cache runs the preprocessor once more for each file, or finds nothing beside precompiled headers.
+    # Without these settings, ccache runs the preprocessor for every file, and can't cache files with precompiled headers.
     export CCACHE_DEPEND=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-    # And a copy in another folder finds what this one has compiled without precompiled headers, which name their folder.
+    # Another checkout can also use the cache, except for precompiled headers, which contain absolute paths.
     export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1
     echo "Building"
     ninja -C "build/$preset" --quiet "$@"

@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
-# together.sh COMPILER ... -o OBJECT -c SOURCE: where SOURCE joins the files of a folder and names of two of them meet,
-# they are compiled one by one, so that a new file never breaks a build that compiles each file for itself.
+# together.sh COMPILER ... -o OBJECT -c SOURCE: compiles a SOURCE that includes all files of a folder. If that fails, as
+# when two files define the same name, compiles the files one by one.
 [[ ${!#} == */Unity/* ]] || exec "$@"
-# Named by their paths from here, the files are known to the compiler cache in another folder, too.
+# With relative paths, ccache also finds the files in another checkout.
 joined=${!#}
 root=$(cd "$(dirname "$0")/.." && pwd)
 sed "s|\"$root/|\"$(realpath --relative-to="$(dirname "$joined")" "$root")/|" "$joined" >"$joined.near.cxx"

@@ -81,7 +81,7 @@ QVariantList payments()
     return {cash, cards, code("AR", "转应收", "Accounts receivable")};
 }
 
-// Answers late, as a server does.
+// Replies with a delay, as a server does.
 void findGuests(const QString &text, const SuggestCallback &answer)
 {
     QTimer::singleShot(400, qApp, [text, answer] {
@@ -96,7 +96,6 @@ void findGuests(const QString &text, const SuggestCallback &answer)
     });
 }
 
-// Amounts of a card that are frozen: a tile with a list.
 struct FrozenAmountsTile : TileWithList
 {
     FrozenAmountsTile()

@@ -35,7 +35,7 @@ Grid *plain(Density density, int count)
     return grid;
 }
 
-// Boxes that select, boxes that say yes or no, and several names in a cell.
+// Check boxes that select rows, check boxes for a value, and several names in one cell.
 Grid *boxes()
 {
     auto *grid = new Grid({{{}, {}, 40, GridColumn::Select},
@@ -63,7 +63,7 @@ Grid *tree()
     return grid;
 }
 
-// The second quarter of suites is closed, and what is typed below zero comes back.
+// The second quarter of suites is read-only, and negative numbers are refused.
 AutoSaveSheet *figures()
 {
     auto *sheet = new AutoSaveSheet({

@@ -8,7 +8,7 @@
 #include <QLabel>
 #include <QStyleOption>
 
-// A page of the gallery is a function that makes a widget; the list in main.cpp names it.
+// Each function creates a page of the gallery. main.cpp lists them.
 QWidget *buttons();
 QWidget *fields();
 QWidget *grids();
@@ -19,11 +19,9 @@ QWidget *dates();
 QWidget *icons();
 QWidget *codes();
 
-// A card with a title around what a page shows.
 QWidget *card(const char *title, QLayout *content);
 
-// One kind of control a row, each of its states in a column: at rest, under the pointer, pressed, with the focus,
-// disabled.
+// One row for each control, and one column for each state: normal, hovered, pressed, focused, disabled.
 class StateTable : public QGridLayout
 {
 public:

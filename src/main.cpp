@@ -18,7 +18,7 @@ int main(int argc, char **argv)
     application.setApplicationName("mivo");
     application.setApplicationVersion(MIVO_VERSION);
 
-    const auto wrong = ApplicationWindow::initialize();
+    const auto error = ApplicationWindow::initialize();
     Theme::setScale(Theme::scaleFor(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
@@ -32,7 +32,7 @@ int main(int argc, char **argv)
         },
         [] { return new MainView(screens()); });
     window.show();
-    if (!wrong.isEmpty())
-        TheAlert::show(wrong);
+    if (!error.isEmpty())
+        TheAlert::show(error);
     return application.exec();
 }

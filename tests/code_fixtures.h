@@ -2,12 +2,12 @@
 
 #include "local/codes/code_table_cache.h"
 
-// The hotel's codes and settings as this workstation has them, without a hotel that sends them.
+// Helpers that fill the workstation's code tables and hotel options without a server.
 
 template <class T>
 double insertCode(const QVariantMap &fields)
 {
-    static int lastId = 900000; // far from those of the practice hotel
+    static int lastId = 900000; // higher than the ids of the practice hotel
     const HotelIds own;
     QVariantMap all{{"id", ++lastId},
                     {"hotelGroupId", own.group.toDouble()},
@@ -21,7 +21,7 @@ double insertCode(const QVariantMap &fields)
     return row.id.toDouble();
 }
 
-// In place of what was set before.
+// Replaces the option's previous value.
 inline void setOption(const QString &catalog, const QString &item, const QString &value)
 {
     for (const auto &before :

@@ -6,7 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// Another program at this workstation, which is at a piece of work until it ends.
+// A second process that can hold a claim on pending tasks, until it is terminated.
 class OtherProcess
 {
 public:

@@ -3,14 +3,14 @@
 #include <QTest>
 #include <ctime>
 
-// On whatever weekday a test runs, tonight is cheap and the next two nights are dear.
+// Returns the next two weekdays as numbers, so that these nights cost more than tonight.
 inline QByteArray expensiveWeekdaysFromTomorrow()
 {
     const int today = QDate::currentDate().dayOfWeek();
     return QByteArray::number((today + 1) % 7) + ',' + QByteArray::number((today + 2) % 7);
 }
 
-// No test, nor what it starts, sees midnight, the night's end at six or an hour that comes twice: it is noon for them.
+// Near midnight, 6:00 or a clock change, tests run in a time zone in which it is noon, as do their child processes.
 static void avoidMidnightAndClockChanges()
 {
     const auto now = QDateTime::currentDateTime(), soon = now.addSecs(30 * 60);

@@ -2,7 +2,7 @@
 
 #include <QTest>
 
-// A test waits for an answer as long as a busy machine may take, and not the five seconds of Qt.
+// The macros of Qt give up after five seconds, which can be too short on a machine that is busy.
 #undef QTRY_VERIFY
 #undef QTRY_COMPARE
 #define QTRY_VERIFY(condition) QTRY_VERIFY_WITH_TIMEOUT((condition), 60000)

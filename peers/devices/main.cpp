@@ -7,7 +7,7 @@
 #include <QCoreApplication>
 #include <QTextStream>
 
-// As somebody does it in the device settings.
+// Saves the addresses as a user does in the device settings.
 static void saveDeviceAddresses(const QString &workstation, const QString &address)
 {
     setStorageFolder(workstation);
@@ -17,12 +17,12 @@ static void saveDeviceAddresses(const QString &workstation, const QString &addre
         EncryptedLocalStoreUtil::setItem(QLatin1String("pos_ip_") + terminal, address);
 }
 
-// To devices that are running, as somebody who lays another card on the encoder.
-static bool tell(quint16 port, const QString &order)
+// Sends a command to running practice devices, for example to put another card on the encoder.
+static bool tell(quint16 port, const QString &command)
 {
     QTcpSocket socket;
     socket.connectToHost(QHostAddress::LocalHost, port);
-    socket.write(encodeFrame("tell|" + order));
+    socket.write(encodeFrame("tell|" + command));
     return socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
 }
 

@@ -7,7 +7,7 @@
 #include <QPainter>
 #include <QTimer>
 
-// What lies on the scanner, one after the other; their numbers belong to a region that doesn't exist.
+// The documents that are put on the scanner, in this order. Their ID numbers belong to a region that doesn't exist.
 static const QString documents[] = {
     "周敏,女,汉,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证",
     "郑伟,男,回,1985年09月23日,东山街3号,990101198509230130,,,中国,身份证",
@@ -108,23 +108,23 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
         socket->disconnectFromHost();
         return;
     }
-    // A card terminal names the operation, too.
-    const auto refuse = [&](const char *why) {
-        return channel == "301" ? Fields{"FAILED", fields.value(1), "XX", why} : Fields{"FAILED", why};
+    // A card terminal also returns the operation number.
+    const auto refuse = [&](const char *message) {
+        return channel == "301" ? Fields{"FAILED", fields.value(1), "XX", message} : Fields{"FAILED", message};
     };
-    auto said = trouble == "fail"    ? refuse("设备故障")
-                : trouble == "off"   ? refuse("服务未开启")
-                : trouble == "empty" ? Fields{"SUCCESS", ""}
-                                     : execute(QStringList{channel} + fields);
+    auto reply = trouble == "fail"    ? refuse("设备故障")
+                 : trouble == "off"   ? refuse("服务未开启")
+                 : trouble == "empty" ? Fields{"SUCCESS", ""}
+                                      : execute(QStringList{channel} + fields);
     if (trouble.startsWith("says,"))
-        said[2] = trouble.mid(5);
+        reply[2] = trouble.mid(5);
     if (trouble == "lose") {
         socket->disconnectFromHost();
         return;
     }
-    if (said.isEmpty())
+    if (reply.isEmpty())
         return;
-    const auto bytes = encodeFrame(channel + '|' + said.join('|'));
+    const auto bytes = encodeFrame(channel + '|' + reply.join('|'));
     if (trouble == "slow") {
         delayedReplies[channel].append([socket = QPointer(socket), bytes] {
             if (socket)
@@ -136,9 +136,9 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
         socket->write(bytes);
         return;
     }
-    // Within the first Chinese character, where there is one.
-    const auto wide = std::find_if(bytes.begin(), bytes.end(), [](char byte) { return byte < 0; });
-    const auto half = wide == bytes.end() ? bytes.size() / 2 : wide - bytes.begin() + 1;
+    // Split the reply within its first Chinese character, if it has one.
+    const auto nonAscii = std::find_if(bytes.begin(), bytes.end(), [](char byte) { return byte < 0; });
+    const auto half = nonAscii == bytes.end() ? bytes.size() / 2 : nonAscii - bytes.begin() + 1;
     socket->write(bytes.first(half));
     QTimer::singleShot(100, socket, [socket, rest = bytes.sliced(half)] { socket->write(rest); });
 }
@@ -151,19 +151,19 @@ PracticeDevices::Fields PracticeDevices::execute(const Fields &command)
                    ? Fields{"SUCCESS", "签名完成", QString::fromLatin1(makePassportPhoto(0).toBase64()), ""}
                    : Fields{};
     };
-    const auto mine = [this](Fields (PracticeDevices::*device)(const Fields &)) {
+    const auto handler = [this](Fields (PracticeDevices::*device)(const Fields &)) {
         return [this, device](const Fields &fields) { return (this->*device)(fields); };
     };
     const QHash<QString, std::function<Fields(const Fields &)>> devices{
-        {"101", mine(&PracticeDevices::scan)},
-        {"103", mine(&PracticeDevices::print)},
+        {"101", handler(&PracticeDevices::scan)},
+        {"103", handler(&PracticeDevices::print)},
         {"111", done},
-        {"206", mine(&PracticeDevices::encodeDoorCard)},
-        {"208", mine(&PracticeDevices::encodeMemberCard)},
-        {"210", mine(&PracticeDevices::handlePoliceCommand)},
+        {"206", handler(&PracticeDevices::encodeDoorCard)},
+        {"208", handler(&PracticeDevices::encodeMemberCard)},
+        {"210", handler(&PracticeDevices::handlePoliceCommand)},
         {"212", sign},
         {"213", done},
-        {"301", mine(&PracticeDevices::payByCard)},
+        {"301", handler(&PracticeDevices::payByCard)},
         {"302", done},
         {"303", done},
     };
@@ -173,30 +173,30 @@ PracticeDevices::Fields PracticeDevices::execute(const Fields &command)
 
 PracticeDevices::Fields PracticeDevices::print(const Fields &fields)
 {
-    const auto what = fields[0];
-    const bool isFile = what == "3" || what == "4";
-    const auto file = savePrint(isFile        ? "file.pdf"
-                                : what == "2" ? "bill.txt"
-                                              : "report.txt",
+    const auto command = fields[0];
+    const bool isFile = command == "3" || command == "4";
+    const auto file = savePrint(isFile           ? "file.pdf"
+                                : command == "2" ? "bill.txt"
+                                                 : "report.txt",
                                 isFile ? QByteArray::fromBase64(fields.last().toLatin1()) : fields.join('\n').toUtf8());
     if (file.isEmpty())
         return {"FAILED", "打印机缺纸"};
-    return what == "2" ? Fields{"SUCCESS", file, fields.value(7), fields.value(6), fields.value(12)}
-                       : Fields{"SUCCESS", file};
+    return command == "2" ? Fields{"SUCCESS", file, fields.value(7), fields.value(6), fields.value(12)}
+                          : Fields{"SUCCESS", file};
 }
 
-// "10" and "40" write, "20" reads, "30" cancels.
+// "10" and "40" write a card, "20" reads it, "30" cancels it.
 PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
 {
-    const auto what = fields[0];
-    const bool writes = what == "10" || what == "40";
+    const auto command = fields[0];
+    const bool writes = command == "10" || command == "40";
     if (fields.size() == (writes ? 14 : 5)) {
-        const auto reply = writes ? "11" : what == "20" ? "24" : "34";
+        const auto reply = writes ? "11" : command == "20" ? "24" : "34";
         return {"SUCCESS", reply, fields.value(writes ? 10 : 1), fields.value(writes ? 2 : 3), "1", "完成"};
     }
     const auto before = doorCard;
     if (writes && simulatedStates.value("206") == "full")
-        return {"FAILED", what, "卡片已满，请换一张卡"};
+        return {"FAILED", command, "卡片已满，请换一张卡"};
     if (writes) {
         const auto number = QString::number(2000 + receivedCommands.size());
         const bool isWrong = simulatedStates.value("206") == "wrong";
@@ -207,7 +207,7 @@ PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
                     'C' + number,
                     fields.value(10),
                     'M' + number};
-        if (what == "10")
+        if (command == "10")
             return Fields{"SUCCESS", "10"} + doorCard;
         Fields replaced;
         if (!before.isEmpty())
@@ -215,10 +215,10 @@ PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
         return Fields{"SUCCESS", "40"} + doorCard.first(4) + replaced;
     }
     if (before.isEmpty())
-        return {"FAILED", what, "空白卡"};
-    if (what == "30")
+        return {"FAILED", command, "空白卡"};
+    if (command == "30")
         doorCard.clear();
-    return Fields{"SUCCESS", what} + before.first(3) + Fields{what == "30" ? "已注销" : ""} + before.mid(4);
+    return Fields{"SUCCESS", command} + before.first(3) + Fields{command == "30" ? "已注销" : ""} + before.mid(4);
 }
 
 PracticeDevices::Fields PracticeDevices::encodeMemberCard(const Fields &fields)
@@ -228,7 +228,8 @@ PracticeDevices::Fields PracticeDevices::encodeMemberCard(const Fields &fields)
     return {"SUCCESS", fields[0], fields[0] == "4" ? memberCard : "完成"};
 }
 
-// Charges each operation once and remembers it: its number comes first. Amounts with 13 cents are refused.
+// Processes a payment. A repeated operation number returns the first result without a second charge. Amounts that end
+// in .13 are rejected.
 PracticeDevices::Fields PracticeDevices::payByCard(const Fields &fields)
 {
     const auto number = fields.value(1), amount = fields.value(2);
@@ -257,8 +258,8 @@ PracticeDevices::Fields PracticeDevices::payByCard(const Fields &fields)
 PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)
 {
     const int shown = currentDocument;
-    // With the photo taken the guest gets the document back, and the next one lays theirs down. Where many come at once
-    // ("20") nobody waits for a photo.
+    // After the photo is taken, the next document is put on the scanner. In batch mode ("20") this happens without a
+    // photo.
     if (fields[0] == "F" || fields.value(1) == "20")
         currentDocument = (currentDocument + 1) % int(std::size(documents));
     if (fields[0] != "F")
@@ -267,7 +268,8 @@ PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)
     return {"SUCCESS", "IMAGE:" + QString::fromLatin1(photo.toBase64())};
 }
 
-// A couple, somebody who comes to a guest of the house, and a member with a reservation.
+// Guests that the police system has registered: a couple, a visitor of a guest in the hotel, and a member with a
+// reservation.
 static QString registered()
 {
     const std::pair<QString, const char *> guests[] = {
@@ -289,7 +291,7 @@ PracticeDevices::Fields PracticeDevices::handlePoliceCommand(const Fields &field
                                                                          : Fields{"SUCCESS", "已接收"};
 }
 
-// Answers the file's name, or nothing when it can't be written.
+// Returns the file name, or an empty text if the file can't be written.
 QString PracticeDevices::savePrint(const QString &name, const QByteArray &content)
 {
     const auto title = QString("%1-%2").arg(++fileCount, 3, 10, QChar('0')).arg(name);

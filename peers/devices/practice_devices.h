@@ -6,22 +6,25 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
-// The devices of a front desk behind a gateway of their own: a card lies on the encoder and on the reader, a document
-// on the scanner, and what is printed or reported becomes a file.
+// Simulates the devices of a front desk behind their gateway. A card lies on the encoder and on the reader, a document
+// on the scanner; printed and reported data is saved as files.
 class PracticeDevices : public QTcpServer
 {
 public:
     explicit PracticeDevices(const QString &folder);
 
-    // Makes the device behind a channel fail, be off, stall, answer in halves, close the connection, or lose it when
-    // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall". A slow one
-    // answers when it is told that it is "done", and the wrong encoder writes for room 808. With "pin" the line is lost
-    // while the guest still types, who confirms when it is "done". "card" lays a blank card on
-    // it, "card,0301,..." another one, and "lay" the next document on the scanner, which tells of it. At the terminal
-    // "card,6222..." is the next guest's, and "says,1,250.00" the amount that it answers.
+    // Simulates a fault of the device behind a channel, or an action of a user there. Returns false if `trouble` is
+    // unknown. Other programs send the text "tell|206|stall".
+    // - "fail", "off", "stall", "close": an error, a device that is off, no reply, a closed connection.
+    // - "halves", "lose", "slow": the reply comes in two parts, is lost after the work is done, or waits for "done".
+    // - "pin": the connection is lost while the guest types the PIN; "done" completes the payment.
+    // - "card", "card,0301,...": puts a blank or another card on the encoder. "wrong": it writes cards for room 808.
+    // - "lay": puts the next document on the scanner, which reports it.
+    // - "card,6222...", "says,1,250.00": the next guest's card at the terminal, and the amount that the terminal
+    // reports.
     bool setSimulatedState(const QString &channel, const QString &trouble);
 
-    // What came in, without the length: "206|20".
+    // The commands received so far, without the length prefix: "206|20".
     QStringList receivedCommands;
 
 private:
@@ -38,11 +41,11 @@ private:
 
     QString folder;
     QHash<QString, QString> simulatedStates;
-    QHash<QString, QList<std::function<void()>>> delayedReplies; // what is still to be answered
-    Fields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty: a blank card
+    QHash<QString, QList<std::function<void()>>> delayedReplies; // sent when the state becomes "done"
+    Fields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
     QString memberCard, insertedBankCard = "6222000011112222";
-    QHash<QString, Fields> paymentsByOperation; // at the card terminal, by the number of the operation
-    QPointer<QTcpSocket> scanner;               // tells by itself what is laid down
-    int currentDocument = 0;                    // the one on the scanner
+    QHash<QString, Fields> paymentsByOperation; // by the operation number of the card terminal
+    QPointer<QTcpSocket> scanner;               // the scanner reports new documents unasked
+    int currentDocument = 0;                    // index of the document on the scanner
     int fileCount = 0;
 };

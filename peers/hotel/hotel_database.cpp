@@ -25,14 +25,14 @@ void setSqlResult(sqlite3_context *context, const QString &text)
     sqlite3_result_text(context, bytes.constData(), int(bytes.size()), SQLITE_TRANSIENT);
 }
 
-// How texts are compared when somebody looks for one: without blanks, hyphens and capitals, full-width letters and
-// digits as plain ones, and telephone numbers without the country's own. Nothing is left of some.
+// Normalizes a text for searches: upper case without blanks and hyphens, full-width characters as plain ones, telephone
+// numbers without +86. The result may be empty.
 QString normalizeForSearch(const QString &text)
 {
     return text.normalized(QString::NormalizationForm_KC).toUpper().remove(u' ').remove(u'-').remove("+86");
 }
 
-// Functions of the hotel server's dialect that SQLite lacks.
+// SQL functions of the hotel's server that SQLite lacks.
 void addServerFunctions(sqlite3 *file)
 {
     const auto add = [file](const char *name, int arguments, auto function, int flags = 0) {
@@ -48,7 +48,7 @@ void addServerFunctions(sqlite3 *file)
             text.replace(place, day.toString(format));
         setSqlResult(context, text);
     });
-    // Of 29 February, the 28th.
+    // Returns the same date in the previous year; for 29 February, the 28th.
     add(
         "year_before", 1,
         [](sqlite3_context *context, int, sqlite3_value **values) {
@@ -62,7 +62,7 @@ void addServerFunctions(sqlite3 *file)
             text += textOf(values[i]);
         setSqlResult(context, text);
     });
-    // What papers call a thing, in both languages where it has two names.
+    // Returns the name in both languages, if they differ, for printed documents.
     add("both", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         const auto own = textOf(values[0]), english = textOf(values[1]);
         setSqlResult(context, own.contains(english) ? own : own + u' ' + english);
@@ -70,8 +70,8 @@ void addServerFunctions(sqlite3 *file)
     add("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         sqlite3_result_int(context, int(textOf(values[1]).split(u',').indexOf(textOf(values[0]))) + 1);
     });
-    // Of what is typed and of what it is looked for in: "instr(plain(name, name2), plain(?))". Null where nothing is
-    // left, so that it finds nothing.
+    // Normalized texts for a search: "instr(plain(name, name2), plain(?))". Null if nothing is left, so that an empty
+    // text matches nothing.
     add(
         "plain", -1,
         [](sqlite3_context *context, int count, sqlite3_value **values) {
@@ -92,7 +92,7 @@ int authorizeReadOnly(void *, int action, const char *table, const char *, const
     return reads ? SQLITE_OK : SQLITE_DENY;
 }
 
-// Moments are kept as text, so that conditions compare them as the hotel's server does.
+// Dates and times are stored as text, so that conditions compare them as the hotel's server does.
 QVariant toSqlValue(const QVariant &value)
 {
     if (value.metaType() == QMetaType::fromType<Num>() || value.metaType() == QMetaType::fromType<Money>() ||
@@ -105,7 +105,7 @@ QVariant toSqlValue(const QVariant &value)
     const auto time = value.toDateTime().toLocalTime();
     if (!time.isValid())
         return {};
-    // A day is its midnight, also one that had none because the clock was set forward then.
+    // A date is stored as midnight, even if the clock was set forward at that midnight.
     return time.toString(time == time.date().startOfDay() ? "yyyy-MM-dd 00:00:00" : moment);
 }
 
@@ -155,7 +155,7 @@ QVariant column(sqlite3_stmt *statement, int place)
     if (text.size() < 19 || text.size() > 23 || text[4] != u'-' || text[13] != u':')
         return text;
     auto time = QDateTime::fromString(text, Qt::ISODateWithMs);
-    if (!time.isValid()) // an hour that never was
+    if (!time.isValid()) // the clock was set forward and skipped this time
         time = DateUtils::parseDateString(text);
     return time.isValid() ? QVariant(time) : text;
 }
@@ -302,7 +302,7 @@ void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
     if (known.isEmpty())
         run(QStringLiteral("create table `%1` (id integer primary key, %2)").arg(table, missing.join(u',')));
     else if (!missing.isEmpty()) {
-        // "alter table" would read all tables again for each column, which took most of an opening.
+        // "alter table" would read all tables again for each column, which took most of the time to open a database.
         runAll("pragma writable_schema = on");
         run("update sqlite_master set sql = substr(sql, 1, length(sql) - 1) || ', ' || ? || ')' where type = 'table' "
             "and name = ?",
@@ -346,7 +346,7 @@ qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
         for (const auto &[what, now] :
              {std::pair("User", QVariant(currentUser)), {"Datetime", QDateTime::currentDateTime()}}) {
             const auto field = done + QLatin1String(what);
-            // A request may name the moment when it was begun.
+            // A request may contain the time at which the user started it.
             const bool isSaid = field == u"createDatetime" && row.value(field).toDateTime().isValid();
             if (known.contains(columnName(field.toLatin1())) && (isNew ? !isSaid : done == u"modify"))
                 row[field] = now;

@@ -5,42 +5,44 @@
 
 #include <memory>
 
-// The hotel that everything belongs to.
+// The hotel group and the hotel to which new records belong.
 constexpr int groupId = 2;
 inline int hotelId = 9;
-// When the nights of a new hotel are dear; 0 is Sunday.
+// The weekdays with higher room rates in a new hotel; 0 is Sunday.
 inline QByteArray weekendWeekdays = "5,6";
-// Whoever tries a new hotel reads no Chinese.
+// Whether a new hotel is filled with English names and texts instead of Chinese ones.
 inline bool useEnglishNames = false;
 
 struct sqlite3;
 struct sqlite3_stmt;
 
-// "descriptEn" -> "descript_en", and the table name of a record type: "CodeBase" -> "code_base".
+// Returns the column of a field, "descriptEn" -> "descript_en", or the table of a record type, "CodeBase" ->
+// "code_base".
 QString columnName(QByteArrayView field);
 
-// The hotel's books: one SQLite file in which a record type is a table. A field named likeThis is a column like_this.
-// Whatever goes wrong is thrown as a std::runtime_error.
+// The hotel's database: an SQLite file with a table for each record type. The column of the field likeThis is
+// like_this. All errors are thrown as std::runtime_error.
 class HotelDatabase
 {
 public:
     explicit HotelDatabase(const QString &file);
 
-    // The rows as maps by column label. Moments come as QDateTime. Values that no "?" takes are left out.
+    // Returns the rows as maps by column label. Dates and times are QDateTime. Values without a "?" in the statement
+    // are ignored.
     QVariantList rows(const QString &sql, const QVariantList &values = {});
-    // The same with labels like_this made likeThis.
+    // Like rows(), with the labels converted to field names: like_this becomes likeThis.
     QVariantList rowsWithFieldNames(const QString &sql, const QVariantList &values = {});
-    // As rows() for text that a client wrote: it may read the hotel's tables and nothing else.
+    // Like rows(), for SQL that a client has sent: it can only read the hotel's tables.
     QVariantList clientQueryRows(const QString &sql);
-    // The same, each row as its columns in their order.
+    // Like clientQueryRows(), but each row is a list of its values in the order of the columns.
     QVariantList clientQueryValues(const QString &sql);
-    // The first column of the first row.
+    // Returns the first column of the first row.
     QVariant cell(const QString &sql, const QVariantList &values = {});
     void run(const QString &sql, const QVariantList &values = {});
-    // Several statements at once, without values.
+    // Runs several statements without values.
     void runAll(const QByteArray &sql);
 
-    // Makes the table of a record type, or another one like it, or adds the columns that it lacks.
+    // Creates the table of a record type, or of that structure under another name, or adds the missing columns.
     void ensureTable(const RecordType &type, const QString &name = {});
 
     template <IsRecord T>
@@ -54,11 +56,10 @@ public:
         const auto found = find<T>(condition + " limit 1", values);
         return found.isEmpty() ? std::nullopt : std::optional(found.first());
     }
-    // A QList of the type.
+    // Returns a QList of the record type.
     QVariant load(const RecordType &type, const QString &condition, const QVariantList &values = {});
-    // Writes a row under its id, or under a new one, and answers the id. It says who made or changed it, and when, and
-    // belongs to this hotel unless it says otherwise. Parts and lists of a row are left out, a field that its table
-    // lacks is refused, and so is a row that is older than the stored one.
+    // Inserts or updates a row by its id, and returns the id. Sets the user, the time and the hotel. Nested records and
+    // lists are skipped. Throws if the table lacks a field, or if the stored row is newer.
     qint64 upsert(const QString &table, QVariantMap row);
     template <IsRecord T>
     void save(T &row)
@@ -66,7 +67,7 @@ public:
         row.id = double(upsert(columnName(RecordType::of<T>().name), toMap(QVariant::fromValue(row))));
     }
 
-    // Who works now; nobody while the hotel itself does.
+    // The user whose call is running; empty while the hotel itself changes data.
     QString currentUser;
 
 private:

@@ -13,13 +13,12 @@ struct HttpRequest
     QByteArray body;
 
     QByteArray cookie(const QByteArray &name) const;
-    // A field of a form body.
     QString formField(const QString &name) const;
 };
 
 struct HttpResponse
 {
-    // How the answer reaches the client: whole, not at all, or broken off in its middle.
+    // How the response reaches the client: whole, not at all, or cut off in the middle.
     enum Delivery { Complete, NoResponse, Truncated };
 
     QByteArray body = {};
@@ -27,21 +26,21 @@ struct HttpResponse
     QByteArray contentType = "text/plain; charset=utf-8";
     QByteArray cookie = {}; // "name=value"
     Delivery delivery = Complete;
-    int delayMs = 0; // before it, in milliseconds
+    int delayMs = 0; // delay before the response is sent
 };
 
-// As much of HTTP/1.1 as the client speaks. Answers programs on this machine only.
+// A minimal HTTP/1.1 server for the client's requests. Accepts only connections from this machine.
 class HttpServer : public QObject
 {
 public:
     using Handler = std::function<HttpResponse(const HttpRequest &)>;
     explicit HttpServer(Handler handler);
 
-    // Port 0 takes a free one.
+    // Port 0 selects a free port.
     bool listen(quint16 port);
     quint16 port() const { return server.serverPort(); }
     QString error() const { return server.errorString(); }
-    int delayMs = 0; // before each answer
+    int delayMs = 0; // delay of each response
 
 private:
     void read(QTcpSocket *socket);

@@ -56,7 +56,6 @@ static QByteArray readSqlFile(const char *part)
         .replace("'5,6'", '\'' + weekendWeekdays + '\'');
 }
 
-// What a new hotel begins with.
 static QByteArray initialDataSql()
 {
     QByteArray all;
@@ -78,7 +77,7 @@ QString setAsideOutdatedFile(const QString &file)
     return file;
 }
 
-// Runs a statement for each place of the books that holds text: %1 is its table, %2 its column.
+// Runs a statement for each text column of the database: %1 is the table, %2 the column.
 static void runForTextColumns(HotelDatabase &store, const QString &statement, const QVariantList &values = {},
                               const QString &columns = "1")
 {
@@ -89,7 +88,6 @@ static void runForTextColumns(HotelDatabase &store, const QString &statement, co
         store.run(statement.arg(value(column, "name").toString(), value(column, "place").toString()), values);
 }
 
-// Whoever has an English name goes by it, wherever the books name them.
 static void translateToEnglish(HotelDatabase &store)
 {
     store.runAll("create temp table word(own text primary key, english text)");
@@ -98,7 +96,8 @@ static void translateToEnglish(HotelDatabase &store)
     store.runAll(readSqlFile("english"));
     runForTextColumns(store, "update `%1` set `%2` = english from word where own = `%2`");
     store.runAll("drop table word");
-    // The program shows the Chinese descriptions in Taiwan, too. It reads documents by those that stay.
+    // In Taiwan the program shows the Chinese descriptions, too, so these are translated as well. The excluded ones
+    // stay because the program reads documents by them.
     runForTextColumns(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
                       "t.name not in ('code_base', 'code_country') and "
                       "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
@@ -108,7 +107,6 @@ static void translateToEnglish(HotelDatabase &store)
               "descript_en where id = new.id; end");
 }
 
-// A new hotel. The business day is the day it is made.
 static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
 {
     auto &store = hotel.store;
@@ -134,7 +132,7 @@ static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, 
 
     listReportsToAudit(store, hotel.businessDate().addDays(-1));
 
-    // What a stay has cost, and what of that somebody has paid, follows from the lines of its folio.
+    // Triggers keep the charges and payments of a stay equal to the sums of its folio.
     for (const auto &[name, event, accounts] :
          {std::tuple("posted", "insert", "new.accnt"),
           {"deleted", "delete", "old.accnt"},
@@ -146,7 +144,7 @@ static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, 
                            "(%3); end")
                 .arg(QLatin1String(name), QLatin1String(event), QLatin1String(accounts)));
 
-    // Whoever changes a code table, this program or another, leaves a new stamp on it.
+    // Triggers update the timestamp of a code table after each change, also if another program makes it.
     store.runAll("create table code_cache(id integer primary key, entity_name text unique, modify_datetime text)");
     for (const auto *table : codeTables()) {
         const auto now = "strftime('%Y-%m-%d %H:%M:%f', 'now', 'localtime')";
@@ -168,8 +166,8 @@ void shiftDates(HotelDatabase &store, int days)
         {QStringLiteral("%1 days").arg(days)});
 }
 
-// Days that nobody closed have not passed: all moves on with the calendar. Soon after midnight yesterday is still
-// to be closed, or is being closed.
+// Shifts all dates to today after a break. Until 6 a.m. yesterday stays open, because its night audit may still be
+// pending.
 static void shiftToToday(HotelDatabase &store)
 {
     const auto days =
@@ -221,7 +219,7 @@ void prepareDatabase(PracticeHotel &hotel, int extraCodes)
             "day_voucher v, business_day b where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from "
             "account)");
         recordCommissions(store, "true");
-        store.run("delete from change_log"); // nobody has changed anything yet
+        store.run("delete from change_log"); // the initial data isn't a change
     }
     store.runAll("commit");
 }

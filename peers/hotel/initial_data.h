@@ -2,15 +2,14 @@
 
 #include "practice_hotel.h"
 
-// What every user of a new hotel types.
+// The initial password of every user.
 inline const auto defaultPassword = "mivo";
 
-// Sets a hotel aside that another version of the program made; it would lack tables.
+// Renames a database that another version of the program created, because its tables may differ. Returns the file name.
 QString setAsideOutdatedFile(const QString &file);
 
-// Prepares the tables, and gives a new hotel its rooms, codes, users and guests. The business day is the day it is
-// made.
+// Creates or updates the tables. A new hotel gets its rooms, codes, users and guests, with today as its business date.
 void prepareDatabase(PracticeHotel &hotel, int extraCodes);
 
-// Arrivals, departures and all other days move with the business day. Birthdays stay.
+// Shifts all dates by a number of days, except birthdays.
 void shiftDates(HotelDatabase &store, int days);

@@ -1,4 +1,4 @@
--- The SELECT behind each list code. Clients add conditions on the names and aliases used here, and read the labels.
+-- The SELECT statement of each list code. Clients add conditions on its column names and aliases, and read its column labels.
 
 -- list_user_f
 select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job, sex from user where is_halt = 'F' and #CONDITION#

@@ -11,7 +11,7 @@
 #include <QDir>
 #include <QTextStream>
 
-// As a receptionist does it with the hotel's registration code.
+// Registers a workstation, as a receptionist does with the hotel's registration code.
 static void registerOnWorkstation(const QString &workstation, PracticeHotel &hotel, const QString &language)
 {
     const auto address = hotel.address();
@@ -24,7 +24,7 @@ static void registerOnWorkstation(const QString &workstation, PracticeHotel &hot
         setItem(HOTEL_OR_GROUP_CODE, own.code);
     if (getItem("language").isEmpty() && !language.isEmpty())
         setItem("language", language);
-    // A workstation in use has the lists for emergencies.
+    // A workstation in use already has the lists for emergencies.
     const auto setting = EmergencyPlanUtil::getEmergency_treatment(own.code, false);
     if (getItem(setting).isEmpty())
         setItem(setting, "5");

@@ -11,8 +11,8 @@ void Method::requireText(const Call &call, size_t place)
 void Method::requireTexts(const QVariant &value)
 {
     if (value.metaType() == QMetaType::fromType<QVariantList>())
-        for (const auto &one : value.toList())
-            requireTexts(one);
+        for (const auto &element : value.toList())
+            requireTexts(element);
     const auto *type = RecordType::of(value.metaType());
     if (!type || type->type != value.metaType())
         return;

@@ -3,31 +3,29 @@
 #include "hotel_database.h"
 #include "remote/service.h"
 
-// What the hotel says when it will not do something. The client shows it as the hotel's own message.
+// Thrown when the hotel rejects a call. The client shows the text as the hotel's own message.
 struct CallRejected
 {
     QString text;
 };
 
-// Somebody who is logged in at a workstation.
 struct Session
 {
     QString userCode;
-    // Taken up again after it was lost, and closed to everything until the password comes.
+    // True for a session that was restored after a loss, until the user has typed the password again.
     bool isLocked = false;
     int shift = 1;
 };
 
 class PracticeHotel;
 
-// One remote call as it reaches the hotel.
 struct Call
 {
     PracticeHotel &hotel;
     HotelDatabase &store;
     QString locale;
-    QByteArray sessionId = {}; // its cookie
-    // Nobody before the login.
+    QByteArray sessionId = {}; // the session cookie
+    // Null before the login.
     Session *session = nullptr;
     QVariantList arguments = {};
 
@@ -37,9 +35,9 @@ struct Call
     }
 };
 
-// What answers a remote method, as a function that names the types it takes:
-//     [](Call &call, Num group, Num hotel, const FMasterDto &stay) { return ...; }
-// Arguments that are missing arrive empty. A text is refused when it is null, unless it is a TextOrNull.
+// The implementation of a remote method, as a function with typed parameters:
+//     [](Call &call, Num group, Num hotel, const FMasterDto &stay) { return saveStay(call, stay); }
+// Missing arguments are passed as empty values. A null text is rejected unless its parameter is a TextOrNull.
 class Method
 {
 public:
@@ -48,7 +46,8 @@ public:
         : Method(std::function(std::move(function)))
     {}
     QVariant operator()(Call &call) const { return handler(call); }
-    // Refuses null in the place of an argument, which count from 0, and in records where a new one has an empty text.
+    // Both throw if a text is null: an argument, counted from 0, or a field of a record that is an empty text in a new
+    // record.
     static void requireText(const Call &call, size_t place);
     static void requireTexts(const QVariant &record);
 
@@ -99,17 +98,17 @@ private:
     std::function<QVariant(Call &)> handler;
 };
 
-// Methods that are one statement; ?1, ?2 ... stand for the call's arguments, which may be null where it says
-// coalesce(?1, ...). They answer all rows, the first row, its first column, or nothing.
+// Methods that run a single SQL statement, in which ?1, ?2 ... are the arguments of the call. An argument may be null
+// only within coalesce(?1, ...). They return all rows, the first row, its first column, or nothing.
 Method rows(const char *sql);
 Method row(const char *sql);
 Method cell(const char *sql);
 Method change(const char *sql);
 
-// By "service.method", each once.
+// Unique names of the form "service.method", with their implementations.
 using Methods = QList<std::pair<QByteArray, Method>>;
 
-// One file an area.
+// The methods of each area, defined in its own file in calls/.
 Methods loginMethods();
 Methods codeMethods();
 Methods doorCardMethods();

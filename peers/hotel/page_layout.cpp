@@ -5,10 +5,10 @@
 namespace {
 constexpr double left = 45, width = 505, bottom = 780;
 
-// Somewhat more than a letter takes in most fonts.
+// Returns the estimated width of a letter, slightly more than in most fonts.
 double room(QChar letter, double size) { return letter.unicode() >= 0x2e80 ? size : size * 0.6; }
 
-// Broken into lines: at blanks, between Chinese signs, and inside a word that is longer than a line.
+// Breaks a text into lines: at blanks, between Chinese characters, and within words that are longer than a line.
 QString wrapText(const QString &text, double width, double size)
 {
     double used = 0;
@@ -52,7 +52,7 @@ void PageLayout::beginPage()
     nextY = 40;
     addText(left, width, hotel.descript, 15, true, "center", 22);
     nextY += 22;
-    // A hotel that writes English has the same in both languages.
+    // A hotel with English data has the same name in both languages.
     if (hotel.descriptEn != hotel.descript) {
         addText(left, width, hotel.descriptEn, 10, false, "center");
         nextY += 16;
@@ -144,7 +144,7 @@ void PageLayout::addTotals(const QList<std::pair<QString, QString>> &pairs)
 void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts, bool bold)
 {
     double x = left, height = 0;
-    if (texts.size() == 1) { // has the line for itself
+    if (texts.size() == 1) { // a single text uses the whole width
         addText(left, width, texts.first(), 9, bold);
         nextY += 17;
         return;
@@ -233,7 +233,7 @@ ReportPages PageLayout::withPageNumbers()
     return report;
 }
 
-// Readers bring the Chinese font themselves.
+// The Chinese font isn't embedded, because PDF readers include it.
 QByteArray toPdf(const ReportPages &report)
 {
     QList<QByteArray> objects{"<</Type/Catalog/Pages 2 0 R>>",

@@ -5,18 +5,18 @@
 
 #include <set>
 
-// A sheet of A4 that is filled from the top. What doesn't fit goes on the next page.
+// Lays out a report on A4 pages from top to bottom, with automatic page breaks.
 class PageLayout
 {
 public:
-    // The hotel's name and address stand above each page.
+    // Each page begins with the hotel's name and address.
     explicit PageLayout(const Hotel &hotel);
 
-    // Stands below each page, too, with a note such as the number of the account.
+    // Adds a title, which is repeated at the bottom of each page with a note such as the account number.
     void title(const QString &chinese, const QString &english, const QString &note = {});
-    // Captions with their values, two pairs a line.
+    // Adds captions with their values, two pairs a line.
     void fields(const QList<std::pair<QString, QString>> &pairs);
-    // What a bill comes to, one below the other at the right.
+    // Adds the totals of a bill, one below the other at the right.
     void addTotals(const QList<std::pair<QString, QString>> &pairs);
 
     struct Column
@@ -25,14 +25,13 @@ public:
         double width;
         QString align = "left";
     };
-    // Some rows stand out, such as the sums of a group.
+    // Adds a table. The rows in `strong` are bold, such as the sums of a group.
     void table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals = {},
                const std::set<int> &strong = {});
     void text(const QString &text);
-    // With the picture of the signature, once there is one.
+    // Adds the place for the guest's signature, with its picture if the guest has signed.
     void signature(const QVariantMap &parameters, const QByteArray &picture);
 
-    // With the number of each page.
     ReportPages withPageNumbers();
 
 private:
@@ -49,5 +48,5 @@ private:
     double nextY = 0;
 };
 
-// The pages as a document, without pictures.
+// Returns the pages as a PDF file, without pictures.
 QByteArray toPdf(const ReportPages &report);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// What a workstation may call before its user is known, and while a lost session waits for the password.
+// Calls that are allowed before the login, and those that are allowed while a restored session waits for the password.
 const QSet<QByteArray> callsAllowedWithoutLogin{"ssoAppFacadeService.loginAppById",
                                                 "ssoAppFacadeService.resetSession",
                                                 "hotelUrlFacadeService.getHotelUrlList",
@@ -18,7 +18,7 @@ const QSet<QByteArray> callsAllowedWithoutLogin{"ssoAppFacadeService.loginAppByI
                                                 "workStationStatusFacadeService.exitWorkStation"};
 const QSet<QByteArray> callsAllowedWhileLocked{"superSystemFacadeService.unlockAPP"};
 
-// What nobody posts whose books are closed.
+// Calls that are rejected until the user has opened a shift.
 const QSet<QByteArray> callsNeedingOpenShift{"fAccountFacade.saveAccount",
                                              "fAccountFacade.scanAndCharge",
                                              "fAccountFacade.balanceAccountReason",
@@ -34,7 +34,7 @@ const QSet<QByteArray> callsNeedingOpenShift{"fAccountFacade.saveAccount",
                                              "cardFacadeService.saveScanAccountForCard",
                                              "cardFacadeService.saveReturnScanPay"};
 
-// "from" marks what the hotel itself says, "bizType" what is no error but a message to read.
+// "from" marks a message of the hotel itself. "bizType" marks a notice that isn't an error.
 ErrorMessage refusal(const QString &text, const QString &detail, bool message)
 {
     ErrorMessage error;
@@ -55,7 +55,8 @@ ErrorMessage errorMessage(const QString &code, const QString &text)
     return error;
 }
 
-// Tests hear at once of a call that leaves wrong books.
+// Returns the inconsistent sums in the database, so that tests fail at the call that causes them. Always empty in
+// release builds.
 QString findWrongSums([[maybe_unused]] HotelDatabase &store)
 {
 #ifdef NDEBUG
@@ -106,7 +107,7 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 
 HttpResponse PracticeHotel::handleRequest(const HttpRequest &request)
 {
-    // Those who train work in a second hotel, below "varomivo1".
+    // Training mode uses a second hotel, at addresses below "varomivo1".
     if (request.path.section(u'/', 1, 1).endsWith(u'1') && !databaseFile.endsWith(".training")) {
         if (!trainingHotel)
             trainingHotel = std::make_unique<PracticeHotel>(databaseFile + ".training");
@@ -132,14 +133,18 @@ QByteArray PracticeHotel::readUpdateFile(const QString &name) const
     return !updateFolder.isEmpty() && file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-// POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail",
-// "refuse" and "wait" (for two seconds, and ask again) come in place of what was asked for; the other kinds do it and
-// lose the answer. "lost" never gets here, and with "colleague" somebody else does the same at that moment.
-// "late" is held up on its way for some seconds, and its answer is lost; "slow" answers after four.
-// POST /practice/slow?ms=800: each answer takes so long from now on.
-// POST /practice/scan?status=success&user_code=LIN&shift=2: what a phone does with the code that was shown last.
-// POST /practice/night: midnight has just passed, and the day that has ended isn't closed yet.
-// POST /practice/lose-sessions: everybody has to give the password again.
+// Commands for tests:
+// POST /practice/trouble?call=saveWalkIn&kind=stall&times=2 makes the next calls of that name fail.
+// - "fail", "refuse", "wait": the call isn't run; the reply is an error, a rejection, or a request to retry after two
+// seconds.
+// - "stall", "cut", "garbage": the call is run, but its reply is missing, cut off or invalid. "slow" delays it by four
+// seconds.
+// - "lost": the request doesn't arrive. "late": it arrives after some seconds, and the reply is lost.
+// - "colleague": another user makes the same call instead, and the reply is lost.
+// POST /practice/slow?ms=800 delays each reply from now on.
+// POST /practice/scan?status=success&user_code=LIN&shift=2 acts as a phone that scans the newest QR code.
+// POST /practice/night moves the time to just after midnight; the previous day isn't closed yet.
+// POST /practice/lose-sessions ends all sessions, so that users have to type their passwords again.
 HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
 {
     const auto value = [&](const char *name) { return request.query.queryItemValue(QString::fromLatin1(name)); };
@@ -171,7 +176,7 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
             404};
 }
 
-// What has to go wrong with this call; empty when nothing has.
+// Returns the simulated failure for this call and removes it; empty if there is none.
 QString PracticeHotel::takeSimulatedFailure(const QString &call)
 {
     const auto found = simulatedFailures.find(call);
@@ -210,7 +215,7 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
                                 answer);
 }
 
-// The result, or an ErrorMessage.
+// Runs a call. Returns its result, or an ErrorMessage.
 QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QString &trouble)
 {
     const auto session = sessions.find(call.sessionId);
@@ -218,7 +223,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     const auto method = methods.constFind(name);
     const auto error = [](const ErrorMessage &error) { return QVariant::fromValue(error); };
     if (name.startsWith('.'))
-        return {}; // the channel says hello
+        return {}; // an empty name is the channel's ping
     if (trouble == "fail")
         return error(errorMessage("Server.Processing", "Trouble, as ordered"));
     if (trouble == "refuse")
@@ -242,7 +247,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
                 argument = colleague.userCode;
         call.session = &colleague;
     }
-    // A call is done whole or not at all.
+    // Each call is a transaction.
     store.runAll("begin immediate");
     store.currentUser = call.session ? call.session->userCode : QString();
     const auto left = qScopeGuard([this] { store.currentUser.clear(); });

@@ -1,6 +1,6 @@
--- The hotel's reports as they are defined: CODE|CATEGORY|中文|English. Each SELECT makes a table of the columns before it:
--- column(caption, width, kind). Amounts and counts are summed, and the lines of a group stand below its name. :NAME stands
--- for a parameter, :USER for who prints.
+-- The definitions of the hotel's reports: CODE|CATEGORY|中文|English. Each SELECT fills a table with the columns defined before it:
+-- column(caption, width, kind). Amounts and counts are summed; grouped rows are printed below the name of their group. :NAME is a
+-- parameter, :USER the current user.
 
 -- ARRIVAL|FRONT|今日到店客人表|Arrivals
 REPORT(parameterDialog="EditExpArrDialog"){

@@ -4,36 +4,41 @@
 
 #include "hotel/stay/stay.h"
 
-// A stay with those who share the room and, for the one that was asked for, the linked rooms. A reservation has its
-// blocks and the rooms that were made from them.
+// Returns a stay with the guests who share its room and, if `links` is true, the linked rooms. A reservation includes
+// its blocks and the rooms taken from them.
 std::optional<FMasterDto> stayOf(HotelDatabase &store, double id, bool links = true);
-// Writes a stay and then its sharers, who are where it is.
+// Saves a stay, then the stays of the guests who share its room. Returns the id.
 double saveStay(Call &call, FMasterDto stay, Num main = {});
-// The main guest of somebody's room, with the days on which anybody has it.
+// Returns the stay of the room's main guest, from the first arrival to the last departure of all guests in the room.
 MasterBase mainStayOf(Call &call, double id);
-// Makes somebody the main guest who is in the room, or who is expected there while nobody is. The prices of the nights
-// and what is charged for each are theirs then.
+// Makes a guest who is in the room its main guest, or one who is expected if the room is empty. The prices of the
+// nights and the fixed charges move to the new main guest.
 void chooseMainGuest(Call &call, double id);
-// Gives each night of a room or block that has none its price: as the rate code says, or as agreed. The others keep
-// theirs until somebody changes the rate code or the price.
+// Sets the price of each night of a room or block that has none: the price of the rate code, or the agreed one. The
+// other nights keep theirs until the rate code or the price of the stay changes.
 void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed = {});
-// The reservation of a stay, or this one, is for the days of those who have come or are still expected.
+// Adjusts the dates of a reservation, given by its own id or that of one of its stays, to the guests who have arrived
+// or are still expected.
 void updateReservationDates(Call &call, double id);
-// Stays and blocks show what their next night costs.
+// Updates the price that stays and blocks display, which is that of their next night.
 void updateDisplayedPrices(HotelDatabase &store);
-// What the summaries say: messages, wake-up calls, rentals and fixed charges.
+// Returns the texts of the stay's summaries: messages, wake-up calls, rentals and fixed charges.
 QVariantMap staySummary(HotelDatabase &store, double stay);
-// Refuses the nights of somebody's room that the hotel doesn't sell, but for those that were sold before as they are.
+// Rejects the stay if its room can't be sold on one of the nights. Nights that were already sold in `before` are
+// exempt.
 void requireSellableNights(Call &call, double id, const MasterBase &before = {});
-// Who is named in a reservation's only room is the guest of the reservation, too.
+// Does nothing if the reservation has other rooms.
 void copyGuestToReservation(Call &call, double room);
-// A reserved stay that has a room moves in, and with a main guest everybody who is due by then.
+// Checks in a reserved stay that has a room. With a main guest, the others in the room who are due by then are checked
+// in, too.
 void checkInReserved(Call &call, double id);
-// Somebody whose check-out was a mistake has the room again, unless it is somebody else's.
+// Reopens a stay that was checked out by mistake. Rejected if another guest has the room now.
 void undoCheckOut(Call &call, double id);
-// Who was expected by today and hasn't come. A reservation goes on for those who have, and for who comes later.
+// Marks a stay that was expected by today and hasn't arrived as a no-show. Its reservation stays open for the guests
+// who have arrived or come later.
 void markNoShow(Call &call, double id);
-// What who sent the guests gets for the nights that are about to be charged, of those that fit a condition.
+// Records the commissions of travel agents for the nights that are about to be charged. `charges` is an SQL condition
+// that selects them.
 void recordCommissions(HotelDatabase &store, const QString &charges);
-// A check-in says for which of the police's records it is.
+// Marks the police records that a check-in names in its `valueMap` as done.
 void markPoliceRecordsDone(Call &call, const QVariantMap &valueMap);

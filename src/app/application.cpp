@@ -47,10 +47,11 @@ QString ApplicationWindow::initialize()
     });
     const auto folder = storageFolder();
     const bool inMemory = useMemoryIfDiskUnwritable();
-    // Nobody else on this machine reads it. What it holds keeps its rights: a device may share a folder in it.
+    // Only the current user may open the storage folder. The files in it keep their permissions, because one of its
+    // folders may be shared with a device.
     QFile::setPermissions(storageFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     setDataLossHandler([](const QString &path, const QString &kept) {
-        // Codes and server lines come again by themselves.
+        // Other files aren't listed, because their data is fetched from the server again automatically.
         static const QHash<QString, const char *> losses{
             {"LocalStore.db", "lost_settings"}, {"RegisterHotel.db", "lost_hotels"}, {"Kept.db", "lost_work"}};
         if (const auto *text = losses.value(QFileInfo(path).fileName()))
@@ -59,7 +60,7 @@ QString ApplicationWindow::initialize()
             });
     });
     LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
-    auto wrong = LoadConfig::load();
+    auto error = LoadConfig::load();
     FullScreenMask::start();
     ExceptUtil::start();
     DeskDevices::start();
@@ -67,8 +68,8 @@ QString ApplicationWindow::initialize()
     UnansweredRequests::start();
     LanguageUtil::initLocale();
     if (inMemory)
-        wrong = (wrong + u'\n' + LanguageUtil::getMessage(BasicLanguage::text("storage_in_memory"), folder)).trimmed();
-    return wrong;
+        error = (error + u'\n' + LanguageUtil::getMessage(BasicLanguage::text("storage_in_memory"), folder)).trimmed();
+    return error;
 }
 
 ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
@@ -79,12 +80,14 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
     const auto room = screen()->availableSize();
     const QSize design(1024, 768);
     resize(design.scaled(room, Qt::KeepAspectRatio));
-    // The title bar takes room too: nothing may stand below the screen, also once the window is restored.
+    // If the window with its title bar would be higher than the screen, maximizes it. fitScreen() sets a smaller size
+    // for when the user restores it.
     if (height() > room.height() * 0.95) {
         fitScreen();
         setWindowState(Qt::WindowMaximized);
     }
-    // The views would ask for more on a large screen, and a smaller one may take its place.
+    // On a large screen, the views have a larger minimum height. That is ignored, because the user may move the window
+    // to a smaller screen.
     setMinimumHeight(std::min(540, room.height() * 9 / 10));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this, [this](const QString &command) { switchWindow(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
@@ -95,7 +98,8 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
                   }});
 }
 
-// What a field reports when it loses the focus must reach a screen that is still whole.
+// Some fields call a function of their screen when they lose the focus. This must happen before the screen is
+// destroyed.
 ApplicationWindow::~ApplicationWindow()
 {
     if (auto *field = focusWidget())
@@ -108,12 +112,13 @@ void ApplicationWindow::fitScreen()
     setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, room.size() * 0.9, room));
 }
 
-// A restored window has the size that it had on the screen before, which may have been larger.
+// When the user restores a maximized window, it gets its previous size. This may be too large if the screen has changed
+// meanwhile.
 bool ApplicationWindow::event(QEvent *event)
 {
     const bool done = QStackedWidget::event(event);
-    const bool isOther = event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
-    if (isOther && windowState() == Qt::WindowNoState && size().boundedTo(screen()->availableVirtualSize()) != size())
+    const bool isResized = event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
+    if (isResized && windowState() == Qt::WindowNoState && size().boundedTo(screen()->availableVirtualSize()) != size())
         fitScreen();
     return done;
 }
@@ -134,11 +139,11 @@ bool ApplicationWindow::focusNextPrevChild(bool next)
 
 void ApplicationWindow::switchTo(int state)
 {
-    // Nothing of one login stands over the next.
+    // Closes all popups, because the next user must not see them.
     if (state == Login)
         Popup::closeAll();
     else
-        hideToast(); // said to whoever has left
+        hideToast(); // the message was for the previous user
     if (!views[state])
         addWidget(views[state] = viewFactories[state]());
     setCurrentWidget(views[state]);

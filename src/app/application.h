@@ -3,18 +3,19 @@
 #include <QStackedWidget>
 #include <functional>
 
-// The one window. It shows the login or the main view, and changes between them when the bus says so.
+// The main window of the program. It shows either the login or the main view, and EventTypes::SWITCH_WINDOW switches
+// between them.
 class ApplicationWindow : public QStackedWidget
 {
     Q_OBJECT
 
 public:
-    // Each view is made at its first use and kept.
+    // Each view is created when it is first shown.
     using ViewFactory = std::function<QWidget *()>;
     ApplicationWindow(ViewFactory login, ViewFactory main);
     ~ApplicationWindow() override;
 
-    // Readies everything that a view needs; answers what is wrong with the configuration, or an empty text.
+    // Initializes everything that the views need. Returns an error text, which is empty on success.
     static QString initialize();
 
 protected:

@@ -5,10 +5,11 @@
 #include <QKeySequence>
 #include <QVariant>
 
-// A way into a screen, as the menu, the short keys and buttons elsewhere offer it.
+// A command that opens a screen. It can be run from the menu, with a keyboard shortcut or by other screens.
 struct Command
 {
-    // In the menu bar itself, or behind its More button: the back office, and what is for everybody.
+    // MoreMenu and MoreMenuForAll are the entries behind the "More" button. Those in MoreMenu are only for users with
+    // access to the back office.
     enum MenuPosition { NotInMenu, MenuBar, MoreMenu, MoreMenuForAll };
 
     struct Target
@@ -25,25 +26,25 @@ struct Command
     Target target;
     const char *caption = nullptr;
     const char *icon = nullptr;
-    QString permission{}; // all of these comma-separated rights
+    QString permission{}; // comma-separated rights, all of which are required
     QKeySequence keys{};
-    const char *option = nullptr; // the menu shows it only where this one of the catalog "house" is "T"
+    const char *option = nullptr; // only in the menu if the hotel has turned on this option of the catalog "house"
     bool isHiddenWithoutPermission = false;
-    QString (*webPageUrl)() = nullptr;     // opens this web page in place of a screen
-    void (*openWindow)() = nullptr;        // or this window
-    bool allowsSupervisorOverride = false; // a supervisor may let somebody in for this once
+    QString (*webPageUrl)() = nullptr;     // opens this web page instead of a screen
+    void (*openWindow)() = nullptr;        // opens this window instead of a screen
+    bool allowsSupervisorOverride = false; // a supervisor can allow it once
 
-    // Whether the menu has a button for it, now that user and options are known.
+    // Whether the menu shows the command, which depends on the user and the hotel's options.
     bool isVisible() const;
-    // Whether its screen exists.
+    // Whether the program has the screen, window or web page that the command opens.
     bool isEnabled() const;
-    // Opens the screen, or tells that there is none or which right is missing and answers false.
+    // If the screen doesn't exist or the user lacks a right, shows a message and returns false.
     bool run() const { return run(target.data); }
     bool run(const QVariant &data) const;
 };
 
-// The same from a button: opens a screen that shows no record yet. Answers whether the user may.
+// Opens a screen in the same way as the menu does. Returns false if the user lacks a right for it.
 bool openScreen(QLatin1String screen, const QVariant &data = {});
 
-// In the order in which the menu shows them.
+// All commands in the order of the menu.
 const QList<Command> &commands();

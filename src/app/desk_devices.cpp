@@ -15,10 +15,10 @@ namespace DeskDevices {
 
 namespace {
 
-// By then somebody types on.
+// Shows the error as a notice, because a dialog would interrupt a user who is typing.
 void showDeviceError(const QString &text) { NoticeBar::showNotice("printer", text); }
 
-// What the printer has still to answer for, the newest last.
+// The documents for which the printer hasn't replied yet, the newest last.
 QStringList &printingDocuments()
 {
     static QStringList documents;
@@ -43,14 +43,14 @@ void finishPrinting(const QString &document)
     showPrintingToast();
 }
 
-// Nobody takes it for printed.
+// Shows the error in a dialog. A notice could be overlooked, and the user would believe that the document was printed.
 void showPrintError(const QString &document, const QString &text)
 {
     finishPrinting(document);
     TheAlert::show(withDocumentName(document, text));
 }
 
-// A silent printer may still print, and then this is taken back. One notice doesn't hide another.
+// Informs the user that the printer hasn't replied. If it prints the document later, the notice is removed.
 void showPrinterTimeout(const QString &document)
 {
     finishPrinting(document);
@@ -62,7 +62,7 @@ void handlePrintReply(const QString &document, const DeviceReply &reply)
     if (!reply.isSuccess())
         return showPrintError(document, LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
     finishPrinting(document);
-    NoticeBar::removeNotice("printer" + document); // it was only late
+    NoticeBar::removeNotice("printer" + document); // showPrinterTimeout() has shown it
     if (printingDocuments().isEmpty())
         showToast(Language::text("print_success"));
     if (reply.text.count(u'|') < 5)
@@ -71,7 +71,8 @@ void handlePrintReply(const QString &document, const DeviceReply &reply)
     log.billCode = reply.field(3);
     log.billDataId = reply.field(4);
     log.printCount = reply.field(5);
-    const IgnoreFailures background; // the paper lies there already
+    // If the log entry can't be saved, the user needn't know, because the document is printed.
+    const IgnoreFailures background;
     BillFacadeService::saveBillPrintLog(log);
 }
 
@@ -84,7 +85,7 @@ void handleSignatureReply(const DeviceReply &reply)
     EventLocator::dispatchEvent(IPAD_SIGNATURE, reply.isSuccess());
 }
 
-// Held for the whole run: what was asked for is done whichever screen is open by then.
+// The channel stays open until the program ends, so that commands are completed even if the screen is closed.
 DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::ReplyHandler answered,
                                     DeviceChannel::ErrorHandler failed = showDeviceError)
 {
@@ -103,14 +104,14 @@ CommandOrigin commandOrigin()
 
 void print(const DeviceCommand &command, const QString &document)
 {
-    const DeviceRequest errand{
+    const DeviceRequest request{
         .command = command,
         .replyHandler = [=](const DeviceReply &reply) { handlePrintReply(document, reply); },
         .errorHandler = [=](const QString &error) { showPrintError(document, error); },
         .timeout = std::chrono::minutes(2),
         .timeoutHandler = [=] { showPrinterTimeout(document); },
     };
-    if (!errand.send(qApp))
+    if (!request.send(qApp))
         return;
     printingDocuments() << document;
     showPrintingToast();

@@ -2,24 +2,22 @@
 
 #include "device/commands.h"
 
-// The devices that serve the desk rather than one screen, and what the user hears of them.
+// Controls the devices that are used by many screens, such as the printer.
 namespace DeskDevices {
 
-// From now on the user is told of refused commands.
+// Must be called at startup. From then on, the user is informed if a command to a device is rejected.
 void start();
 
-// The logged-in user's place.
 CommandOrigin commandOrigin();
 
-// Prints, and tells how it went: print(IntSocketUtil::printBill(workplace(), bill), bill.name).
+// Prints a document and shows the result: print(IntSocketUtil::printBill(commandOrigin(), bill), bill.name).
 void print(const DeviceCommand &command, const QString &document = {});
 
-// The guest's screen shows this program's window from now on.
+// Shows this program's window on the second screen, which faces the guest.
 void showOnGuestScreen();
 
-// The guest signs the bill on the tablet.
 void requestTabletSignature(const ReportDocument &bill);
-// Whether the guest has signed. Everybody may hear it.
+// Emitted when the tablet has replied. The payload is true if the guest has signed.
 inline constexpr CommonEvent<bool> IPAD_SIGNATURE{"IpadSigntureEvent", true};
 
 } // namespace DeskDevices

@@ -11,7 +11,8 @@ namespace {
 
 void sessionInvalid()
 {
-    // Further calls of a locked program come back with the same news.
+    // If several calls are pending when the session is lost, they all fail with this fault. Only the first one must
+    // lock the program.
     if (UserManager::getUserCode().isEmpty() || Service::session_invalid)
         return;
     Service::suspendSession();
@@ -46,9 +47,9 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
     }
     if (!showAlert || fault.kind == Fault::NoSession)
         return;
-    const auto what = errorText(fault);
-    EventLocator::dispatchEvent(what.isBusinessError ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG,
-                                Language::infoAlert(), what.faultString, what.faultDetail);
+    const auto text = errorText(fault);
+    EventLocator::dispatchEvent(text.isBusinessError ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG,
+                                Language::infoAlert(), text.faultString, text.faultDetail);
 }
 
 void start()

@@ -2,13 +2,13 @@
 
 #include "remote/fault.h"
 
-// What the user hears of a fault that nobody else handles. A lost session locks the program in any case.
+// Shows an error message if a remote call fails and its caller doesn't handle that. If the session was lost, always
+// locks the program until the user enters the password.
 namespace ExceptUtil {
 
 void start();
 void errorMessageHandler(const Fault &fault, bool showAlert = false);
 
-// What the error dialog says.
 struct ErrorText
 {
     bool isBusinessError = false;

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Whoever closes the day knows that it waits for him then.
+// If the user has started a night audit, it stops at the logout and only continues at their next login.
 void confirmDuringNightAudit(const Callback<> &go)
 {
     if (DayClose::instance()->isInProgress())
@@ -25,7 +25,8 @@ void confirmDuringNightAudit(const Callback<> &go)
         go();
 }
 
-// Once the shown screen has asked about what would be lost, such as a deposit that is typed and not taken.
+// Before the user leaves, the current screen asks about data that would be lost, such as a deposit that was entered but
+// not posted.
 void confirmScreenLeave(const Callback<> &leave)
 {
     const Callback<> go{UserManager::sessionContext(), [leave] { confirmDuringNightAudit(leave); }};
@@ -34,12 +35,12 @@ void confirmScreenLeave(const Callback<> &leave)
     if (!screen)
         return go();
     area->commitFocusedField({screen, [screen, go] {
-                                  // What lies over it is a question already.
+                                  // If a popup covers the screen, it has already asked the user.
                                   Popup::covers(screen) ? go() : screen->requestLeave(go);
                               }});
 }
 
-// Answers whether anything in the tray isn't saved.
+// Returns whether the tray contains unsaved work.
 bool saveWorkToTray()
 {
     if (auto *area = Views::middleContent(); area && area->currentClient())
@@ -47,7 +48,7 @@ bool saveWorkToTray()
     return windowHooks.hasUnsavedWork && windowHooks.hasUnsavedWork();
 }
 
-// A door card that is written after the user has left would be in nobody's books.
+// The user can't log out while a door card is being written, because the server records which user has written it.
 bool refuseWhileEncoding()
 {
     if (!DoorCardManager::instance()->encoder.isBusy())
@@ -74,7 +75,7 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
         return;
     if (!saveWorkToTray())
         return leave(hotelCode);
-    // Esc answers neither: the user stays.
+    // If the user presses Esc instead of a button, nothing happens, and they stay logged in.
     TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), TheAlert::OK | TheAlert::YES,
                    nullptr,
                    {UserManager::sessionContext(),
@@ -103,7 +104,7 @@ static void confirmAndExit()
         text += u'\n' + Language::text("tray_kept");
     const auto end = [] {
         WorkStationStatusFacadeService::exitWorkStation();
-        // Time for the news to leave.
+        // Waits until the request above has been sent.
         QTimer::singleShot(200, [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
     };
     question = TheAlert::confirm(text, {UserManager::sessionContext(), end});

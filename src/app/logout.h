@@ -4,11 +4,10 @@
 
 class QWidget;
 
-// What the user means by leaving: parks the work of the shown screen, asks about work that isn't saved, tells the
-// server and goes back to the login form, that of another registered hotel where one is named. The tray opens beside
-// its button.
+// Logs the user out and shows the login form. Before that, stores the open record in the tray, the list of unfinished
+// records. If some of these aren't saved on the server, the user can open the tray instead, which appears next to
+// `trayButton`. `hotelCode` selects another hotel for the next login.
 void logout(QWidget *trayButton = nullptr, const QString &hotelCode = {});
 
-// Ends the program from within a login, once the user has confirmed it. Work that isn't saved waits in the tray for the
-// next one.
+// Ends the program after the user has confirmed it. Unsaved records stay in the tray until the next login.
 void closeProgram();

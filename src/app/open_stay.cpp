@@ -16,7 +16,7 @@ void openStay(Num id, OpenStay as, const QString &step, const std::function<void
     StayDesk::load(id, as == OpenStay::History,
                    {owner,
                     [=](std::optional<FMasterDto> stay) {
-                        if (!stay && as == OpenStay::Any) // may have been put away since
+                        if (!stay && as == OpenStay::Any) // the stay may have been archived
                             return openStay(id, OpenStay::History, step, prepare);
                         if (!stay) {
                             TheAlert::show(Language::text("data_error"));
@@ -35,7 +35,7 @@ void openStay(Num id, OpenStay as, const QString &step, const std::function<void
                             TheAlert::show(Language::text("home_no_reservations"));
                     }},
                    {owner, [](const Fault &fault) {
-                        if (fault.kind != Fault::NoSession) // the lock window says that
+                        if (fault.kind != Fault::NoSession) // the lock window already informs the user
                             TheAlert::show(Language::text("query_error"));
                     }});
 }

@@ -8,12 +8,12 @@
 struct FMasterDto;
 
 enum class OpenStay {
-    Any,     // a reservation in its own screen, every other stay in the check-in screen
+    Any,     // reservations in their own screen, all other stays in the check-in screen
     InHouse, // always the check-in screen
-    History  // one that has been filed away
+    History  // a stay that has been archived
 };
 
-// Fetches a stay and shows it in the screen that it belongs to, on a step of that. What is to be set just before it is
-// shown is set only when there is a stay to show.
+// Fetches a stay from the server and opens it in the right screen. `step` selects a page of that screen. `prepare` can
+// change the stay before it is displayed. It isn't called if the stay doesn't exist.
 void openStay(Num id, OpenStay as = OpenStay::Any, const QString &step = {},
               const std::function<void(FMasterDto &)> &prepare = {});

@@ -14,14 +14,14 @@
 
 namespace {
 
-bool isFailureReported = false; // that the server can't be reached, until a report leaves again
+bool isFailureReported = false; // whether the user has been informed that reports can't be sent at the moment
 
 QString pendingReportsText(qsizetype count)
 {
     return u'\n' + LanguageUtil::getMessage(Language::text("police_reports_wait"), int(count));
 }
 
-// The next guest is being typed by then.
+// Shows a notice instead of a dialog, because a dialog would interrupt a user who is already entering the next guest.
 void tell(const QString &name, const QString &text, const QList<NoticeBar::Answer> &answers = {})
 {
     NoticeBar::showNotice("police " + name, text, answers);
@@ -29,7 +29,8 @@ void tell(const QString &name, const QString &text, const QList<NoticeBar::Answe
 
 void takeBack(const QString &name) { NoticeBar::removeNotice("police " + name); }
 
-// By whose it is: names get corrected.
+// Returns the name of the notice for a report. It contains the id of the stay instead of the guest's name, since the
+// name may be corrected later.
 QString nameOf(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
 
 const char *const serverReportCategory = "police/server";
@@ -41,26 +42,26 @@ void send(const QString &point, Num stay)
     const auto report = reportOf(point, stay);
     const auto done = [=] {
         report.markDone();
-        send(point, stay); // the guest may have been changed once more
+        send(point, stay); // sends another report if the guest was changed again meanwhile
     };
     const auto failed = [=](const Fault &fault) {
         report.release();
         if (!report.isOfCurrentHotel())
-            return; // it waits for its hotel
+            return; // the report is sent after the next login at its hotel
         if (fault.kind == Fault::Business) {
             done();
             return tell("refused " + point + stay.toString(), faultText(fault));
         }
-        // While the program is locked it waits for who unlocks it. After a lost answer there is nothing to look at.
-        const auto why = fault.isReplyLost() ? QString() : faultText(fault);
+        // Doesn't show a notice while the program is locked. If only the reply was lost, the notice contains no reason.
+        const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
         if (fault.kind != Fault::NoSession && !std::exchange(isFailureReported, true))
-            tell("waiting", (why + pendingReportsText(PendingTask::all(serverReportCategory).size())).trimmed());
+            tell("waiting", (reason + pendingReportsText(PendingTask::all(serverReportCategory).size())).trimmed());
         PendingTask::retryLater([=] { send(point, stay); });
     };
     report.runWhenUnclaimed([=] {
-        // Nobody waits for it: keys that are typed meanwhile count.
+        // Runs in the background, so that the user can continue typing.
         const LookupScope background(UserManager::sessionContext());
-        // The answer counts for the next user, too.
+        // The callbacks belong to the queue, not to the session, because the reply must also be handled after a logout.
         InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(point, stay.toString(), {},
                                                                     {PoliceReportQueue::instance(),
                                                                      [done] {
@@ -91,14 +92,15 @@ void PoliceReporting::start()
         takeBack("device");
         takeBack(nameOf(report));
     });
-    // Reports are kept, and leave when somebody works for their hotel again: another one has its own police system.
+    // Clears the queue at a logout, because the next user may work for another hotel with another police system. The
+    // reports remain stored, and are sent after the next login at their hotel.
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReportQueue::instance()->clear(); });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         isFailureReported = false;
         MasterUtil::resumePoliceReports();
         for (const auto &report : PendingTask::all(serverReportCategory)) {
-            const auto what = report.data();
-            send(value(what, "point").toString(), value(what, "stay").toDouble());
+            const auto data = report.data();
+            send(value(data, "point").toString(), value(data, "stay").toDouble());
         }
     });
 }

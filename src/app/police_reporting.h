@@ -4,14 +4,14 @@
 
 #include <functional>
 
-// What the police hear of the guests. What can't leave waits and is kept when the program ends; it goes on after the
-// next login at the hotel.
+// Reports guests to the police. Reports that can't be sent are stored, and sent after the next login at their hotel.
 namespace PoliceReporting {
 
-// From now on the user is told of reports that wait or are refused.
+// Must be called at startup. From then on, the user is informed of reports that are delayed or rejected.
 void start();
-// Through the hotel's server: "CHECKIN", or "GUESTCHGIN" for a guest who got another document. The report is kept at
-// once, and leaves when the answer is called.
+// Creates a report about a stay for the hotel's server. `point` is "CHECKIN", or "GUESTCHGIN" if the guest has a new
+// identity document. The report is stored on this workstation immediately, but only sent when the returned function is
+// called.
 std::function<void()> queueReport(const QString &point, Num stay);
 
 } // namespace PoliceReporting

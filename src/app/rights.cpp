@@ -43,13 +43,12 @@ QStringList toStringList(const QVariant &value)
                : QStringList(value.toString());
 }
 
-// A supervisor lets the operation through, or not.
-void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecords &concerning,
-                      const Callback<> &granted, const Callback<> &refused)
+void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecords &affected, const Callback<> &granted,
+                      const Callback<> &refused)
 {
-    auto *guests = new QLabel(toStringList(concerning.guestNames).join(u','));
+    auto *guests = new QLabel(toStringList(affected.guestNames).join(u','));
     guests->setToolTip(guests->text());
-    if (!concerning.accounts.isValid())
+    if (!affected.accounts.isValid())
         guests->hide();
     auto *supervisor = new SuggestDataInput({}, serverList("list_user_f"));
     auto *password = new PasswordInput;
@@ -68,11 +67,11 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
          {"password", "basic:password", password, {.check = required("basic:password_required", isGiven)}},
          {"", nullptr, isGive}},
         [=](const QVariantMap &typed, const CompletionHandler &done) {
-            UserAuthTempFacadeService::saveUserAuthTemp(right.code, concerning.accounts, concerning.guestNames,
+            UserAuthTempFacadeService::saveUserAuthTemp(right.code, affected.accounts, affected.guestNames,
                                                         typed["supervisor"].toString(), typed["password"].toString(),
                                                         isGive->isChecked() ? "T" : "F", done);
         });
-    // However the window goes, one of the two is called.
+    // If the dialog is closed without a permission, `refused` must be called, no matter how it was closed.
     const auto isGranted = std::make_shared<bool>(false);
     QObject::connect(dialog, &QObject::destroyed, [=] {
         if (!*isGranted)
@@ -108,7 +107,7 @@ void MessageUtil::showWithoutPermissionDialog(const QString &keys)
          }});
 }
 
-void CheckUserAuth::check(const QString &key, const AffectedRecords &concerning, Callback<> granted, Callback<> refused,
+void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, Callback<> granted, Callback<> refused,
                           bool alert)
 {
     if (UserManager::checkAuth(key, true) == "1") {
@@ -122,7 +121,7 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &concerning,
          [=](const std::optional<UserAuth> &right) {
              const bool grantable = right && !right->authFlag.isEmpty() && !right->authFlag.startsWith(u'0');
              if (grantable)
-                 promptSupervisor(*right, concerning, granted, refused);
+                 promptSupervisor(*right, affected, granted, refused);
              else if (alert)
                  TheAlert::show(
                      right ? LanguageUtil::getMessage(Language::text("right_refused"), right->code, described(*right))

@@ -5,7 +5,7 @@
 #include <QVariant>
 
 namespace UserManager {
-// Whether the user holds all of these comma-separated rights; tells which are missing otherwise.
+// Returns whether the user has all of these comma-separated rights. If not, shows a message with the missing ones.
 bool checkAuthAndAlert(const QString &keys);
 } // namespace UserManager
 
@@ -15,16 +15,16 @@ void showWithoutPermissionDialog(const QString &keys);
 
 namespace CheckUserAuth {
 
-// The stays or cards that the operation is about; they are recorded with a supervisor's grant.
+// The stays or cards that an operation changes. If a supervisor allows the operation, the server records them.
 struct AffectedRecords
 {
     QVariant accounts{};
     QVariant guestNames{};
 };
 
-// Runs `granted` when the user holds the right or a supervisor grants it for this once, `refused` otherwise: always
-// exactly one of them.
-void check(const QString &key, const AffectedRecords &concerning, Callback<> granted, Callback<> refused = {},
+// Calls `granted` if the user has the right or a supervisor grants it once, otherwise `refused`. One of them is always
+// called.
+void check(const QString &key, const AffectedRecords &affected, Callback<> granted, Callback<> refused = {},
            bool alert = true);
 
 } // namespace CheckUserAuth

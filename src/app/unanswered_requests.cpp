@@ -14,14 +14,14 @@
 
 namespace {
 
-// What its own screen looks after.
+// Whether another part of the program checks the result of the request.
 bool isTrackedElsewhere(const PendingRequest &lost)
 {
-    const char *const own[] = {"stay ", "sharers ", "night_audit ", "meal of "};
-    return std::ranges::any_of(own, [&](const char *subject) { return lost.subject.startsWith(subject); });
+    const char *const trackedSubjects[] = {"stay ", "sharers ", "night_audit ", "meal of "};
+    return std::ranges::any_of(trackedSubjects, [&](const char *subject) { return lost.subject.startsWith(subject); });
 }
 
-// What a card was charged is sent until the hotel has it.
+// Whether this is a payment for which a card was already charged. CardPayments sends it again until the server has it.
 bool isCardPayment(const PendingRequest &lost)
 {
     const auto payment = value(lost.what, "payment");
@@ -59,29 +59,31 @@ void checkOutcome(const PendingRequest &lost)
 {
     if (!lost.isStillPending() || isTrackedElsewhere(lost))
         return;
-    if (lost.isClaimed() || isCardPayment(lost)) // somebody sends it just now
+    if (lost.isClaimed() || isCardPayment(lost)) // the request is being sent again at this moment
         return checkOutcomeLater(lost);
     auto *login = UserManager::sessionContext();
-    const auto judge = [lost, login](bool isThere) {
-        auto now = PendingRequest::find(lost.subject);
+    const auto handleResult = [lost, login](bool isProcessed) {
+        auto current = PendingRequest::find(lost.subject);
         if (!lost.isStillPending())
             return;
-        if (isThere) {
-            now->foundAt = QDateTime::currentDateTime();
-            return now->save();
+        if (isProcessed) {
+            current->foundAt = QDateTime::currentDateTime();
+            return current->save();
         }
-        if (now->mayBeInTransit())
+        if (current->mayBeInTransit())
             return checkOutcomeLater(lost);
-        fetchAccountName(*now, {login, [now](const QString &whose) { UnansweredRequests::showNotice(*now, whose); }});
+        fetchAccountName(*current, {login, [current](const QString &accountName) {
+                                        UnansweredRequests::showNotice(*current, accountName);
+                                    }});
     };
     const auto *kind = RequestKind::find(lost);
     if (!kind)
-        return judge(false);
+        return handleResult(false);
     const IgnoreFailures quiet;
-    kind->fetchIsProcessed(lost, {login, judge}, {login, [lost](const Fault &) { checkOutcomeLater(lost); }});
+    kind->fetchIsProcessed(lost, {login, handleResult}, {login, [lost](const Fault &) { checkOutcomeLater(lost); }});
 }
 
-// It may be what somebody looks at.
+// Reloads the lists of the open screen, because they may contain the changed records.
 void refreshOpenLists()
 {
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>());
@@ -91,12 +93,12 @@ void refreshOpenLists()
 
 } // namespace
 
-void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &whose)
+void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &accountName)
 {
     if (!lost.isStillPending())
         return;
     const auto name = "lost " + lost.subject;
-    const auto before = whose.isEmpty() ? QString() : whose + ": ";
+    const auto prefix = accountName.isEmpty() ? QString() : accountName + ": ";
     auto *login = UserManager::sessionContext();
     const auto *kind = RequestKind::find(lost);
     const Callback<> drop{login, [lost] {
@@ -104,23 +106,24 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &w
                                   lost.discard();
                           }};
     const Callback<> send{login, [=] {
-                              const auto now = PendingRequest::find(lost.subject);
+                              const auto current = PendingRequest::find(lost.subject);
                               if (!lost.isStillPending())
                                   return;
                               const auto sent = [lost] {
-                                  lost.markDoneUnreported(); // somebody may type it again
+                                  lost.markDoneUnreported(); // the program still detects if the user enters it again
                                   refreshOpenLists();
                                   showToast(lost.text + ": " + Language::text("comm_save_success"));
                               };
-                              // While the books are closed, or the hotel is away, it stays to be done.
+                              // If the server can't be reached or can't accept postings at the moment, the request is
+                              // stored again and the notice reappears.
                               const auto failed = [=](const Fault &fault) {
                                   MivoUtil::showFaultMessage(fault);
                                   if (!PendingRequest::find(lost.subject)) {
-                                      now->save();
-                                      showNotice(*now, whose);
+                                      current->save();
+                                      showNotice(*current, accountName);
                                   }
                               };
-                              kind->resend(*now, {login, sent}, {login, failed});
+                              kind->resend(*current, {login, sent}, {login, failed});
                           }};
     QList<NoticeBar::Answer> answers;
     if (kind && lost.canResend())
@@ -128,11 +131,11 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &w
             answers << NoticeBar::Answer{label, way};
     else
         answers << NoticeBar::Answer{lost.onPhone ? "underway_unpaid" : "okLabel", drop};
-    const bool isSought = kind || isTrackedElsewhere(lost);
+    const bool isTracked = kind || isTrackedElsewhere(lost);
     NoticeBar::showNotice(
-        name, before + (isSought ? lost.fault().faultString : lost.text + ": " + Language::text("action_in_doubt")),
+        name, prefix + (isTracked ? lost.fault().faultString : lost.text + ": " + Language::text("action_in_doubt")),
         answers, NoticeBar::MoneyOrBusinessDay);
-    // Somebody else may send it, or have it in a form.
+    // Removes the notice when the request was handled elsewhere, for example by another user.
     auto *watch = new QTimer(login);
     QObject::connect(watch, &QTimer::timeout, watch, [=] {
         if (lost.isStillPending() && NoticeBar::hasNotice(name))

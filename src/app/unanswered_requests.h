@@ -2,12 +2,13 @@
 
 #include "hotel/calls/pending_request.h"
 
-// What left for the hotel without an answer that anybody heard. The hotel is asked until it has it, or can't get it any
-// more; then the notice bar says so, whoever is logged in, and offers to send it as it was.
+// Handles requests whose reply was lost, such as payments. Asks the server repeatedly whether it has processed the
+// request. If it hasn't, and the request can no longer arrive, a notice offers to send it again. The notice is also
+// shown to other users who log in later.
 namespace UnansweredRequests {
 
 void start();
-// Stands in the bar until it was sent again or given up.
-void showNotice(const PendingRequest &lost, const QString &whose = {});
+// Shows the notice for a lost request until the user sends it again or discards it.
+void showNotice(const PendingRequest &lost, const QString &accountName = {});
 
 } // namespace UnansweredRequests

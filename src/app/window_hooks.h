@@ -13,28 +13,30 @@ struct InvoiceAccount
     QString accnt, filterSql;
 };
 
-// What the main window opens but screens make. connectWindows() in screens/screens.cpp names each of them. What has no
-// screen yet has no button either, and a short key says so.
+// Functions that open windows for the main window. The windows belong to the screens, on which the main window must not
+// depend, so connectWindowHooks() in screens/screens.cpp sets these functions. If one isn't set, its button is hidden,
+// and its keyboard shortcut shows a message.
 struct WindowHooks
 {
-    // In the top bar; panels open beside the button that was pressed.
+    // Opens a panel next to a button of the top bar.
     using OpenPanelAt = std::function<void(QWidget *button)>;
     struct Version
     {
-        QString description, url; // of the latest one, empty until the server was asked
+        QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> quickSearch;
     OpenPanelAt tray, dayUse, staffLink, userInfo, changePassword;
-    std::function<bool()> hasUnsavedWork; // the tray
+    std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<Version()> latestVersion;
-    std::function<QWidget *()> marquee; // below the bar, while EventTypes::MARQUEE says so
+    std::function<QWidget *()> marquee; // below the top bar, controlled by EventTypes::MARQUEE
 
-    std::function<void()> lock;         // over everything, when the session is lost
-    std::function<void()> checkVersion; // now and then, without a word while there is none
+    std::function<void()> lock;         // shows the lock window when the session is lost
+    std::function<void()> checkVersion; // runs periodically, and only reports a new version
 
-    // These answer the window, in which their short key works as well.
-    std::function<Popup *()> readDoorCard; // opens the compact form unless it is open, and reads the card
-    std::function<Popup *(const QString &use, Callback<QString, QVariant> picked)> findMember; // action and card
+    // These functions return the window that they open. Their keyboard shortcut also works while that window is open.
+    std::function<Popup *()> readDoorCard; // opens the small door-card window and reads the card on the encoder
+    // `picked` gets an action and the card.
+    std::function<Popup *(const QString &use, Callback<QString, QVariant> picked)> findMember;
     std::function<Popup *(bool choose)> rebuildReports;
 
     std::function<void(const InvoiceAccount &account)> invoice;
@@ -42,5 +44,5 @@ struct WindowHooks
 
 extern WindowHooks windowHooks;
 
-// Tells that this version hasn't got what was asked for, by the key of its name.
+// Informs the user that this version lacks a feature. `caption` is the text key of the feature's name.
 void showMissingFeature(const QString &caption);

@@ -2,19 +2,19 @@
 
 #include <algorithm>
 
-void AutoFill::apply(const QByteArray &by, const Values &values)
+void AutoFill::apply(const QByteArray &source, const Values &values)
 {
     for (const auto &[name, value] : values)
         for (const auto &field : fields)
             if (field.name == name)
-                updateField(field, by, value);
+                updateField(field, source, value);
 }
 
-void AutoFill::revert(const QByteArray &by)
+void AutoFill::revert(const QByteArray &source)
 {
     for (const auto &field : fields)
-        if (states.contains(field.name) && states[field.name].valuesBySource.contains(by))
-            updateField(field, by, {});
+        if (states.contains(field.name) && states[field.name].valuesBySource.contains(source))
+            updateField(field, source, {});
 }
 
 void AutoFill::keepCurrentValues(const QList<QByteArray> &names)
@@ -25,27 +25,27 @@ void AutoFill::keepCurrentValues(const QList<QByteArray> &names)
         states.remove(name);
 }
 
-void AutoFill::updateField(const Field &field, const QByteArray &by, const QVariant &value)
+void AutoFill::updateField(const Field &field, const QByteArray &source, const QVariant &value)
 {
-    const auto now = read(field.name);
-    if (const auto found = states.constFind(field.name); found != states.cend() && found->displayedValue != now)
-        states.erase(found); // typed since
+    const auto current = read(field.name);
+    if (const auto found = states.constFind(field.name); found != states.cend() && found->displayedValue != current)
+        states.erase(found); // the user has edited the field since
     if (!states.contains(field.name)) {
         if (!value.isValid())
             return;
-        states.insert(field.name, {now, {}, {}});
+        states.insert(field.name, {current, {}, {}});
     }
-    auto &one = states[field.name];
+    auto &state = states[field.name];
     if (value.isValid())
-        one.valuesBySource.insert(by, value);
+        state.valuesBySource.insert(source, value);
     else
-        one.valuesBySource.remove(by);
+        state.valuesBySource.remove(source);
     const auto first = std::find_if(field.sources.begin(), field.sources.end(),
-                                    [&](const QByteArray &each) { return one.valuesBySource.contains(each); });
-    const auto wanted = first == field.sources.end() ? one.originalValue : one.valuesBySource.value(*first);
+                                    [&](const QByteArray &name) { return state.valuesBySource.contains(name); });
+    const auto wanted = first == field.sources.end() ? state.originalValue : state.valuesBySource.value(*first);
     if (!field.isRequired || !wanted.toString().isEmpty())
         write(field.name, wanted);
-    one.displayedValue = read(field.name);
-    if (one.valuesBySource.isEmpty())
+    state.displayedValue = read(field.name);
+    if (state.valuesBySource.isEmpty())
         states.remove(field.name);
 }

@@ -4,21 +4,21 @@
 #include <QVariant>
 #include <functional>
 
-// What a choice brings into other fields, such as a company its sales person. When something else is chosen, or
-// nothing, what it brought gives way to what another choice brings there, or else to what stood there before. What was
-// typed since stays:
+// Fills form fields that depend on the choice in another field. For example, choosing a company also fills in its sales
+// person. If the choice is cleared, each field gets the value of the next choice that fills it, or its original value.
+// Values that the user has edited aren't changed:
 //
-//     Brought brought({{"market", {"company", "ratecode"}}, {"salesman", {"company"}}}, read, write);
-//     brought.bring("company", {{"salesman", "S01"}, {"market", {}}}); // it has no market
-//     brought.takeBack("company");
+//     AutoFill autoFill({{"market", {"company", "ratecode"}}, {"salesman", {"company"}}}, read, write);
+//     autoFill.apply("company", {{"salesman", "S01"}, {"market", {}}}); // this company has no market
+//     autoFill.revert("company");
 class AutoFill
 {
 public:
     struct Field
     {
         QByteArray name;
-        QList<QByteArray> sources; // who brings a value, the first of them wins
-        bool isRequired = false;   // never ends up empty
+        QList<QByteArray> sources; // choices that fill this field, by descending priority
+        bool isRequired = false;   // an empty value never replaces the current one
     };
     using Values = QList<std::pair<QByteArray, QVariant>>;
     AutoFill(const QList<Field> &fields, std::function<QVariant(const QByteArray &field)> read,
@@ -28,20 +28,21 @@ public:
         , write(std::move(write))
     {}
 
-    void apply(const QByteArray &by, const Values &values);
-    // An empty code is none, and leaves what stands there.
+    void apply(const QByteArray &source, const Values &values);
+    // An empty code becomes an invalid QVariant, so that apply() doesn't clear the field.
     static QVariant codeOrNull(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
-    void revert(const QByteArray &by);
-    // What stands there now is what was meant. Of all fields, without names.
+    void revert(const QByteArray &source);
+    // Makes the current values of the named fields their original ones, to which revert() returns. By default, this
+    // applies to all fields.
     void keepCurrentValues(const QList<QByteArray> &names = {});
 
 private:
     struct FieldState
     {
         QVariant originalValue, displayedValue;
-        QHash<QByteArray, QVariant> valuesBySource; // by who brings them
+        QHash<QByteArray, QVariant> valuesBySource;
     };
-    void updateField(const Field &field, const QByteArray &by, const QVariant &value);
+    void updateField(const Field &field, const QByteArray &source, const QVariant &value);
 
     const QList<Field> fields;
     const std::function<QVariant(const QByteArray &)> read;

@@ -44,10 +44,10 @@ void AnyCallback::call(const void *const *arguments) const
 {
     if (!*this)
         return;
-    // What is called may drop this reply.
+    // Keeps the function alive, because it may destroy this callback while it runs.
     const auto held = function;
-    std::optional<UserActionScope> pressed;
+    std::optional<UserActionScope> scope;
     if (userAction.isAfter(UserAction::current()))
-        pressed.emplace(userAction);
+        scope.emplace(userAction);
     catchErrors([&] { held->call(arguments); });
 }

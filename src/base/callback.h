@@ -7,13 +7,13 @@
 #include <QSharedData>
 #include <functional>
 
-// Runs a handler and hands an exception that escapes it to the uncaught-error handler instead of the event loop.
+// Runs a handler, and passes any exception to the uncaught-error handler instead of the event loop.
 void runCatchingErrors(const std::function<void()> &handler);
-// Called with the text of every error that escapes a handler; the log takes them until one is set.
+// Receives the text of each exception that escapes a handler. By default, it is logged.
 void setUncaughtErrorHandler(std::function<void(const QString &)> handler);
 
-// What all replies share, without the types of their arguments: those are passed as untyped memory, so that a caller
-// compiles little more than its own function.
+// The part of a Callback that doesn't depend on its argument types. The arguments are passed as void pointers, so less
+// code is generated for each type.
 class AnyCallback
 {
 public:
@@ -39,10 +39,13 @@ private:
     UserAction userAction = UserAction::current();
 };
 
-// A callback that belongs to somebody: written {this, [this](const Answer &answer) { ... }}.
-// When the owner is gone it is not called. What is asked for another's sake belongs to whoever waits for that:
-// {answer, [answer](const Rows &rows) { answer(inOrder(rows)); }}.
-// What it does follows from the key or click for which it was given, also when something older has held it up.
+// A callback with an owner: {this, [this](const Reply &reply) { ... }}. It isn't called once the owner is destroyed. A
+// function that passes its result on to another callback can use that callback in place of the owner:
+//
+//     {done, [done](const Rows &rows) { done(sorted(rows)); }}
+//
+// The callback belongs to the user action in which it was created (see user_action.h), unless its caller belongs to a
+// newer one.
 template <class... A>
 class Callback : public AnyCallback
 {
@@ -54,12 +57,13 @@ public:
         : AnyCallback(owner, hold(std::move(function), std::index_sequence_for<A...>()))
     {}
 
-    template <class Awaited, class F>
-    requires requires(const Awaited &awaited) { awaited.owner(); }
-    Callback(const Awaited &awaited, F function)
-        : Callback(awaited.owner(), std::move(function))
+    template <class Outer, class F>
+    requires requires(const Outer &outer) { outer.owner(); }
+    Callback(const Outer &outer, F function)
+        : Callback(outer.owner(), std::move(function))
     {}
-    // The program outlives all that a function uses.
+    // The application can't be the owner. It outlives the objects that the function uses, so the function could access
+    // destroyed objects.
     template <class F>
     Callback(const QCoreApplication *, F) = delete;
 
@@ -84,27 +88,28 @@ private:
             }
             F function;
         };
-        if constexpr (requires { function.target_type(); }) // a std::function may hold nothing
+        if constexpr (requires { function.target_type(); }) // a std::function may be empty
             if (!function)
                 return nullptr;
         return new Held(std::move(function));
     }
 };
 
-// Tells the answer to the last question from answers to earlier ones:
-//     ask(..., {this, latest([this](const Rows &rows) { show(rows); })});
+// Ignores the reply to a request if a newer request has been sent meanwhile:
+//
+//     StaleReplyFilter latest;
+//     fetchRows(..., {this, latest([this](const Rows &rows) { show(rows); })});
 class StaleReplyFilter
 {
 public:
     template <class F>
     auto operator()(F function)
     {
-        return [count = count, mine = ++*count, function = std::move(function)](auto &&...arguments) {
-            if (mine == *count)
+        return [count = count, number = ++*count, function = std::move(function)](auto &&...arguments) {
+            if (number == *count)
                 function(std::forward<decltype(arguments)>(arguments)...);
         };
     }
-    // Answers that are still out are dropped.
     void discardPending() { ++*count; }
 
 private:

@@ -4,7 +4,7 @@
 
 QString columnToFieldName(const QString &column)
 {
-    if (column.startsWith(u"c_0x")) // paints the row
+    if (column.startsWith(u"c_0x")) // such columns define the row's colour
         return column;
     QString name;
     bool capital = false;

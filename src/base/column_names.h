@@ -2,7 +2,7 @@
 
 #include <QVariant>
 
-// Some lists name their columns as the hotel's books do, "bill_no", where records say "billNo".
+// Converts a database column such as "bill_no" to the field name "billNo".
 QString columnToFieldName(const QString &column);
-// A row of such a list, as a record reads it: toRecord<LostFoundReg>(byFieldName(row))
+// Prepares a row for conversion to a record: toRecord<LostFoundReg>(withFieldNames(row))
 QVariantMap withFieldNames(const QVariant &row);

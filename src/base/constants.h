@@ -2,7 +2,7 @@
 
 #include <QString>
 
-// Words that the server, the local tables and the device gateway know, spelled as they know them.
+// Names that are defined by the server, the local tables and the device gateway. Their spelling can't be changed.
 namespace StaticConst {
 
 // Lists of codes
@@ -16,14 +16,14 @@ inline constexpr QLatin1String SRC{"src_code"};
 inline constexpr QLatin1String CHANNEL{"channel"};
 inline constexpr QLatin1String RATECODE_CATEGROY{"ratecode_categroy"};
 
-// Rate-code categories by their flag
+// Flags of the rate-code categories
 inline constexpr QLatin1String CODE_MSJ{"1"}; // rack rate
 inline constexpr QLatin1String CODE_TDJ{"2"}; // travel agent (group)
 inline constexpr QLatin1String CODE_XYJ{"3"}; // company
 inline constexpr QLatin1String CODE_ZJJ{"4"}; // booking centre
 inline constexpr QLatin1String CODE_HYJ{"5"}; // member
 inline constexpr QLatin1String CODE_CXJ{"6"}; // promotion
-inline constexpr QLatin1String CODE_LBJ{"7"}; // has own defaults
+inline constexpr QLatin1String CODE_LBJ{"7"}; // long stay, with its own defaults
 inline constexpr QLatin1String CODE_LFJ{"8"}; // zero rate
 inline constexpr QLatin1String CODE_ZDF{"9"}; // hour room (day use)
 
@@ -65,7 +65,7 @@ inline constexpr QLatin1String APP_SCOPE_POS{"p"};
 inline constexpr QLatin1String DESCRIPT{"descript"};
 inline constexpr QLatin1String DESCRIPT_EN{"descriptEn"};
 
-// What the gateway puts into a reply field while the service asked for isn't running
+// The device gateway's reply if the requested service isn't running
 inline constexpr QStringView SERVER_NOT_START{u"服务未开启"};
 
 } // namespace StaticConst

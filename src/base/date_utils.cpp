@@ -25,7 +25,7 @@ QDate day(const QDateTime &date) { return date.toLocalTime().date(); }
 
 QString weekday(int day, bool full)
 {
-    // The short Chinese names are those that follow 星期.
+    // QLocale's narrow Chinese day names are the single characters after 星期.
     const QLocale locale;
     const auto shortForm = locale.language() == QLocale::Chinese ? QLocale::NarrowFormat : QLocale::ShortFormat;
     return locale.standaloneDayName(day, full ? QLocale::LongFormat : shortForm);
@@ -39,7 +39,7 @@ QDateTime serverTime() { return lastTimestamp ? QDateTime::fromMSecsSinceEpoch(l
 
 void setLastTimestamp(qint64 milliseconds)
 {
-    // Faults that arise on this workstation carry no stamp.
+    // Faults that the client itself creates have no timestamp.
     if (milliseconds <= 0)
         return;
     lastTimestamp = milliseconds;
@@ -173,7 +173,8 @@ QDateTime addDays(const QDateTime &date, double days)
     const double whole = std::trunc(days);
     const auto local = date.toLocalTime();
     const auto later = local.addDays(qint64(whole));
-    // Where the clock is set forward at midnight a day begins at one, and those after it don't.
+    // Some days start at 01:00, because the change to summer time skips midnight. If `date` is the start of a day, the
+    // result must also be the start of a day.
     const bool isDay = date.isValid() && local == local.date().startOfDay();
     return addHours(isDay ? later.date().startOfDay() : later, (days - whole) * 24);
 }
@@ -195,7 +196,8 @@ int dateCompare(const QDateTime &a, const QDateTime &b) { return sign(day(b).day
 
 int datetimeCompare(const QDateTime &a, const QDateTime &b)
 {
-    // By the clock on the wall: the hour that comes twice in autumn may come back from the hotel as the other one.
+    // Compares the times as a clock shows them. At the end of summer time, 02:30 occurs twice, and the server may
+    // return the other occurrence.
     const auto seconds = [](const QDateTime &date) {
         const auto local = date.toLocalTime();
         return QDateTime(local.date(), local.time(), Qt::UTC).toSecsSinceEpoch();
@@ -235,7 +237,7 @@ std::optional<DateParts> parseDateParts(const QString &text, const QString &mask
         const bool digit = c >= u'0' && c <= u'9';
         if (part < 0 && (c.isNull() || digit))
             return {};
-        // A time may stay blank, but not one of its digits.
+        // The hour, minute or second may be blank, but not just one of its digits.
         const bool blank = c == u'_' && part >= DateParts::Hour;
         if (part >= 0 && !c.isNull() && (digit || blank || part == DateParts::Year))
             parts[part] += c;

@@ -4,15 +4,14 @@
 #include <QProperty>
 #include <QVariant>
 
-// Dates as the hotel writes them. An invalid QDateTime is a missing date; all others are read and written in the
-// workstation's local time.
+// Dates in the server's formats and the workstation's local time. An invalid QDateTime means a missing date.
 //
-// Letters of a mask: YYYY YY year, MM M month, DD D day, EEEE EEE weekday, JJ J hour 0-23, HH hour 1-24, NN minute,
-// SS second, QQQ millisecond. Everything else is copied.
+// Letters of a mask: YYYY YY year, MM M month, DD D day, EEEE EEE weekday, JJ J hour 0-23, HH hour 1-24, NN minute, SS
+// second, QQQ millisecond. All other characters are copied.
 namespace DateUtils {
 
 extern QProperty<QDateTime> bizDate; // the hotel's business date
-extern QString bizDateStr;           // the same as the server wrote it
+extern QString bizDateStr;           // the server's text for it
 
 extern QString dateformat;
 extern QString weekformat;
@@ -25,22 +24,23 @@ inline constexpr QLatin1String MM_DD{"MM-DD"};
 inline constexpr QLatin1String YYMMDD_NO_SLASH{"YYMMDD"};
 inline constexpr QLatin1String HHMMSS_NO_SLASH{"JJNNSS"};
 
-// The server's clock when it last answered; it stands still between answers.
+// The server's time at its last reply. It doesn't advance between replies.
 QDateTime serverTime();
 void setLastTimestamp(qint64 milliseconds);
-// A moment of this workstation's clock, by the server's.
+// Converts a time of this workstation's clock to the server's.
 QDateTime toServerTime(const QDateTime &moment);
 QDateTime localTime();
 QDateTime today();
 QString currDateTimeString();
 
-// Of a date or a date text; anything else is none.
+// Accepts a date or its text; otherwise returns an invalid QDateTime.
 QDateTime toDate(const QVariant &value);
-// Takes the same. Without a mask: date and time.
+// Accepts the same as toDate(). The default mask is date and time.
 QString format(const QVariant &value, const QString &mask = {});
 QString format(const QDateTime &date, const QString &mask = {});
 QString formatDate(const QVariant &value);
-// May the year be left out? Who reads "12-31" thinks of the nearest one.
+// Whether the date is less than half a year away. It can then be displayed without its year, since readers assume that
+// "12-31" means the nearest one.
 bool canOmitYear(const QDateTime &date);
 QString formatTimestamp(qint64 milliseconds, const QString &mask = {});
 QString serverDateStr(const QString &mask = {});
@@ -48,12 +48,13 @@ QString convertFormat(const QString &text, const QString &fromMask, const QStrin
 QString getWeekNameOfDayNum(int sundayIsZero);
 QString getWeekNameOfDay(const QDateTime &date);
 
-// "2024-1-5", "2024/01/05 9:30", "2024-01-05 09:30:00"
+// Accepts "2024-1-5", "2024/01/05 9:30" and "2024-01-05 09:30:00".
 QDateTime parseDateString(const QString &text);
 QDateTime stringToDate(const QString &text, const QString &mask);
 QDateTime shortDate(const QDateTime &date, const QString &mask = QStringLiteral("YYYY-MM-DD"));
 
-// Days and weeks are calendar days, so a clock change doesn't move the hour; a fraction of a day is time.
+// Adding days or weeks keeps the time of day, even if the clocks change to summer time in between. Fractions of a day
+// are added as hours.
 QDateTime addSeconds(const QDateTime &date, double seconds);
 QDateTime addMinutes(const QDateTime &date, double minutes);
 QDateTime addHours(const QDateTime &date, double hours);
@@ -63,7 +64,7 @@ QDateTime cutDateTime(const QDateTime &date);
 QDateTime getFisrtDayOfMonth(const QDateTime &date);
 inline QDateTime utc0800(const QDateTime &date) { return date; }
 
-// 0 when either date is missing.
+// These return 0 if a date is missing.
 int dayDifference(const QDateTime &from, const QDateTime &to);
 double hourDifference(const QDateTime &from, const QDateTime &to);
 double minutesDifference(const QDateTime &from, const QDateTime &to);
@@ -76,14 +77,14 @@ bool datetimeEqual(const QDateTime &a, const QDateTime &b);
 bool lessEqual(const QDateTime &a, const QDateTime &b);
 QDateTime max(const QDateTime &a, const QDateTime &b);
 QDateTime min(const QDateTime &a, const QDateTime &b);
-// Takes dates and date texts; a missing first date is less than anything.
+// Accepts dates and date texts. Returns true if the first date is missing.
 bool less(const QVariant &a, const QVariant &b, bool byDay = true);
-// Periods that touch on one day overlap.
+// Whether the two periods have at least one day in common.
 bool isOverlaps(const QDateTime &start1, const QDateTime &end1, const QDateTime &start2, const QDateTime &end2);
 
 } // namespace DateUtils
 
-// Writes a value for a list or a grid; the options are up to the formatter.
+// Formats a value for a list or grid. The formatter defines the meaning of `options`.
 using IFormatUtils = std::function<QString(const QVariant &value, const QVariant &options)>;
 
 namespace DateFormatUtils {
@@ -91,6 +92,6 @@ QString format(const QVariant &value, const QVariant &mask = {});
 }
 
 namespace DateLabelFunctionFactory {
-// The text of a date column: the row's field with date and time.
+// Formats a field of each row as date and time.
 std::function<QString(const QVariant &row)> bind(const QByteArray &field);
 } // namespace DateLabelFunctionFactory

@@ -13,7 +13,7 @@ struct EntityInfo : BaseEntity
     Q_GADGET
     FIELD(Num, id)
     FIELD(Num, hotelGroupId)
-    FIELD(Num, hotelId) // 0 for what belongs to the group as a whole
+    FIELD(Num, hotelId) // 0 if the record belongs to the whole hotel group
 
     bool isNew() const { return !(id > 0); }
 };
@@ -26,7 +26,7 @@ struct OperationInfo : EntityInfo
     FIELD(QString, modifyUser, QStringLiteral(""))
     FIELD(QDateTime, modifyDatetime)
 
-    // As a form tells it: who, and when.
+    // These functions return the user and the time as one text, for display in a form.
     QString createdText() const;
     QString modifiedText() const;
 };
@@ -40,18 +40,18 @@ struct BaseDto : Record
     bool isNew() const { return !(id > 0); }
 };
 
-// One page of a list.
+// A page of a list.
 struct Container : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.vo")
     FIELD(int, totalRows)
-    FIELD(int, firstResult) // a row or a page number, as each method counts
+    FIELD(int, firstResult) // a row index or a page number, depending on the method
     FIELD(int, maxResults)
     FIELD(QVariantList, results)
 };
 
-// An answer whose result may be a CompressedResult.
+// A reply whose result may be a CompressedResult.
 struct ROResult : Record
 {
     Q_GADGET

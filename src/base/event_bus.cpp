@@ -12,7 +12,7 @@ struct Listener
     std::function<void(const void *payload)> handler;
 };
 
-// The listeners of an event that are still there.
+// Only returns listeners whose owners still exist.
 QList<Listener> &listeners(const char *type)
 {
     static QHash<QByteArray, QList<Listener>> all;
@@ -23,10 +23,10 @@ QList<Listener> &listeners(const char *type)
 
 } // namespace
 
-void EventLocator::add(const char *type, bool forEverybody, const QObject *owner, Handler handler)
+void EventLocator::add(const char *type, bool isBroadcast, const QObject *owner, Handler handler)
 {
-    if (auto &present = listeners(type); forEverybody || present.isEmpty())
-        present.append({owner, std::move(handler)});
+    if (auto &registered = listeners(type); isBroadcast || registered.isEmpty())
+        registered.append({owner, std::move(handler)});
 }
 
 void EventLocator::removeHandler(const char *type, const QObject *owner)
@@ -36,7 +36,7 @@ void EventLocator::removeHandler(const char *type, const QObject *owner)
 
 void EventLocator::call(const char *type, const void *payload)
 {
-    // A copy, since handlers may listen, remove and raise events themselves.
+    // Iterates over a copy, since handlers may add and remove listeners.
     for (const auto &listener : QList(listeners(type)))
         if (listener.owner)
             runCatchingErrors([&] { listener.handler(payload); });

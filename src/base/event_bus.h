@@ -3,16 +3,17 @@
 #include <QPointer>
 #include <functional>
 
-// An event by which parts of the program that don't know each other talk, with the types of what travels along:
+// An event and its payload types. Events connect parts of the program that don't depend on each other:
 //     inline constexpr CommonEvent<QString> MASTER_REFRESH{"master_refresh"};
 template <class... Payload>
 struct CommonEvent
 {
     const char *type;
-    bool isBroadcast = false; // news that any number of handlers may hear
+    bool isBroadcast = false; // allows any number of handlers
 };
 
-// The bus. Each event has one handler: the first, until its owner removes it or is gone. Others are ignored meanwhile.
+// An event that isn't a broadcast has only one handler. While it is registered, listen() ignores all others. A handler
+// is removed when its owner is destroyed.
 //     EventLocator::listen(EventTypes::MASTER_REFRESH, whileOpen(), [this](const QString &step) { refresh(step); });
 //     EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, "masterStep4");
 class EventLocator
@@ -33,7 +34,7 @@ public:
         removeHandler(event.type, owner);
     }
 
-    // Returns when the handler has finished. Without a handler nothing happens.
+    // Calls the handlers directly and returns when they have finished.
     template <class... P>
     static void dispatchEvent(const CommonEvent<P...> &event, const std::type_identity_t<P> &...payload)
     {
@@ -49,7 +50,7 @@ public:
 
 private:
     using Handler = std::function<void(const void *payload)>;
-    static void add(const char *type, bool forEverybody, const QObject *owner, Handler handler);
+    static void add(const char *type, bool isBroadcast, const QObject *owner, Handler handler);
     static void removeHandler(const char *type, const QObject *owner);
     static void call(const char *type, const void *payload);
     static bool hasHandler(const char *type);

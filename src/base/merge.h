@@ -2,29 +2,28 @@
 
 #include "base/record.h"
 
-// Texts are the same with and without a value, moments to the second.
+// Null and empty texts are equal. Times are compared to the second.
 bool sameValue(const RecordField &field, const void *a, const void *b);
 
-// Whose value counts where a colleague has changed what was typed in.
+// Which value wins if both the user and a colleague have changed a field.
 enum class Prefer { Mine, Theirs };
 
-// What was typed in a record, and what colleagues changed meanwhile: fields in which nothing was typed since it was
-// loaded follow what the hotel has now.
+// Three-way merge: a field that the user hasn't edited since `loaded` takes the server's current value.
 template <IsRecord T>
-void merge(T &typed, const T &loaded, const T &now, Prefer whose = Prefer::Mine)
+void merge(T &edited, const T &loaded, const T &current, Prefer prefer = Prefer::Mine)
 {
     for (const auto &field : RecordType::of<T>().fields)
-        if (sameValue(field, &typed, &loaded) || (whose == Prefer::Theirs && !sameValue(field, &now, &loaded)))
-            field.setValue(&typed, field.value(&now));
+        if (sameValue(field, &edited, &loaded) || (prefer == Prefer::Theirs && !sameValue(field, &current, &loaded)))
+            field.setValue(&edited, field.value(&current));
 }
 
-// Where both have changed the same and not alike, the record counts as received with what it was before: the user is
-// still to be asked.
+// Resets each field of `received` that both the server and the user have changed to different values. It gets the value
+// from `loaded`, so a later merge still recognizes the conflict until the user has resolved it.
 template <IsRecord T>
-void resetConflictingFields(T &received, const T &typed, const T &loaded)
+void resetConflictingFields(T &received, const T &edited, const T &loaded)
 {
     for (const auto &field : RecordType::of<T>().fields)
-        if (!sameValue(field, &typed, &loaded) && !sameValue(field, &received, &loaded) &&
-            !sameValue(field, &received, &typed))
+        if (!sameValue(field, &edited, &loaded) && !sameValue(field, &received, &loaded) &&
+            !sameValue(field, &received, &edited))
             field.setValue(&received, field.value(&loaded));
 }

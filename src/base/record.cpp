@@ -19,14 +19,13 @@ struct Registry
     QHash<int, const RecordType *> byPart;
 };
 
-// Never destroyed: static records may still be read while the program ends.
+// Never destroyed, since static records may still be read while the program exits.
 Registry &registry()
 {
     static auto *registry = new Registry;
     return *registry;
 }
 
-// Memory for one value of a type that is only known at run time.
 struct TemporaryValue
 {
     explicit TemporaryValue(QMetaType type)
@@ -144,7 +143,8 @@ const RecordType *RecordField::recordType() const { return RecordType::of(type);
 
 void RecordField::writeText(void *row, const QString &text) const
 {
-    // The generated setter keeps an empty text where a missing one is written, and the other way round.
+    // The setter that moc generates ignores a value that equals the current one, and a null QString equals an empty
+    // one. Writing another text first forces the change.
     static const QString other = QStringLiteral(" ");
     if (text.isEmpty())
         call(row, &other, QMetaObject::WriteProperty);
@@ -198,7 +198,7 @@ bool convertTo(const QMetaType &type, void *target, const QVariant &value)
         return take(type, target, value.constData());
     const auto *record = RecordType::of(type);
     const bool isList = RecordField::kindOf(type) == RecordField::List;
-    // Qt would take a text apart into its letters.
+    // Rejects texts, because Qt would convert them to a list of their characters.
     if ((isList || type == QMetaType::fromType<QVariantList>()) &&
         (value.typeId() == QMetaType::QString || value.typeId() == QMetaType::QByteArray))
         return false;

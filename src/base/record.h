@@ -5,7 +5,7 @@
 #include <QDateTime>
 #include <QVariant>
 
-// A record is a plain struct whose fields are declared, initialised and published in one line each:
+// A record is a plain struct. One line declares and initialises a field and makes it a property:
 //
 //     struct User : OperationInfo {
 //         Q_GADGET
@@ -16,8 +16,8 @@
 //         PART(Hotel, hotel)                  // a nested record that may be missing
 //     };
 //
-// Its source file includes the moc output ("moc_user.cpp") and names it once: RECORDS(User).
-// Everything generic (wire codec, text form, comparison, copying, tables, grids) reads RecordType.
+// Its source file includes the moc output ("moc_user.cpp") and contains RECORDS(User). All generic code (codecs,
+// comparison, copying, tables, grids) uses RecordType.
 #define FIELD(type, name, ...)                                                                                         \
     Q_PROPERTY(type name MEMBER name)                                                                                  \
 public:                                                                                                                \
@@ -37,8 +37,7 @@ struct Record
 
 class RecordType;
 
-// One field of a record type. Values are passed as untyped memory of the field's own type, so that codecs pay no
-// QVariant.
+// A field of a record type. Values are passed as pointers to memory of the field's type, which is faster than QVariant.
 struct RecordField
 {
     enum Kind : quint8 {
@@ -54,13 +53,13 @@ struct RecordField
         Nested,  // a record by value
         Part,    // std::optional of a record
         List,    // QList of records or values
-        Any      // QVariant, QVariantList, QVariantMap and whatever else a QVariant holds
+        Any      // QVariant, QVariantList, QVariantMap and all other types
     };
 
     QByteArray name;
     QMetaType type;
     Kind kind = Any;
-    // The type of the record in a Nested, Part or List field; none for a list of plain values.
+    // The record type of a Nested, Part or List field; nullptr for a list of plain values.
     const RecordType *recordType() const;
 
     static Kind kindOf(const QMetaType &type);
@@ -74,9 +73,9 @@ struct RecordField
             call(row, value, QMetaObject::WriteProperty);
     }
     void writeText(void *row, const QString &text) const;
-    // A Part reads as the record itself, or as nothing while it is missing.
+    // Returns the record in a Part, or an invalid QVariant if it is missing.
     QVariant value(const void *row) const;
-    // Converts where it can; answers whether the value was taken.
+    // Converts the value if necessary. Returns whether that succeeded.
     bool setValue(void *row, const QVariant &value) const;
 
 private:
@@ -84,24 +83,24 @@ private:
     void (*metacall)(QObject *, QMetaObject::Call, int, void **) = nullptr;
     int index = 0;
 
-    void call(const void *row, const void *value, QMetaObject::Call what) const
+    void call(const void *row, const void *value, QMetaObject::Call access) const
     {
         void *arguments[] = {const_cast<void *>(value), nullptr, nullptr, nullptr};
-        metacall(reinterpret_cast<QObject *>(const_cast<void *>(row)), what, index, arguments);
+        metacall(reinterpret_cast<QObject *>(const_cast<void *>(row)), access, index, arguments);
     }
 };
 
-// What is known of a record type: its name on the wire and its fields, the base's first.
+// Describes a record type: the class name under which it is sent to the server, and its fields, inherited ones first.
 class RecordType
 {
 public:
     QByteArray name;     // "User"
     QByteArray wireName; // "com.ostrel.entity.User"
     QMetaType type;
-    QMetaType listType; // QList of it
+    QMetaType listType; // QList of the record
     const QMetaObject *metaObject = nullptr;
     QList<RecordField> fields;
-    // How a list of it is used without knowing its type.
+    // Accesses a QList of the record without its static type.
     struct ListAccess
     {
         struct Rows
@@ -110,25 +109,25 @@ public:
             qsizetype count;
         };
         Rows (*rows)(const void *list) = nullptr;
-        void *(*resize)(void *list, qsizetype size) = nullptr; // answers where the first row is
+        void *(*resize)(void *list, qsizetype size) = nullptr; // returns the address of the first row
     } list;
-    // How the record inside a Part is reached without knowing its type.
+    // Accesses the record in a Part without its static type.
     struct PartAccess
     {
         QMetaType type;
-        const void *(*get)(const void *part) = nullptr; // none while the part is missing
+        const void *(*get)(const void *part) = nullptr; // returns nullptr if the part is missing
         void *(*emplace)(void *part) = nullptr;
     } part;
 
     const RecordField *field(QByteArrayView name) const;
-    // The text of a Q_CLASSINFO line, own or inherited; empty when there is none.
+    // Returns the value of a Q_CLASSINFO entry, which may be inherited, or an empty text if there is none.
     QByteArray classInfo(const char *key) const;
-    // Those that such a line names: Q_CLASSINFO("room", "rmtype,rmno")
+    // Returns the fields that are listed in an entry such as Q_CLASSINFO("room", "rmtype,rmno").
     QList<RecordField> fieldsInClassInfo(const char *key) const;
-    // Without those that it inherits.
+    // Returns the fields that aren't inherited.
     QList<RecordField> ownFields() const { return fields.sliced(metaObject->propertyOffset()); }
 
-    // A type that RECORDS names. What a record needs of Qt is made there, once, and not in each file that uses it.
+    // T must be listed in RECORDS. Its meta types are only instantiated there, not in every file that uses it.
     template <class T>
     static const RecordType &of()
     {
@@ -136,9 +135,10 @@ public:
         return type;
     }
     static const RecordType &of(const QMetaObject &meta);
-    // For a record, a list of records or a part; none for anything else.
+    // Accepts the type of a record, of a QList of records or of a std::optional record. Returns nullptr for other
+    // types.
     static const RecordType *of(const QMetaType &type);
-    // By the wire name or the plain class name; none for a type that nobody made known.
+    // Accepts the wire name or the class name. Returns nullptr for an unregistered type.
     static const RecordType *findByName(QByteArrayView name);
 
     template <class... T>
@@ -173,7 +173,7 @@ private:
 template <class T>
 concept IsRecord = std::is_base_of_v<Record, T>;
 
-// The type of a value; for records, lists of records and parts without the code that Qt would make in each file.
+// Looks up the meta types of records instead of instantiating Qt's code for them in every file.
 template <class T>
 struct TypeOf
 {
@@ -196,7 +196,7 @@ struct TypeOf<std::optional<T>>
     static QMetaType get() { return RecordType::of<T>().part.type; }
 };
 
-// Lists move records as plain memory, which spares most of the code that each list would need.
+// Allows QList to move records by copying their memory. This reduces the generated code.
 template <IsRecord T>
 inline constexpr bool qIsRelocatable<T> = true;
 
@@ -208,7 +208,7 @@ bool operator==(const T &a, const T &b)
     return equalRecords(RecordType::of<T>(), &a, &b);
 }
 
-// Copies the fields that both records have under one name; those that `from` lacks keep their value.
+// Copies all fields that exist in both record types. Other fields of `to` keep their value.
 void copyFields(const RecordType &fromType, const void *from, const RecordType &toType, void *to);
 
 template <IsRecord From, IsRecord To>
@@ -217,7 +217,7 @@ void copyFields(const From &from, To &to)
     copyFields(RecordType::of<From>(), &from, RecordType::of<To>(), &to);
 }
 
-// Numbers become 0, yes/no values false, everything else holds nothing.
+// Sets numbers to 0, flags to false and all other fields to null.
 void clearToNull(const RecordType &type, void *row);
 
 template <IsRecord T>
@@ -226,8 +226,9 @@ void clearToNull(T &row)
     clearToNull(RecordType::of<T>(), &row);
 }
 
-// The loose JSON that the server reads in message headers: names sorted without case, dates at UTC+8, nothing written
-// for missing values. Backslashes are left out of texts, since the server takes them as escapes.
+// Returns the record in the format that the server expects in message headers. It resembles JSON, but the field names
+// have no quotes. They are sorted, ignoring case. Dates are in UTC+8, and empty values are omitted. Backslashes are
+// removed, because the server would treat them as escape characters.
 QString toJson(const RecordType &type, const void *row);
 
 template <IsRecord T>
@@ -236,7 +237,8 @@ QString toJson(const T &row)
     return toJson(RecordType::of<T>(), &row);
 }
 
-// The field of a record or map by name; "masterBase.rmno" reaches into parts. Nothing when there is none.
+// Returns the value of a field of a record or map. The name "masterBase.rmno" means the field `rmno` of the nested
+// record `masterBase`. Returns an invalid QVariant if there is no such field.
 QVariant value(const QVariant &row, QByteArrayView name);
 
 template <IsRecord T>
@@ -245,16 +247,17 @@ QVariant value(const T &row, QByteArrayView name)
     return value(QVariant(TypeOf<T>::get(), &row), name);
 }
 
-// Puts a value into fresh memory of another type, converting where it can; answers whether that went.
+// Converts a value to `type` if necessary, and assigns it to the default-constructed object at `target`. Returns
+// whether that succeeded.
 bool convertTo(const QMetaType &type, void *target, const QVariant &value);
 
-// Changes a field of a record or map in place; answers whether the value was taken. A part that is missing is made as
-// soon as there is something to put into it.
+// Sets a field of a record or map, and returns whether that succeeded. If the field belongs to a nested record that is
+// missing, creates that record unless the value is empty.
 bool setValue(QVariant &row, QByteArrayView name, const QVariant &value);
 
-// The record as a map by field name, parts and lists included.
+// Converts a record to a map, including its parts and lists.
 QVariantMap toMap(const QVariant &record);
-// A record of type T from a map or another record with fields of the same names.
+// Accepts a map or another record with fields of the same names.
 QVariant toRecord(const RecordType &type, const QVariant &row);
 
 template <IsRecord T>

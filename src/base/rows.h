@@ -2,13 +2,12 @@
 
 #include "base/record.h"
 
-// A value as a user writes it: an id reads 100000 and never 1e+05.
+// Ids are stored as double. QVariant would convert such an id to "1e+05" instead of "100000".
 inline QString valueToText(const QVariant &value)
 {
     return value.typeId() == QMetaType::Double ? Num(value.toDouble()).toString() : value.toString();
 }
 
-// Records and rows without a type, as lists show them.
 template <IsRecord T>
 QVariantList toVariantRows(const QList<T> &records)
 {
@@ -19,25 +18,24 @@ QVariantList toVariantRows(const QList<T> &records)
     return rows;
 }
 
-// The same rows by an id that stands elsewhere in them.
+// Returns the rows as maps, in which "id" has the value of `field`.
 inline QVariantList withId(QVariantList rows, const char *field)
 {
     for (auto &row : rows) {
-        auto named = toMap(row);
-        named["id"] = value(row, field);
-        row = named;
+        auto map = toMap(row);
+        map["id"] = value(row, field);
+        row = map;
     }
     return rows;
 }
 
-// Those of a list for which the test holds.
 template <class List, class Test>
 QVariantList filterRows(const List &list, Test test)
 {
     QVariantList rows;
-    for (const auto &one : list)
-        if (test(one))
-            rows.append(QVariant::fromValue(one));
+    for (const auto &row : list)
+        if (test(row))
+            rows.append(QVariant::fromValue(row));
     return rows;
 }
 

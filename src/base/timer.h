@@ -4,11 +4,12 @@
 #include <functional>
 
 namespace TimerUtil {
-// The one-second tick behind all periodic work. It runs while the main window is open.
+// The timer for all periodic work. It ticks once a second while the main window is open.
 QTimer *timer();
 } // namespace TimerUtil
 
-// Work that is due every so many ticks. It counts while it is started, and keeps its count when it is stopped.
+// Runs `work` every `ticks` seconds. After stop(), start() continues the current interval instead of beginning a new
+// one.
 class PeriodicTask : public QObject
 {
 public:

@@ -7,59 +7,60 @@ static struct
     UserAction now;
     int last = 0;
     bool isHandlingInput = false;
-} hands;
+} state;
 
-// Runs when nothing else does.
+// Ends the current action as soon as the event loop is idle.
 static void endWhenIdle()
 {
-    static auto *rest = [] {
-        auto *timer = new QTimer; // as long as the program
+    static auto *idleTimer = [] {
+        auto *timer = new QTimer; // lives as long as the program
         timer->setSingleShot(true);
         QObject::connect(timer, &QTimer::timeout, [] {
-            hands.now = {};
-            hands.isHandlingInput = false;
+            state.now = {};
+            state.isHandlingInput = false;
         });
         return timer;
     }();
-    rest->start(0);
+    idleTimer->start(0);
 }
 
 void UserAction::begin()
 {
-    ++hands.last;
+    ++state.last;
     resume();
 }
 
 void UserAction::resume()
 {
-    hands.now.number = hands.last;
-    hands.isHandlingInput = true;
+    state.now.number = state.last;
+    state.isHandlingInput = true;
     endWhenIdle();
 }
 
-UserAction UserAction::current() { return hands.now; }
+UserAction UserAction::current() { return state.now; }
 
 UserAction UserAction::last()
 {
     UserAction last;
-    last.number = hands.last;
+    last.number = state.last;
     return last;
 }
 
-bool UserAction::isHandlingInput() { return hands.isHandlingInput; }
-bool UserAction::isLast() const { return number == hands.last; }
+bool UserAction::isHandlingInput() { return state.isHandlingInput; }
+bool UserAction::isLast() const { return number == state.last; }
 
-UserActionScope::UserActionScope(const UserAction &occasion)
-    : outer(std::exchange(hands.now, occasion))
-    , wasHandlingInput(std::exchange(hands.isHandlingInput, false))
+UserActionScope::UserActionScope(const UserAction &action)
+    : outer(std::exchange(state.now, action))
+    , wasHandlingInput(std::exchange(state.isHandlingInput, false))
 {}
 
-// What it has put off still follows from it.
+// Code that was deferred in this scope runs when the event loop is idle. It still belongs to the scope's action, unless
+// the outer action is newer.
 UserActionScope::~UserActionScope()
 {
-    hands.isHandlingInput = wasHandlingInput;
-    if (outer.isAfter(hands.now))
-        hands.now = outer;
+    state.isHandlingInput = wasHandlingInput;
+    if (outer.isAfter(state.now))
+        state.now = outer;
     else
         endWhenIdle();
 }

@@ -1,21 +1,23 @@
 #pragma once
 
-// The key or click of the user from which something follows: what it does at once, the answers to what that asks, and
-// what those ask. Nobody's hand stands behind a tick of the clock or a message from elsewhere.
+// Identifies the key press or click that has caused the running code to run, directly or through asynchronous replies.
+// Code that was started by a timer or an incoming message has no user action.
 class UserAction
 {
 public:
-    // The user has pressed a key or clicked. What that puts off until the program is at rest belongs to it, too.
+    // Must be called when the user presses a key or mouse button. All code that runs until the event loop is idle
+    // belongs to the new action.
     static void begin();
-    // And lets go, which is what presses a button.
+    // Must be called when the user releases the key or mouse button. Buttons only react then, and that code belongs to
+    // the same action.
     static void resume();
     static UserAction current();
-    // The last one, however long ago.
+    // The latest action, however long ago.
     static UserAction last();
-    // In the key or click itself, and not in an answer to it.
+    // Whether the running code is a direct result of the key press or click, not of a later reply.
     static bool isHandlingInput();
 
-    // Nothing was typed or clicked since.
+    // Returns false if the user has pressed a key or clicked since this action.
     bool isLast() const;
     bool isAfter(const UserAction &other) const { return number > other.number; }
 
@@ -24,12 +26,12 @@ private:
     int number = 0;
 };
 
-// What runs while one of these lives follows from that, however late:
-//     [occasion = UserAction::now()] { const Following answer(occasion); ... }
+// Assigns the code in its scope to an earlier action, for example in a timer's handler:
+//     [action = UserAction::current()] { const UserActionScope scope(action); ... }
 class UserActionScope
 {
 public:
-    explicit UserActionScope(const UserAction &occasion);
+    explicit UserActionScope(const UserAction &action);
     ~UserActionScope();
     UserActionScope(const UserActionScope &) = delete;
     UserActionScope &operator=(const UserActionScope &) = delete;

@@ -13,7 +13,8 @@ QString Num::toString() const { return isSet() ? shortest(number == 0 ? 0 : numb
 
 Money::Money(double amount)
 {
-    // Only near a half, where the binary form may lie on the wrong side, and for huge amounts do the decimals decide.
+    // 1.005 is stored as 1.00499..., which would be rounded down. Amounts close to half a cent, and huge ones, are
+    // therefore rounded by their decimal digits.
     const double scaled = amount * 100, whole = std::nearbyint(scaled);
     if (std::abs(scaled) < 1e12 && std::abs(scaled - whole) < 0.49)
         count = qint64(whole);
@@ -85,7 +86,7 @@ void registerValueConverters()
         QMetaType::registerConverter<double, Num>([](double d) { return Num(d); });
         QMetaType::registerConverter<int, Num>([](int i) { return Num(i); });
         QMetaType::registerConverter<qint64, Num>([](qint64 i) { return Num(double(i)); });
-        // The fields of some forms hold a number as text, such as the id of a company.
+        // Some forms store a number as text, such as a company's id.
         QMetaType::registerConverter<QString, Num>([](const QString &text) {
             bool isNumber;
             const double number = text.toDouble(&isNumber);

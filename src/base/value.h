@@ -19,7 +19,7 @@ public:
     constexpr double toDouble() const { return number; }
     constexpr double orZero() const { return isSet() ? number : 0; }
     qint64 toId() const { return isSet() ? std::llround(number) : 0; }
-    // The shortest decimal form, never with an exponent; empty while unset.
+    // The shortest decimal form without an exponent; empty if unset.
     QString toString() const;
 
     friend constexpr bool operator==(Num a, Num b) { return a.number == b.number || (!a.isSet() && !b.isSet()); }
@@ -29,8 +29,8 @@ private:
     double number = std::numeric_limits<double>::quiet_NaN();
 };
 
-// An amount of money in whole cents. A real number is rounded as it reads in decimals, halves away from zero.
-// Arithmetic takes an unset amount as zero.
+// An amount of money in whole cents. A double is rounded as it is displayed: 1.005 becomes 1.01, and -1.005 becomes
+// -1.01. An unset amount counts as zero in calculations.
 class Money
 {
 public:
@@ -46,7 +46,7 @@ public:
     constexpr bool isSet() const { return count != unset; }
     constexpr qint64 cents() const { return isSet() ? count : 0; }
     double toDouble() const { return isSet() ? double(count) / 100 : std::numeric_limits<double>::quiet_NaN(); }
-    // "1234.50"; empty while unset.
+    // "1234.50"; empty if unset.
     QString toString() const;
 
     friend constexpr bool operator==(Money a, Money b) = default;
@@ -62,7 +62,8 @@ private:
     qint64 count = unset;
 };
 
-// How many of a thing, rounded as money is, and never taken for an amount of it.
+// A quantity with two decimals, rounded like Money. It has its own type, so that it can't be added to an amount of
+// money by mistake.
 class Quantity
 {
 public:
@@ -86,9 +87,9 @@ private:
     Money hundredths;
 };
 
-// A decimal text scaled by 10^places and rounded, halves away from zero. Nothing when the text is no number or too
-// large.
+// Converts "12.345" and 2 places to 1235: the number times 10^places, rounded half away from zero. Returns nullopt if
+// the text isn't a number or the result is too large.
 std::optional<qint64> parseScaledDecimal(QStringView text, int places);
 
-// Makes Num, Money and Quantity convertible inside QVariant; called once by the reflection of records.
+// Registers the conversions of Num, Money and Quantity in QVariant.
 void registerValueConverters();

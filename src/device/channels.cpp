@@ -14,7 +14,7 @@ const struct
 {
     QLatin1String channel, setting;
     const QString &defaultAddress;
-    QStringView localMachineValue = u"WACKY"; // as a setting it means this machine
+    QStringView localMachineValue = u"WACKY"; // a setting with this value stands for this machine
 } channels[] = {
     {SCAN, QLatin1String("fserver_scan"), LoadConfig::cardserver},
     {PRINT, QLatin1String("fserver_print"), LoadConfig::printserver},

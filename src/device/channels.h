@@ -2,7 +2,8 @@
 
 #include <QString>
 
-// The devices of a workstation. Each has a channel of the device gateway, with an address of its own.
+// The devices of the workstation are connected to a device gateway. It has a numbered channel for each device. A device
+// may also have a gateway of its own, at another address.
 namespace IntSocketUtil {
 
 inline constexpr QLatin1String SCAN{"101"};     // identity documents
@@ -16,14 +17,14 @@ inline constexpr QLatin1String WACOM = FUZHU;
 inline constexpr QLatin1String PADSIGN{"213"};                              // signing tablet
 inline constexpr QLatin1String POS301{"301"}, POS302{"302"}, POS303{"303"}; // card terminals
 
-// Host and port, as the channel's messages name them.
 struct Address
 {
     bool operator==(const Address &) const = default;
-    QString host; // empty: none is set
+    QString host; // empty if not set
     quint16 port = 20189;
 };
-// The workstation's own setting, else the hotel's, else what the program is shipped with.
+// Returns the address from the settings of the workstation. If it isn't set there, returns the hotel's setting or the
+// default.
 Address address(const QString &channel);
 
 } // namespace IntSocketUtil

@@ -49,19 +49,20 @@ QString json(QVariantMap parameters)
 
 } // namespace
 
-DeviceCommand printReport(const CommandOrigin &at, const ReportDocument &report)
+DeviceCommand printReport(const CommandOrigin &origin, const ReportDocument &report)
 {
     return {PRINT,
-            {"1", at.hotelGroupId.toString(), at.hotelId.toString(), at.workStationId.toString(), at.userCode,
-             report.code, report.listMetaCode, report.filterSql, json(report.parameters), RemoteConn::endpoint()}};
+            {"1", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
+             origin.userCode, report.code, report.listMetaCode, report.filterSql, json(report.parameters),
+             RemoteConn::endpoint()}};
 }
 
-DeviceCommand printBill(const CommandOrigin &at, const ReportDocument &bill, int copies)
+DeviceCommand printBill(const CommandOrigin &origin, const ReportDocument &bill, int copies)
 {
     return {PRINT,
-            {"2", at.hotelGroupId.toString(), at.hotelId.toString(), at.workStationId.toString(), at.workStationCode,
-             at.userCode, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, json(bill.parameters),
-             bill.language, QString::number(copies), RemoteConn::endpoint()}};
+            {"2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
+             origin.workStationCode, origin.userCode, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql,
+             json(bill.parameters), bill.language, QString::number(copies), RemoteConn::endpoint()}};
 }
 
 DeviceCommand printFile(const QByteArray &file) { return {PRINT, {"3", base64(file)}}; }
@@ -87,7 +88,7 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
 {
     if (operation == u"5")
         return {MEMCARD, {operation, data, text}};
-    // Serial port, its speed, the block on the card and the key to it.
+    // Serial port, baud rate, block on the card, and its key.
     const auto key = SysOptionUtil::interfaceSetting("membercard_key", "A37C05D9E2B4");
     QStringList fields{operation, "1", "115200", "4", key};
     if (!data.isEmpty())
@@ -122,21 +123,22 @@ DeviceCommand directDoorCard(const QString &operation, const DoorCardJob &card)
     return command;
 }
 
-DeviceCommand ipdaSignature(const CommandOrigin &at, const ReportDocument &bill)
+DeviceCommand ipdaSignature(const CommandOrigin &origin, const ReportDocument &bill)
 {
     const auto setting = [](const char *item) { return SysOptionUtil::interfaceSetting(item, "config"); };
     return {PADSIGN,
-            {at.userCode, bill.dataId, at.workStationId.toString(), bill.code, bill.listMetaCode, bill.filterSql,
-             bill.language, json(bill.parameters), RemoteConn::endpoint(), RemoteConn::context() + "fileupload",
-             at.hotelGroupId.toString(), at.hotelId.toString(), setting("ipadSignature_close"),
-             setting("ipadSignature_page"), setting("signature_size"), "Mivo"}};
+            {origin.userCode, bill.dataId, origin.workStationId.toString(), bill.code, bill.listMetaCode,
+             bill.filterSql, bill.language, json(bill.parameters), RemoteConn::endpoint(),
+             RemoteConn::context() + "fileupload", origin.hotelGroupId.toString(), origin.hotelId.toString(),
+             setting("ipadSignature_close"), setting("ipadSignature_page"), setting("signature_size"), "Mivo"}};
 }
 
-DeviceCommand wacomSignature(const QString &operation, const CommandOrigin &at, const QString &path)
+DeviceCommand wacomSignature(const QString &operation, const CommandOrigin &origin, const QString &path)
 {
     return {WACOM,
-            {operation, "2", at.hotelGroupId.toString(), at.hotelId.toString(), at.workStationId.toString(),
-             at.workStationCode, at.userCode, "", "", "", "", json({}), "", RemoteConn::endpoint(), "", path, "T"},
+            {operation, "2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
+             origin.workStationCode, origin.userCode, "", "", "", "", json({}), "", RemoteConn::endpoint(), "", path,
+             "T"},
             operation == u"10"};
 }
 

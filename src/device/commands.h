@@ -6,33 +6,32 @@
 #include <QDateTime>
 #include <QVariant>
 
-// Where a command comes from: the hotel, the workstation and its user.
 struct CommandOrigin
 {
     Num hotelGroupId, hotelId, workStationId;
     QString workStationCode, userCode;
 };
 
-// A bill or report that the hotel's server lays out.
+// A bill or report. The server creates the document from this data.
 struct ReportDocument
 {
     QString code;
-    QString dataId{}; // the record it is about
+    QString dataId{}; // the id of the record that the document shows
     QString listMetaCode{}, filterSql{};
     QVariantMap parameters{};
     QString language{};
-    QString name{}; // for the user
+    QString name{}; // for messages to the user
 };
 
 struct DoorCardJob
 {
-    QString rmno{}, lockNo{}, cardType{}; // "true": a new card, else a copy
+    QString rmno{}, lockNo{}, cardType{}; // cardType "true" creates a new card, any other value a copy
     QDateTime arr{}, dep{};
     QString name{}, lotno{}, building{}, floor{}, accnt{}, vyRsvNo{};
-    QString extFlag{}; // of the lock, for an encoder that is reached directly
+    QString extFlag{}; // the lock's flag, only for an encoder that is connected without the device gateway
 };
 
-// A card that belongs to no stay.
+// A door card that isn't for a guest.
 struct SpecialCard
 {
     QString kind; // "2" manager, "3" time, "4" setting
@@ -48,32 +47,33 @@ struct PoliceReport
 
 namespace IntSocketUtil {
 
-DeviceCommand printReport(const CommandOrigin &place, const ReportDocument &report);
-DeviceCommand printBill(const CommandOrigin &place, const ReportDocument &bill, int copies = 1);
+DeviceCommand printReport(const CommandOrigin &origin, const ReportDocument &report);
+DeviceCommand printBill(const CommandOrigin &origin, const ReportDocument &bill, int copies = 1);
 DeviceCommand printFile(const QByteArray &file);
 DeviceCommand printFile2(const QString &text, int number, const QByteArray &file);
 
 DeviceCommand scanIdCard(const QString &command = QStringLiteral("E"), int number = 10); // reads the document
 DeviceCommand scanIdCardPic(const QString &idNo, const QString &command = QStringLiteral("F"));
-DeviceCommand scanPolice(const QString &command = QStringLiteral("M"), int number = 10); // who is registered there
+DeviceCommand scanPolice(const QString &command = QStringLiteral("M"), int number = 10); // reads the registered guests
 DeviceCommand policeInfo(const PoliceReport &report);
 
-// "3" writes the data, "4" reads, "5" prints data and text on a visual card.
+// Operations: "3" writes data, "4" reads it, "5" prints data and text on a visual card.
 DeviceCommand memCard(const QString &operation, const QString &data = {}, const QString &text = {});
-// "10" or "40" writes a card, "20" reads the one on the encoder, "30" cancels it.
+// Operations: "10" and "40" write a card, "20" reads the card on the encoder, "30" cancels it.
 DeviceCommand doorCard(const QString &operation, const DoorCardJob &card = {},
                        const std::optional<SpecialCard> &special = {});
-// The same to an encoder that is reached without the gateway. It may be told which card is cancelled.
+// Like doorCard(), but for an encoder that is connected without the device gateway. With operation "30", `card` can
+// also name the room and the lock whose card is cancelled.
 DeviceCommand directDoorCard(const QString &operation, const DoorCardJob &card = {});
 
-DeviceCommand ipdaSignature(const CommandOrigin &place, const ReportDocument &bill);
-// The pad captures a signature ("10"), shows the signed document ("20") or closes it ("30"). It is shown a file of the
-// folder that it shares with this program.
-DeviceCommand wacomSignature(const QString &operation, const CommandOrigin &place, const QString &path = {});
-DeviceCommand helper(const QString &operation); // "10" hands the guest's screen over
+DeviceCommand ipdaSignature(const CommandOrigin &origin, const ReportDocument &bill);
+// Operations: "10" captures a signature, "20" shows the signed document, "30" closes it. `path` is the document, in a
+// folder that the signature pad can read.
+DeviceCommand wacomSignature(const QString &operation, const CommandOrigin &origin, const QString &path = {});
+DeviceCommand helper(const QString &operation); // "10" shows this program on the guest's screen
 
 DeviceCommand bursarOut(int number, const QStringList &texts);
-// These two go out as they are.
+// In these two functions, a text may already contain several fields, separated by "|".
 DeviceCommand bursarOut1(const QStringList &fields);
 DeviceCommand posSend(QLatin1String channel, const QString &text);
 

@@ -10,36 +10,36 @@
 
 using namespace std::chrono;
 
-// Everybody who holds a device, the newest last.
+// Unsolicited messages of a device go to its newest channel, which is the last one here.
 static QList<DeviceChannel *> openChannels;
 
-// The devices share one gateway, which takes one command a second.
+// All devices share a gateway that accepts one command per second.
 static steady_clock::time_point lastSent, nextSendSlot;
 
-// How long to wait for a turn that is then kept free.
+// Reserves the next free time for a command, and returns how long to wait for it.
 static milliseconds reserveSendSlot()
 {
     const auto now = steady_clock::now();
-    const auto mine = std::max(now, nextSendSlot);
-    nextSendSlot = mine + DeviceChannel::commandInterval;
-    return ceil<milliseconds>(mine - now);
+    const auto slot = std::max(now, nextSendSlot);
+    nextSendSlot = slot + DeviceChannel::commandInterval;
+    return ceil<milliseconds>(slot - now);
 }
 
 bool IntSocketUtil::checkOrders(const QStringList &fields)
 {
-    const bool fine = fields.filter(QStringLiteral("|")).isEmpty();
-    if (!fine)
+    const bool isValid = fields.filter(QStringLiteral("|")).isEmpty();
+    if (!isValid)
         EventLocator::dispatchEvent(COMMAND_REFUSED, Language::text("kestrin_order_check"));
-    return fine;
+    return isValid;
 }
 
 DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered, ErrorHandler failed,
-                             const std::optional<IntSocketUtil::Address> &place)
+                             const std::optional<IntSocketUtil::Address> &fixedAddress)
     : QObject(owner)
     , channel(channel)
     , replyHandler(std::move(answered))
     , errorHandler(std::move(failed))
-    , fixedAddress(place)
+    , fixedAddress(fixedAddress)
 {
     openChannels += this;
     sendTimer.setSingleShot(true);
@@ -62,19 +62,19 @@ void DeviceChannel::disconnectFromGateway()
 {
     if (!socket)
         return;
-    auto *leaving = std::exchange(socket, nullptr);
-    leaving->disconnect(this);
-    if (fixedAddress || leaving->state() != QTcpSocket::ConnectedState)
-        return leaving->deleteLater();
-    leaving->write(encodeFrame(QStringLiteral("close")));
-    leaving->flush();
+    auto *closing = std::exchange(socket, nullptr);
+    closing->disconnect(this);
+    if (fixedAddress || closing->state() != QTcpSocket::ConnectedState)
+        return closing->deleteLater();
+    closing->write(encodeFrame(QStringLiteral("close")));
+    closing->flush();
     if (!QCoreApplication::instance())
         return;
-    // What has left is still to be done, so the gateway ends the connection.
-    leaving->setParent(QCoreApplication::instance());
-    connect(leaving, &QTcpSocket::readyRead, leaving, [leaving] { leaving->readAll(); });
-    connect(leaving, &QTcpSocket::disconnected, leaving, &QObject::deleteLater);
-    QTimer::singleShot(connectTimeout, leaving, &QObject::deleteLater);
+    // The gateway may still be processing commands. It closes the connection itself when it has finished.
+    closing->setParent(QCoreApplication::instance());
+    connect(closing, &QTcpSocket::readyRead, closing, [closing] { closing->readAll(); });
+    connect(closing, &QTcpSocket::disconnected, closing, &QObject::deleteLater);
+    QTimer::singleShot(connectTimeout, closing, &QObject::deleteLater);
 }
 
 bool DeviceChannel::send(const DeviceCommand &command, std::function<void()> sent)
@@ -102,22 +102,23 @@ void DeviceChannel::work()
 {
     if (queue.isEmpty())
         return;
-    // The settings or the hotel may have changed since the last command.
+    // Reconnects if the device has a new address, because the user has changed the settings or selected another hotel.
     if (socket && connectedAddress != address()) {
-        auto waiting = std::exchange(queue, {});
+        auto pending = std::exchange(queue, {});
         disconnectFromGateway();
         if (pendingReplies > 0)
             reportFailure(Language::text("intsocket_closed"));
-        waiting.append(queue);
-        queue = waiting;
+        pending.append(queue);
+        queue = pending;
     }
     if (!socket) {
         connectToGateway();
         return;
     }
-    // The turn before this one may have come late.
-    if (const auto early = lastSent + commandInterval - steady_clock::now(); early.count() > 0) {
-        sendTimer.start(ceil<milliseconds>(early));
+    // Waits longer if the previous command was sent later than planned, because the gateway needs a second between two
+    // commands.
+    if (const auto remaining = lastSent + commandInterval - steady_clock::now(); remaining.count() > 0) {
+        sendTimer.start(ceil<milliseconds>(remaining));
         return;
     }
     lastSent = steady_clock::now();
@@ -127,7 +128,7 @@ void DeviceChannel::work()
     socket->flush();
     attempts = 0;
     pendingReplies += command.expectsReply;
-    // No operation is longer; what else a command begins with may be a secret.
+    // Logs only the operation, which has at most two characters. The rest may be secret.
     log(QStringLiteral("sent %1, length %2").arg(command.fields.value(0).left(2)).arg(text.size()));
     scheduleNextCommand();
     if (sent)
@@ -178,7 +179,7 @@ void DeviceChannel::readReplies()
             for (auto *holder : std::as_const(openChannels))
                 if (holder->channel == channel)
                     receiver = holder;
-        // The receiver may end with what it hears.
+        // Copies the handler, because it may destroy its object.
         if (const auto answered = receiver->replyHandler)
             runCatchingErrors([&] { answered(reply); });
         if (!self)

@@ -10,7 +10,7 @@
 #include <QTcpSocket>
 #include <QTimer>
 
-// What a device is asked to do. Its texts are joined by "|", so none may hold one.
+// A command to a device. Its fields are sent in one line, separated by "|", so they must not contain this character.
 struct DeviceCommand
 {
     QLatin1String channel;
@@ -19,25 +19,26 @@ struct DeviceCommand
 };
 
 namespace IntSocketUtil {
-// Raised with a text for the user.
+// Emitted when a command is rejected, with an error text for the user.
 inline constexpr CommonEvent<QString> COMMAND_REFUSED{"kestrin_order_check"};
-// Answers false, and tells the user, when a field holds "|".
+// If a field contains "|", informs the user and returns false.
 bool checkOrders(const QStringList &fields);
 } // namespace IntSocketUtil
 
-// "206|SUCCESS|20|0101|...": the channel, how it went, and what the device has to say.
+// "206|SUCCESS|20|0101|...": the channel, the status and the device's data.
 struct DeviceReply
 {
     QString text;
 
     QString field(int i) const { return text.section(u'|', i, i); }
     bool isSuccess() const { return field(1) == u"SUCCESS"; }
-    // All after the status: the device's message where it failed.
+    // Everything after the status. For a failed command, this is the error text.
     QString message() const { return text.section(u'|', 2); }
 };
 
-// Somebody's hold on a device, for as long as it lives. Its commands leave in their order, each once at most, over a
-// connection of their own; replies come back to it, and whatever a device sends unasked goes to the newest holder.
+// A connection to a device for the lifetime of this object. Commands are sent in order, each at most once. A reply goes
+// to the DeviceChannel that has sent the command. Messages that the device sends on its own go to the newest
+// DeviceChannel for this device.
 //     encoder = new DeviceChannel(IntSocketUtil::DOORCARD, whileOpen(),
 //                                 [this](const DeviceReply &reply) { show(reply); },
 //                                 [this](const QString &error) { TheAlert::show(error); });
@@ -48,22 +49,23 @@ class DeviceChannel : public QObject
 
 public:
     using ReplyHandler = std::function<void(const DeviceReply &)>;
-    // Heard once when the gateway can't be reached or breaks off; what was still to be done is dropped then.
+    // Called once if the connection fails. Pending commands are dropped.
     using ErrorHandler = std::function<void(const QString &error)>;
 
-    // A device that stands at an address of its own is reached without the gateway.
+    // `fixedAddress` is the address of a device that is connected without the gateway.
     DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered, ErrorHandler failed = {},
-                  const std::optional<IntSocketUtil::Address> &place = {});
-    // Says goodbye to the gateway. Commands that haven't left are dropped.
+                  const std::optional<IntSocketUtil::Address> &fixedAddress = {});
+    // Drops all commands that haven't been sent yet.
     ~DeviceChannel() override;
 
-    // Answers false when the command is refused. `sent` runs when it has left.
+    // Returns false if the command is rejected. `sent` is called after sending it.
     bool send(const DeviceCommand &command, std::function<void()> sent = {});
 
-    // Hears only what comes over its own connection.
+    // After this call, the object no longer receives messages that the device sends on the connection of another
+    // DeviceChannel.
     void ignoreUnsolicitedReplies();
 
-    // Between two commands, over all devices, and between two attempts to connect.
+    // The minimum time between two commands to any devices, and between two attempts to connect.
     static inline std::chrono::milliseconds commandInterval{1000};
     static inline std::chrono::milliseconds connectTimeout{5000};
 
@@ -91,10 +93,10 @@ private:
     QTcpSocket *socket = nullptr;
     IntSocketUtil::Address connectedAddress;
     FrameReader reader;
-    UserAction lastSendAction; // the last command
-    QTimer sendTimer;          // until the next command may leave, or the next attempt to connect
+    UserAction lastSendAction; // the user action that sent the last command
+    QTimer sendTimer;          // until the next command or connection attempt
     QTimer connectTimer;       // while connecting
-    QString gatewayName;       // of the gateway, in messages
+    QString gatewayName;       // for error messages
     int attempts = 0;
     int pendingReplies = 0;
 };

@@ -2,38 +2,38 @@
 
 bool DeviceRequest::send(QObject *owner) const
 {
-    auto *errand = new QObject(owner);
-    const auto isOver = std::make_shared<bool>(false), hasLeft = std::make_shared<bool>(false);
-    const auto end = [=] {
-        errand->deleteLater();
-        return !std::exchange(*isOver, true);
+    auto *context = new QObject(owner);
+    const auto isFinished = std::make_shared<bool>(false), isSent = std::make_shared<bool>(false);
+    const auto finish = [=] {
+        context->deleteLater();
+        return !std::exchange(*isFinished, true);
     };
     auto *channel = new DeviceChannel(
-        command.channel, errand,
+        command.channel, context,
         [=, answered = replyHandler](const DeviceReply &reply) {
-            if (end())
+            if (finish())
                 answered(reply);
         },
         [=, failed = errorHandler, lost = connectionLossHandler](const QString &error) {
-            if (!end())
+            if (!finish())
                 return;
-            if (*hasLeft && lost)
+            if (*isSent && lost)
                 lost();
             else if (failed)
                 failed(error);
         },
         fixedAddress);
     channel->ignoreUnsolicitedReplies();
-    const auto sent = [=, patience = timeout, silent = timeoutHandler] {
-        *hasLeft = true;
-        QTimer::singleShot(patience, errand, [=] {
-            QTimer::singleShot(lateReplyTimeout, errand, &QObject::deleteLater);
-            if (!*isOver && silent)
-                silent();
+    const auto sent = [=, delay = timeout, timedOut = timeoutHandler] {
+        *isSent = true;
+        QTimer::singleShot(delay, context, [=] {
+            QTimer::singleShot(lateReplyTimeout, context, &QObject::deleteLater);
+            if (!*isFinished && timedOut)
+                timedOut();
         });
     };
     if (channel->send(command, sent))
         return true;
-    end();
+    finish();
     return false;
 }

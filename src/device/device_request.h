@@ -2,21 +2,24 @@
 
 #include "device/device_channel.h"
 
-// A single command over a connection of its own. No answer is taken for another one's, whatever stays away, and a
-// device that repeats itself is heard once.
+// Sends a single command over its own connection, so that its reply can't be mistaken for that to another command. Only
+// the first reply is handled.
 //
-//     DeviceRequest{.command = IntSocketUtil::printFile(file), .answered = printed, .failed = notPrinted}.begin(qApp);
+//     const DeviceRequest request{.command = IntSocketUtil::printFile(file), .replyHandler = printed};
+//     request.send(qApp);
 struct DeviceRequest
 {
     DeviceCommand command;
     DeviceChannel::ReplyHandler replyHandler;
     DeviceChannel::ErrorHandler errorHandler{};
     std::chrono::milliseconds timeout{30000};
-    std::function<void()> timeoutHandler{};        // once nothing was heard for so long; the answer may still come
-    std::function<void()> connectionLossHandler{}; // the connection, after the command had left; `failed` by default
+    // Called if there is no reply in time. A later reply still calls replyHandler.
+    std::function<void()> timeoutHandler{};
+    // Called if the connection breaks after sending. If not set, errorHandler is called.
+    std::function<void()> connectionLossHandler{};
     std::optional<IntSocketUtil::Address> fixedAddress{};
 
-    // The errand ends with its owner at the latest. False when the command is refused.
+    // The request is cancelled if its owner is destroyed. Returns false if the command is rejected.
     bool send(QObject *owner) const;
 
     static inline std::chrono::milliseconds lateReplyTimeout{600000};

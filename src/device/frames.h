@@ -2,17 +2,17 @@
 
 #include <QStringDecoder>
 
-// What travels between the program and the device gateway: "C", the length, ":" and a text of that length, in UTF-8.
-// The length counts UTF-16 units, as QString::size() does.
+// The format of the device gateway: "C", the length, ":" and the text in UTF-8. The length counts UTF-16 units, as
+// QString::size() does.
 QByteArray encodeFrame(const QString &text);
 
-// Cuts what arrives on one connection into texts. Pieces may end anywhere, also within a character.
+// Splits received data into messages. The data may arrive in pieces that end anywhere, even within a character.
 class FrameReader
 {
 public:
-    // The texts that are complete now.
+    // Returns all complete messages.
     QStringList read(const QByteArray &bytes);
-    // What arrives begins no text, or one longer than any device has to say, and more of it would only fill the memory.
+    // Whether the data has no header, or announces a message that is longer than any device sends.
     bool hasInvalidData() const { return isTooLong || (awaitsHeader && buffer.size() > 10'000); }
 
 private:

@@ -84,16 +84,16 @@ void PoliceReportQueue::rejectCurrent(const QString &error)
     Q_EMIT rejected(report, error);
 }
 
-void PoliceReportQueue::finishCurrent(bool hasLeft)
+void PoliceReportQueue::finishCurrent(bool isSent)
 {
     errorReplyTimer.stop();
     isSending = false;
-    isFailureReported = isFailureReported && !hasLeft;
+    isFailureReported = isFailureReported && !isSent;
     const auto finished = reports.dequeue();
-    if (hasLeft)
+    if (isSent)
         Q_EMIT sent(finished.report);
     sendNext();
-    finished.done(hasLeft);
+    finished.done(isSent);
 }
 
 void PoliceReportQueue::clear()

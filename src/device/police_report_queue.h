@@ -4,8 +4,8 @@
 
 #include "base/callback.h"
 
-// Reports to the police, whichever screen they come from. They leave one after the other; while the police system can't
-// be reached they wait here, and are tried again every minute.
+// Sends the reports of all screens to the police registration system, one after the other. If the system can't be
+// reached, tries again every minute.
 class PoliceReportQueue : public QObject
 {
     Q_OBJECT
@@ -13,22 +13,24 @@ class PoliceReportQueue : public QObject
 public:
     static PoliceReportQueue *instance();
 
-    // `done` hears whether the report has left: the guest counts as reported from then on, not before. Give it an owner
-    // that outlives the screen. Answers false when the report is refused at once.
+    // `done` is called with true when the report has been sent. The guest must not be marked as reported before. Since
+    // this can take longer than the screen is open, the owner of `done` must outlive the screen. Returns false if the
+    // report is invalid.
     bool add(const PoliceReport &report, const Callback<bool> &done = {});
-    // A stay that is saved again asks for the same report once more while that still waits.
+    // Whether the same report is already queued. This happens when the user saves a stay twice.
     bool isPending(const PoliceReport &report) const;
-    // Drops what waits; the one that has left is past recall.
+    // Drops all reports, except for the one that has been sent and whose reply may still arrive.
     void clear();
     int pendingCount() const { return int(reports.size()); }
 
     static inline std::chrono::milliseconds retryInterval{60000};
 
 Q_SIGNALS:
-    // Once, until a report leaves again.
+    // The police system can't be reached. Emitted only for the first failure, until a report has been sent
+    // successfully.
     void failed(const QString &error);
     void sent(const PoliceReport &report);
-    // This one went wrong on its way. It may have arrived, so it isn't tried again.
+    // The report was sent but failed. It may have arrived, so it isn't sent again.
     void rejected(const PoliceReport &report, const QString &error);
 
 private:
@@ -42,11 +44,11 @@ private:
     void handleReply(const DeviceReply &reply);
     void handleUnreachable(const QString &error);
     void rejectCurrent(const QString &error);
-    void finishCurrent(bool hasLeft);
+    void finishCurrent(bool isSent);
 
     QQueue<QueuedReport> reports;
     std::unique_ptr<DeviceChannel> channel;
-    QTimer errorReplyTimer; // while the gateway may still say that the report went wrong
+    QTimer errorReplyTimer; // if it ends without an error from the gateway, the report counts as sent
     QTimer retryTimer;
     bool isSending = false;
     bool isFailureReported = false;

@@ -7,7 +7,7 @@ namespace MasterUtil {
 
 namespace {
 
-// What follows a mark such as "TEXT:" in a reply that went well.
+// Returns the text after a mark such as "TEXT:" in a successful reply.
 std::optional<QString> textAfterMark(const DeviceReply &reply, const QString &mark)
 {
     const auto rest = reply.message();
@@ -15,7 +15,7 @@ std::optional<QString> textAfterMark(const DeviceReply &reply, const QString &ma
     return reply.isSuccess() && start >= 0 ? std::optional(rest.mid(start + mark.size())) : std::nullopt;
 }
 
-// Devices write Chinese whatever the program's language is. A name that is the text wins over one that holds it.
+// Devices always send Chinese descriptions. An exact match takes precedence over a description that contains the text.
 template <class T>
 QString findCodeByDescription(const QList<T> &codes, const QString &text, const QString &fallback)
 {
@@ -35,7 +35,7 @@ QString raceCode(QString text)
     return findCodeByDescription(LocalDBUtil::getCodeBaseByParentCode("race"), text, "HA");
 }
 
-// "1990-05-17 " or "1990年05月17日"; else the one in a national identity number.
+// Accepts "1990-05-17 " and "1990年05月17日". Otherwise uses the date in a Chinese ID number.
 QString birthDigits(const QString &text, const QString &idNo)
 {
     return text.size() == 11   ? text.mid(0, 4) + text.mid(5, 2) + text.mid(8, 2)

@@ -4,7 +4,7 @@
 
 #include <QDate>
 
-// A guest as an identity document or the police registration system knows them.
+// A guest's data from an identity document or the police registration system.
 struct ScannedGuest
 {
     QString name;
@@ -12,19 +12,20 @@ struct ScannedGuest
     QString race, address, idNo, country, idType;
     QString division; // the region that issued a national identity card
     QDate birth;
-    QString rmno, serialNo; // from the police system only
-    QString scanText;       // as the device sent it
-    QByteArray pic{};       // arrives later
+    QString rmno, serialNo; // only from the police system
+    QString scanText;       // the original text from the device
+    QByteArray pic{};       // the photo, which arrives later
     QString name2{};        // in Latin letters, as the hotel spells it
 };
 
 namespace MasterUtil {
 
-// The guests of a text reply of the scanner; none for any other reply.
+// Returns the guests in a text reply of the scanner; none for any other reply.
 QList<ScannedGuest> restrutScanData(const DeviceReply &reply);
-// The same of the police system. Who has no year, month or day of birth there is left out, with a text for the user.
+// Returns the guests in a reply of the police system. Guests without a complete date of birth are omitted. For each of
+// them, `skipped` gets a message for the user.
 QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList &skipped);
-// The photo of a photo reply, empty when there is none of that document; nothing for any other reply.
+// Returns the photo in a reply: empty if the document has none, nullopt if the reply isn't about photos.
 std::optional<QByteArray> scannedPhoto(const DeviceReply &reply);
 
 } // namespace MasterUtil

@@ -65,7 +65,7 @@ void SoundPlayer::start(const QString &program, const QStringList &arguments)
         if (error == QProcess::FailedToStart)
             playNext();
     });
-    // A loudspeaker that hangs keeps the others waiting no longer.
+    // If the player hangs, it is stopped, and the next sound is played.
     QTimer::singleShot(std::chrono::seconds(20), player, &QProcess::kill);
     player->start(program, arguments);
 }

@@ -4,8 +4,7 @@
 
 #include <QProcess>
 
-// Plays sound files, one after another, with the player that the system has. Without one, or without a loudspeaker,
-// nothing is heard.
+// Plays sound files one after another with the system's player, if there is one.
 class SoundPlayer : public QObject
 {
     Q_OBJECT
@@ -14,11 +13,11 @@ public:
     using QObject::QObject;
     ~SoundPlayer() override { stop(); }
 
-    // A file in the program's own folder by its name there; empty when it has none.
+    // The path of a file in the program's folder; empty if there is none.
     static QString filePath(const QString &name);
 
     void play(const QStringList &files, const Callback<> &done);
-    // Spoken digit by digit by the voice that the system has, if any.
+    // Speaks the number digit by digit if the system has a speech synthesizer.
     void speakNumber(const QString &number);
     void stop();
 

@@ -81,7 +81,7 @@ QString LocaleUtil::getString(const QString &text, const QString &qualifier, con
     if (language != Language::locale()) {
         language = Language::locale();
         translations.clear();
-        if (!LanguageUtil::isChinese() && LanguageUtil::getLocale(language)) // it names a column
+        if (!LanguageUtil::isChinese() && LanguageUtil::getLocale(language)) // the language is also a column name
             Database::getInstance().attempt([] {
                 const QString sql = "SELECT flag, zh_CN, %1 AS translation FROM locale";
                 for (const QVariantMap &row : Database::getInstance().rows(sql.arg(language))) {

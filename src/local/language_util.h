@@ -3,34 +3,37 @@
 #include "base/text/language.h"
 #include "base/text/locale_files.h"
 
-// The language that this workstation was last used in, and its own locale files.
+// The language of this workstation and its own locale files.
 namespace LanguageUtil {
 
-// Shows all texts in the stored language; at the start, and after locale files were replaced.
+// Applies the language that is stored on this workstation. Must be called at startup, and again when locale files have
+// been replaced.
 void initLocale();
 void changeLocale(const QString &code);
 
-// Hotels name things in Chinese and in English. Traditional Chinese takes the Chinese names, any other language the
-// English ones, and the other name stands in for one that is missing.
+// Returns the name that fits the current language: the Chinese one for both kinds of Chinese, otherwise the English
+// one. If that name is empty, returns the other.
 QString localizedName(const QString &chinese, const QString &english);
 
 QList<Locale> getLocales();
 std::optional<Locale> getLocale(const QString &code);
 
-// Each hotel that this workstation works for has its own wording.
+// Uses the texts of this hotel from now on. A workstation may serve several hotels, each with its own texts.
 void selectHotel(const QString &hotelCode);
 
-// Writes texts of a language into its file and answers whether that worked. What is on screen follows at once.
+// Saves texts of a language and returns whether that succeeded. If it is the current language, the user interface is
+// updated immediately.
 bool saveLocales(const QString &code, const QList<std::pair<QString, QString>> &texts);
 bool saveLocale(const QString &code, const QString &key, const QString &text);
 
 } // namespace LanguageUtil
 
-// Translates texts of the hotel's own from a table that the hotel may have put into the local database.
+// Translates texts that the hotel has entered, such as descriptions. The translations are in the table "locale" of the
+// local database, if it exists.
 namespace LocaleUtil {
 
-// A translation belongs to the Chinese characters of a text, and where a qualifier is given, first to those of that
-// one.
+// Looks up a translation by the Chinese characters in `text`, ignoring all other characters. If the same text has
+// several translations, `qualifier` selects one of them.
 QString getString(const QString &text, const QString &qualifier = {}, const QStringList &arguments = {});
 
 } // namespace LocaleUtil

@@ -70,7 +70,7 @@ QString currentHotelCode()
     const auto chosen = getItem(HOTEL_OR_GROUP_CODE);
     if (hasItem(HOTEL_OR_GROUP_CODE))
         return chosen;
-    // Where the choice was lost, the hotels are still known. One that was deleted is replaced by nobody but the user.
+    // No hotel is stored, for example because the file was damaged. Uses the hotel that was registered last.
     const auto hotels = EncryptedLocalStoreUtil::listRegisteredHotel();
     return hotels.isEmpty() ? chosen : hotels.last().code;
 }

@@ -2,8 +2,8 @@
 
 #include "local/server_url.h"
 
-// What another program may hand to this one in a single line: "-i=HOTEL -u=lin -p=secret -c=1". With a user and a
-// password in it, the login form logs in by itself.
+// The login options that another program has passed on the command line, such as "-i=HOTEL -u=lin -p=secret -c=1". If
+// they contain a user and a password, the user is logged in automatically.
 class LoginManager
 {
 public:
@@ -12,10 +12,10 @@ public:
     static LoginManager &getInstance();
 
     void loadInfos(const QString &text, bool invoked = false);
-    // The same line again, without the password.
+    // Returns the options without the password.
     QStringList getArray() const;
     QString toString() const { return getArray().join(u' '); }
-    // What was handed over has served its time, or the user wants something else.
+    // Called after the automatic login, or if the user wants to log in with other data. The next login is done by hand.
     void disableAutoLogin();
 
     bool isAuto = false;
@@ -23,7 +23,7 @@ public:
     bool isTrain = false;
     int keepSave = KEEP_NOTHING;
     QString username;
-    QString password; // only until the login that it was given for
+    QString password; // is deleted after the automatic login
     int cashierCode = -1;
     QString url;
     QString hotelCode;
@@ -31,8 +31,9 @@ public:
     QString hotelDescript;
 };
 
-// The hotel that this workstation logs in to: the command line's while it waits for its login, else the chosen one.
+// Returns the hotel to log in to. For an automatic login, this is the hotel from the command line, otherwise the one
+// that the user has selected.
 QString currentHotelCode();
 std::optional<RegisterHotel> currentHotel();
-// The part of a registered code that the server knows.
+// Returns the hotel code as the server knows it, which is the part before ":".
 inline QString serverHotelCode(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }

@@ -4,7 +4,8 @@
 #include "local/codes/code_table_cache.h"
 #include "local/store/key_value_store.h"
 
-// The hotel's own row, else that of its group, which belongs to no hotel.
+// Returns the hotel's own option. If it doesn't exist, returns that of the hotel group, which is stored with hotel id
+// 0.
 static std::optional<SysOption> optionRow(const QString &condition, const QVariantList &values, const HotelIds &hotel)
 {
     const auto own = codeRow<SysOption>(condition, values, hotel);

@@ -3,40 +3,42 @@
 #include "local/codes/code_tables.h"
 #include "remote/remote.h"
 
-// The hotel's settings: texts by catalog and item, "T" and "F" for switches. Without ids the logged-in hotel's.
+// Reads the hotel's options. Each is identified by a catalog and an item, and its value is a text. Switches have the
+// values "T" (on) and "F" (off). By default, the options of the logged-in hotel are read.
 
-// Counts halted options, and tells a missing one from an empty one.
+// These functions also return disabled ("halted") options, and distinguish between missing and empty ones.
 namespace SysOptionUtil {
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel = {});
-// The null text when there is none.
+// Returns a null text if there is no such option.
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel = {});
 QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item,
                                    const QString &fallback = QStringLiteral("F"));
-// Trimmed; the fallback also for an empty or halted option.
+// Returns the trimmed text, or the fallback if the option is missing, empty or disabled.
 QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item,
                                            const QString &fallback = QStringLiteral("F"));
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
-// Those of this program.
+// Returns only options for this program.
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
-// Of the catalog "interface", such as a device gateway's address: this workstation's own setting, else the hotel's,
-// else the fallback. Either may be "config", which sets nothing.
+// Returns an item of the catalog "interface", such as the address of a device gateway. The setting of this workstation
+// takes precedence over the hotel's. If neither is set, or both are "config", returns the fallback.
 QString interfaceSetting(const QString &item, const QString &fallback = {});
 } // namespace SysOptionUtil
 
-// Leaves halted options out, and answers the empty text for a missing one.
+// These functions ignore disabled ("halted") options, and return an empty text for a missing one.
 namespace LocalDBUtil {
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel = {});
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel = {});
-// For the login form, with the ids of the hotel that logged in last; halted ones too.
+// Used by the login form, before a hotel is logged in. Also returns disabled options.
 std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel);
 } // namespace LocalDBUtil
-// The same for short, and whether a switch is on.
+// Shorthands for options of the logged-in hotel.
 QString optionValue(const QString &catalog, const QString &item);
 bool isOptionOn(const QString &catalog, const QString &item);
-// Whether the hotel has members.
+// Whether the hotel has a membership program.
 bool isVipSystemAvailable();
 
-// What the server holds. An option that is written there shows here after the next synchronisation.
+// Reads and changes options on the server. The functions above use a local copy, which contains a change only after the
+// next synchronisation.
 namespace SysOptionFacadeService {
 inline constexpr auto destination = "superSysOptionFacadeService";
 using Found = std::optional<SysOption>;
@@ -56,7 +58,6 @@ inline constexpr Remote<void(HotelIds, QString catalog, QString item, QString va
 inline constexpr Remote<void(QString, QString)> updateByItem{destination, "updateByItem"};
 inline constexpr Remote<void(HotelIds, SysOption)> updateByItemGroup{destination, "updateByItemGroup"};
 inline constexpr Remote<QVariant()> getBizDate{destination, "getBizDate"};
-// The hotel's business date, as it is now.
 inline constexpr Remote<QDateTime()> findBizDate{destination, "findBizDate", NoBusyMask};
 inline constexpr Remote<QVariant(HotelIds)> findHotelBizDate{destination, "findHotelBizDate"};
 inline constexpr Remote<QVariant()> currentDate{destination, "currentDate"};

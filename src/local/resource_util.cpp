@@ -17,7 +17,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(log, "com.ostrel.ResourceUtil", QtInfoMsg)
 
-constexpr QLatin1String folderName{"mivo"}; // here and on the server
+constexpr QLatin1String folderName{"mivo"}; // on the workstation and on the server
 constexpr QLatin1String listingName{"resource.xml"};
 
 QString folder() { return storageFolder() + "/assets/" + folderName + '/'; }
@@ -71,7 +71,7 @@ QByteArray write(const ResourceUtil::ResourceList &listing)
     return text;
 }
 
-// Whole or not at all.
+// Writes the complete file or leaves the old one unchanged.
 bool save(const QString &path, const QByteArray &content)
 {
     QDir().mkpath(QFileInfo(path).path());
@@ -109,7 +109,8 @@ QString ResourceUtil::workstationPath(const QString &name) const
     return folder() + (entry && !entry->dirname.isEmpty() ? entry->dirname + '/' : QString()) + name;
 }
 
-// A workstation may serve several hotels, and each has its own picture.
+// Whether the downloaded files belong to the current hotel. A workstation may serve several hotels, each with its own
+// pictures.
 bool ResourceUtil::isForCurrentHotel() const
 {
     return localList && (localList->hotel.isEmpty() || localList->hotel == currentHotelCode());
@@ -162,14 +163,14 @@ QString ResourceUtil::fileUrl(const ResourceFile &entry) const
     auto address = resolveUrl(entry.url, remoteResourceXmlUrl);
     if (!address.contains("hotelCode="))
         return address;
-    // The server makes this one for each hotel.
+    // The server generates this file separately for each hotel, under another path.
     const QString from = '/' + folderName + '/';
     if (const auto place = address.indexOf(from); place >= 0)
         address.replace(place, from.size(), '/' + LoadConfig::varoContext + '/');
     return address + QString::fromLatin1(QUrl::toPercentEncoding(currentHotelCode()));
 }
 
-// One file after the other. One that can't be had keeps its old entry, and with it the old file.
+// Downloads one file after the other. If one fails, its old version remains.
 void ResourceUtil::fetchFile(qsizetype index)
 {
     const auto isNeeded = [this](const ResourceFile &entry) {
@@ -190,9 +191,9 @@ void ResourceUtil::fetchFile(qsizetype index)
               {this,
                [this, index, entry](const Http::Response &answer) {
                    const auto path = folder() + (entry.dirname.isEmpty() ? QString() : entry.dirname + '/');
-                   const bool fine = answer && save(path + entry.name, answer.body);
-                   qCInfo(log).noquote() << (fine ? "Updating Result" : "Updating Fault") << entry.name;
-                   if (!fine) {
+                   const bool isSaved = answer && save(path + entry.name, answer.body);
+                   qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
+                   if (!isSaved) {
                        const auto *old = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
                        if (!old)
                            QFile::remove(path + entry.name);
@@ -206,7 +207,8 @@ void ResourceUtil::fetchFile(qsizetype index)
 void ResourceUtil::finishUpdate()
 {
     available = false;
-    // Texts may hold the hotel's own by now.
+    // Files that the server no longer lists are deleted. Locale files are kept, because the hotel may have added its
+    // own texts to them.
     const auto holdsHotelTexts = [](const QString &name) {
         const auto locales = LocaleFiles::locales();
         return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });

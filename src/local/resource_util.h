@@ -5,8 +5,8 @@
 
 #include <QMap>
 
-// The files that the hotel's server keeps in step on all workstations: pictures and texts. "resource.xml" lists them,
-// here and on the server.
+// Pictures and texts that the server distributes to all workstations. The server lists the latest versions in a file
+// "resource.xml", and the workstation has such a file for the versions that it has downloaded.
 class ResourceUtil : public UpdateStep
 {
     Q_OBJECT
@@ -17,9 +17,9 @@ public:
     void check() override;
     void update() override;
 
-    // The file to use for a name: the server's, else the one that the program carries, else an empty text.
+    // Returns the path of the downloaded file. If it doesn't exist, returns that of the built-in one or an empty text.
     QString getFile(const QString &name) const;
-    // Where the workstation keeps its own file of a name, whether it exists or not.
+    // Returns the path for the downloaded file, even if it doesn't exist yet.
     QString workstationPath(const QString &name) const;
 
     QString remoteResourceXmlUrl;
@@ -34,7 +34,8 @@ public:
         QString version, description;
         bool force = false;
         QList<ResourceFile> files;
-        QString hotel{}; // here alone; none of a listing from before hotels were told apart
+        // The hotel whose files were downloaded. Empty if an older version of the program has written the list.
+        QString hotel{};
 
         const ResourceFile *find(const QString &name) const;
     };

@@ -12,7 +12,7 @@ struct RegisterHotel : Record
     FIELD(QString, descript)
     FIELD(QString, province)
     FIELD(QString, city)
-    FIELD(QString, url) // the addresses of its server lines, separated by ","
+    FIELD(QString, url) // the URLs of its server, separated by ","
 };
 
 struct ListProvinceVO : Record
@@ -30,7 +30,7 @@ struct ListCityVO : Record
     FIELD(QString, city)
 };
 
-// A server line of a hotel.
+// A server line. This is one of several URLs for the same hotel server, for example one for each internet provider.
 struct server_url : Record
 {
     Q_GADGET
@@ -41,23 +41,23 @@ struct server_url : Record
     FIELD(QString, code)
     FIELD(QString, url)
     FIELD(QString, urlName)
-    FIELD(QString, isSys)      // "T": came with the hotel's list of lines
-    FIELD(QString, isSelected) // "T": the line in use
+    FIELD(QString, isSys)      // "T" if the hotel provides this line
+    FIELD(QString, isSelected) // "T" if this line is used
     FIELD(Num, speed)          // KB/s
 };
 
-// The hotels that this workstation knows, and the server line of each.
+// The hotels registered on this workstation, and their server lines.
 namespace EncryptedLocalStoreUtil {
-// Code, description, province, city and addresses; any other number of fields does nothing.
+// `fields` must contain the code, description, province, city and URLs. Otherwise, nothing is registered.
 void registerHotel(const QStringList &fields);
 QList<RegisterHotel> listRegisteredHotel();
-// A null province or city stands for all of them.
+// A null province or city matches all.
 QList<RegisterHotel> listRegisteredHotelByAddr(const QString &province, const QString &city);
 QList<ListProvinceVO> listProvince();
 QList<ListCityVO> listCity(const QString &province);
 
-// Makes the address the hotel's line in use.
+// Selects the server line for a hotel.
 void setServerItem(const QString &code, const QString &url, Num speed);
-// The address of the line in use, or the empty text.
+// Returns the URL of the selected server line, or an empty text.
 QString getServerItem(const QString &code);
 } // namespace EncryptedLocalStoreUtil

@@ -21,7 +21,7 @@ namespace {
 
 using Progress = std::function<void(int percent)>;
 
-// Puts the rows in place of the type's old ones, whatever their hotel. A row that can't be one is left out.
+// Replaces all rows of a table, including those of other hotels. Skips invalid rows.
 void replaceRows(Database &database, const RecordType &type, QVariantList &rows, const std::function<void()> &stored)
 {
     const auto *order = type.field("listOrder");
@@ -64,7 +64,8 @@ QString unpack(const QByteArray &packed, QVariant &content, const QMetaType &exp
     return {};
 }
 
-// Answers what went wrong; nothing is changed then.
+// Stores the tables of a reply. Returns an error text, which is empty on success. After an error, the database is
+// unchanged.
 QString storeTables(const QString &path, const QByteArray &packed, bool all, const Progress &progress)
 {
     QVariant content;
@@ -97,7 +98,7 @@ QString storeTables(const QString &path, const QByteArray &packed, bool all, con
             });
             auto stamp = tables.value(QLatin1String("time.") + entry.key());
             if (stamp.metaType() != QMetaType::fromType<CodeCache>())
-                continue; // comes again next time
+                continue; // without its time, the table is fetched again at the next synchronisation
             const auto &cache = *static_cast<const CodeCache *>(stamp.constData());
             database.execute("DELETE FROM CodeCache WHERE entityName = ? AND hotelGroupId = ? AND hotelId = ?",
                              {entry.key(), cache.hotelGroupId.toDouble(), cache.hotelId.toDouble()});
@@ -116,7 +117,8 @@ QString storeTable(const QString &path, const QByteArray &packed, const RecordTy
     Database database(path);
     return database.transaction([&] {
         database.loadClass(type);
-        // A later change may have been answered sooner, or be stored by another program.
+        // Another instance of the program, or a reply that arrived earlier, may already have stored a newer version of
+        // the table.
         const bool isLatest =
             database.execute(
                 "UPDATE CodeCache SET modifyDatetime = ?1 WHERE entityName = ?2 AND "
@@ -127,15 +129,16 @@ QString storeTable(const QString &path, const QByteArray &packed, const RecordTy
     });
 }
 
-// Runs the work beside the main thread, and `then` with its error back there.
+// Runs `work` in a background thread, then `then` in the main thread.
 void runInBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
 {
-    // Whoever asks for the rows first makes them, and they answer in the thread where they were made.
+    // instance() must be called here, in the main thread, so that the cache object belongs to it. `then` is called in
+    // the thread of this object.
     QThreadPool::globalInstance()->start(
-        [work, then, rows = CodeTableCache::instance(), occasion = UserAction::current()] {
+        [work, then, cache = CodeTableCache::instance(), action = UserAction::current()] {
             const QString error = work();
-            QMetaObject::invokeMethod(rows, [error, then, occasion] {
-                const UserActionScope later(occasion);
+            QMetaObject::invokeMethod(cache, [error, then, action] {
+                const UserActionScope later(action);
                 if (error.isEmpty())
                     CodeTableCache::invalidate();
                 then(error);
@@ -159,7 +162,8 @@ void SyncDBUtil::selectHotel(const QString &hotelCode, bool training)
     const auto path = FilePathUtil::getDBUrl(file);
     if (Database::getInstance().path == path)
         return;
-    // There was one file for all, with messages in it.
+    // Older versions of the program have stored the data of all hotels in one file. It is copied, because it also
+    // contains messages.
     if (auto &old = Database::of(QStringLiteral("Ostrel.db")); !training && !QFile::exists(path)) {
         old.execute(QStringLiteral("PRAGMA wal_checkpoint(TRUNCATE)"));
         QFile::copy(old.path, path);
@@ -170,7 +174,8 @@ void SyncDBUtil::selectHotel(const QString &hotelCode, bool training)
 
 void SyncDBUtil::run()
 {
-    // Made here, so that no look-up has to wait for the thread that fills them.
+    // Creates missing tables in the main thread. If the background thread did that, the main thread would have to wait
+    // before reading them.
     auto &database = Database::getInstance();
     database.transaction([&] {
         for (const auto *type : codeTables())
@@ -183,7 +188,7 @@ void SyncDBUtil::run()
     const QString lastTrain = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
     const bool all = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != lastTrain;
     if (all)
-        setItem(DB_BUILD_FLAG, "true"); // until they are here
+        setItem(DB_BUILD_FLAG, "true"); // is reset when all tables are stored
 
     const auto stored = [self = QPointer(this), all, lastTrain](const QString &error) {
         if (all && error.isEmpty()) {
@@ -208,7 +213,8 @@ void SyncDBUtil::run()
              runInBackground([=] { return storeTables(path, packed, all, progressed); }, stored);
          }},
         {this, [this](const Fault &fault) {
-             // It follows the opening of a shift, and whoever fetches the codes again does nothing twice.
+             // The usual message for a lost reply asks the user to check whether data was saved. That would be
+             // confusing here, because nothing is lost and the tables can be fetched again.
              Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
          }});
 }
@@ -216,16 +222,16 @@ void SyncDBUtil::run()
 bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)
 {
     const auto *type = findTable(entityName);
-    const auto held = tableTimestamps(hotel);
+    const auto timestamps = tableTimestamps(hotel);
     const auto stamp =
-        std::find_if(held.begin(), held.end(), [&](const auto &s) { return s.entityName == entityName; });
-    if (!type || stamp == held.end() || modifyDatetime <= stamp->modifyDatetime)
+        std::find_if(timestamps.begin(), timestamps.end(), [&](const auto &s) { return s.entityName == entityName; });
+    if (!type || stamp == timestamps.end() || modifyDatetime <= stamp->modifyDatetime)
         return false;
 
     const auto stored = [](const QString &error) {
         if (!error.isEmpty()) {
             qWarning().noquote() << error;
-            setItem(DB_BUILD_FLAG, "true"); // the next run mends it
+            setItem(DB_BUILD_FLAG, "true"); // the next run fetches all tables
         }
     };
     CodeCacheFacadeService::findCompressedCache(
@@ -241,9 +247,9 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
 void SyncDBUtil::reloadIfChanged()
 {
     static QString last;
-    const auto now = Database::getInstance()
-                         .value("SELECT group_concat(entityName || modifyDatetime || hotelId) FROM CodeCache")
-                         .toString();
-    if (std::exchange(last, now) != now)
+    const auto current = Database::getInstance()
+                             .value("SELECT group_concat(entityName || modifyDatetime || hotelId) FROM CodeCache")
+                             .toString();
+    if (std::exchange(last, current) != current)
         CodeTableCache::invalidate();
 }

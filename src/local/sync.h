@@ -2,27 +2,28 @@
 
 #include "remote/service.h"
 
-// Keeps the hotel's code tables here as they are on the server. Rows are decoded and stored beside the main thread, and
-// whoever reads goes on with the old ones until all new ones are there.
+// Copies the hotel's code tables, such as room types and payment methods, from the server to the local database. This
+// happens in a background thread. Until all new rows are stored, the program still reads the old ones.
 class SyncDBUtil : public QObject
 {
     Q_OBJECT
 
 public:
-    // Reads and stores the tables and texts of this hotel from now on. Each has its own, and so have those who train:
-    // another program on this workstation may work for another hotel.
+    // Selects the local database and the texts of a hotel or its training system. They are separate, because another
+    // instance of the program may be used for another hotel at the same time.
     static void selectHotel(const QString &hotelCode, bool training = false);
-    // Fetches what changed since the last time, or everything for another hotel, another database or when the setting
-    // "db_build_flag" asks for it. Ends with syncSuccess or syncFailed.
+    // Fetches the tables that have changed. Fetches all tables if the local database is new, or if the setting
+    // "db_build_flag" is "true". Emits syncSuccess or syncFailed at the end.
     void run();
-    // The server announced a change of a table: fetches it unless the one here is as new. Answers whether it does.
+    // Called when the server has announced that a table was changed. If the local copy is older, fetches the table and
+    // returns true.
     bool asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime);
-    // Another program on this workstation may have stored new tables: they are read anew then.
+    // Clears the cached rows if another instance on this workstation has stored new ones in the database.
     static void reloadIfChanged();
 
 Q_SIGNALS:
     void progress(int percent);
     void syncSuccess();
-    // What was stored before is still there.
+    // The old tables remain usable.
     void syncFailed(const QString &message);
 };

@@ -2,18 +2,18 @@
 
 #include <QObject>
 
-// Something that the hotel's server may have newer: the program, its resource files, the hotel's own texts.
+// Updates one thing from the server: the program, its resource files or the hotel's own texts.
 class UpdateStep : public QObject
 {
     Q_OBJECT
 
 public:
     virtual void check() = 0;
-    // Fetches what the last check found.
+    // Downloads the update that check() found.
     virtual void update() = 0;
 
     bool available = false;
-    bool force = false; // nobody logs in without it
+    bool force = false; // the user can't log in without this update
 
 Q_SIGNALS:
     void checkResult();
@@ -23,7 +23,7 @@ Q_SIGNALS:
     void updateFault();
 };
 
-// An address that a file of the server names, which may be relative to the file's own.
+// Returns the absolute URL for an address in a file. The address may be relative to the file's own URL.
 QString resolveUrl(const QString &address, const QString &file);
-// A name without any path, so that a file stays in the folder that is meant for it.
+// Returns false if the name contains a path, so that a downloaded file can't be written outside its folder.
 bool isPlainFileName(const QString &name);

@@ -6,11 +6,11 @@
 #include <memory>
 #include <unordered_map>
 
-// AMF 3, the object format of the hotel's server. Records travel under their wire names, maps as objects without a
-// class. An unset number travels as NaN, a missing text, date or part as null.
+// Encodes and decodes AMF 3, the binary format in which the server exchanges objects. Records are sent with their class
+// name, maps as anonymous objects. An unset number is encoded as NaN, a missing text, date or part as null.
 namespace amf {
 
-// How a value is taken from memory and put there; worked out once for each type.
+// Describes how values of a type are read and written, so that this is determined only once for many values.
 struct ValueType
 {
     ValueType() = default;
@@ -20,15 +20,15 @@ struct ValueType
     RecordField::Kind kind = RecordField::Any;
     const RecordType *record = nullptr;
     const RecordType::PartAccess *part = nullptr;
-    bool isVariant = false;   // a QVariant
-    bool isNeverNull = false; // a text that a new record has empty, not missing
+    bool isVariant = false;
+    bool isNeverNull = false; // a null text is sent as an empty one, because that is the field's default
 };
 
 class Writer
 {
 public:
-    // A server wraps its lists into collections; a client sends plain arrays, and no null where a new record has an
-    // empty text.
+    // Clients send lists as arrays. Servers wrap them in ArrayCollection objects. A Request sends arrays, too, but
+    // replaces null by an empty text in fields whose default is an empty text.
     enum ListFormat { Arrays, Request, Collections };
     explicit Writer(ListFormat lists = Arrays)
         : listFormat(lists)
@@ -62,17 +62,18 @@ private:
     int classCount = 0;
 };
 
-// Reads values that nobody vouches for: it takes no memory on the word of a length, goes only so deep, and stops at
-// the first fault with a text that names it.
+// Decodes untrusted data. Allocates memory only for data that is present, limits the nesting depth, and stops at the
+// first error.
 class Reader
 {
 public:
     explicit Reader(QByteArrayView bytes);
 
-    // As the wire has it: a record where its class is known, else a map.
+    // Returns a record if the class is registered, otherwise a map.
     QVariant read();
-    // Into a value of any type. Records are filled by field name, whatever their class on the wire; a QVariant that
-    // holds something already is read as that type. Answers whether the value fitted.
+    // Reads into a value of any type. Fields of a record are matched by name, even if the data contains another class.
+    // If `value` is a QVariant that already holds a value, the data is converted to the type of that value. Returns
+    // whether the data could be converted.
     bool read(const QMetaType &type, void *value);
 
     const QString &error() const { return errorText; }
@@ -81,7 +82,7 @@ public:
 private:
     struct FieldMapping
     {
-        const RecordField *field = nullptr; // none for what the record doesn't have
+        const RecordField *field = nullptr; // nullptr if the record lacks the field
         ValueType shape;
     };
     struct RecordMapping
@@ -96,9 +97,10 @@ private:
         std::vector<QString> fields;
         const RecordType *recordType = nullptr;
         std::vector<std::unique_ptr<RecordMapping>> mappings;
-        std::vector<int> sortedFieldOrder; // how the names of a row follow each other in a map
+        std::vector<int> sortedFieldOrder; // indexes of the fields in the order of their names
     };
-    // How many texts, classes and objects went before a place.
+    // The numbers of texts, classes and objects before a position in the data. AMF refers to repeated ones by these
+    // numbers.
     struct ReferenceCounts
     {
         quint32 texts = 0, classes = 0, objects = 0;
@@ -109,11 +111,11 @@ private:
         ReferenceCounts countsBefore;
         bool isBeingRead;
     };
-    // Of an object without a type that is named again and again, and of any bytes; apart, since few objects have it.
+    // The decoded value of a byte array, or of an object that the data refers to repeatedly.
     struct CachedValue
     {
         QVariant value;
-        qint64 memorySize = 0; // what it would take if nothing in it were shared
+        qint64 memorySize = 0; // the size if none of its data were shared
     };
     class ObjectScope;
 
@@ -125,13 +127,13 @@ private:
     bool readVector(int marker, quint32 size, const ValueType &shape, void *target);
     bool readObject(quint32 head, const ValueType &shape, void *target);
     bool storeNumber(double number, const ValueType &shape, void *target);
-    void readField(const FieldMapping &step, void *row);
+    void readField(const FieldMapping &mapping, void *row);
     void readFields(Traits &traits, const RecordType &type, void *row);
     QVariantMap readMap(Traits &traits);
     Traits *readTraits(quint32 head);
     const RecordMapping &mappingFor(Traits &traits, const RecordType &type);
 
-    bool fail(const char *what);
+    bool fail(const char *reason);
     bool checkAvailable(quint64 size) { return size <= quint64(end - cursor) || fail("cut off"); }
     bool reserveMemory(qint64 memory);
     int readByte() { return checkAvailable(1) ? *cursor++ : 0; }
@@ -143,12 +145,12 @@ private:
 
     const uchar *begin, *cursor, *end;
     std::vector<std::pair<double, QDateTime>> dateCache;
-    qint64 memoryLeft; // what may still be taken
+    qint64 memoryLeft; // bytes that may still be allocated
     int depth = 0;
-    int skipDepth = 0;             // inside an object that is only passed over
-    quint32 skippedReferences = 0; // mentions that were not followed
-    qint64 sharedBytes = 0;        // bytes that were taken from an earlier reading
-    qint64 referencedMemory = 0;   // of all that was named again
+    int skipDepth = 0;             // greater than 0 while an object is parsed only to skip it
+    quint32 skippedReferences = 0; // references to an object that contains them, which can't be followed
+    qint64 sharedBytes = 0;        // bytes that weren't decoded again, because their value was cached
+    qint64 referencedMemory = 0;   // total size of all objects read by reference
     QString errorText;
     ReferenceCounts readCounts;
     std::vector<QString> texts;
@@ -162,7 +164,7 @@ QByteArray encode(const QVariant &value, Writer::ListFormat lists = Writer::Arra
 struct Decoded
 {
     QVariant value;
-    QString error; // empty when all went well
+    QString error; // empty on success
 };
 Decoded decode(QByteArrayView bytes);
 

@@ -2,7 +2,7 @@
 
 #include <QLatin1String>
 
-// What each value on the wire begins with.
+// The type marker that precedes each encoded value.
 namespace amf {
 
 enum Marker {

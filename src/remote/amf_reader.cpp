@@ -10,18 +10,20 @@ namespace amf {
 namespace {
 
 constexpr int maxDepth = 100;
-constexpr int dateCacheBits = 10; // bits that tell where one stands
-// What is shared takes memory once, but whoever walks through it meets it each time.
+constexpr int dateCacheBits = 10; // for 2^10 entries
+// Limits the size of the result, counting repeated objects each time. They are stored only once, but code that reads
+// the whole result visits them at every reference.
 constexpr qint64 maxReferencedMemory = 1 << 30;
 
-// Wrappers whose only content is one value.
+// Classes that only wrap a single value.
 bool isWrapper(const QString &name)
 {
     return name == arrayCollectionClass || name == QLatin1String("flex.messaging.io.ObjectProxy") ||
            name == QLatin1String("flex.messaging.io.ArrayList");
 }
 
-// Takes both forms. Qt alone would drop a leading U+FEFF, and with it a whole name.
+// Decodes UTF-8. Also accepts Java's variant, which encodes a character above U+FFFF as two surrogates. Keeps a byte
+// order mark at the beginning, because a field name may consist of it. QString::fromUtf8() would remove it.
 QString decodeText(QByteArrayView bytes)
 {
     const auto isHalf = [&](qsizetype i) {
@@ -60,8 +62,8 @@ const ValueType &variantType()
 
 } // namespace
 
-// While an object is being read, what mentions it inside stays a reference: it isn't followed, also when another object
-// leads back to where it was first written.
+// Marks an object as being read. If the object contains a reference to itself, the reference is skipped, because
+// following it would never end.
 class Reader::ObjectScope
 {
 public:
@@ -95,7 +97,8 @@ public:
     bool wasBeingRead;
 };
 
-// A few bytes can stand for a large record, or refer to one again and again; honest answers stay far below this.
+// Limits the memory for the result, because a few bytes of damaged or malicious data can describe a large record or
+// refer to it many times. Genuine replies stay far below the limit.
 Reader::Reader(QByteArrayView bytes)
     : begin(reinterpret_cast<const uchar *>(bytes.data()))
     , cursor(begin)
@@ -116,10 +119,10 @@ bool Reader::read(const QMetaType &type, void *value)
     return readInto(ValueType(type), value) && errorText.isEmpty();
 }
 
-bool Reader::fail(const char *what)
+bool Reader::fail(const char *reason)
 {
     if (errorText.isEmpty())
-        errorText = QStringLiteral("%1 at byte %2").arg(QLatin1String(what)).arg(cursor - begin);
+        errorText = QStringLiteral("%1 at byte %2").arg(QLatin1String(reason)).arg(cursor - begin);
     cursor = end;
     return false;
 }
@@ -151,7 +154,7 @@ double Reader::readDouble()
     return number;
 }
 
-// Finding the local time costs more than all the rest of a date, and rows share many dates.
+// Dates are cached, because converting them to local time is slow, and the rows of a list often contain the same dates.
 const QDateTime &Reader::readDate()
 {
     const auto milliseconds = readDouble();
@@ -274,13 +277,13 @@ bool Reader::readComposite(int marker, const uchar *start, const ValueType &shap
     const auto rest = head >> 1;
     if (!(head & 1))
         return readReference(rest, shape, target);
-    const ObjectScope inside(*this, start);
+    const ObjectScope scope(*this, start);
     if (!errorText.isEmpty())
         return false;
-    if (!inside.wasBeingRead)
-        return readContent(marker, rest, inside.index, shape, target);
-    QVariant passed;
-    readContent(marker, rest, inside.index, variantType(), &passed);
+    if (!scope.wasBeingRead)
+        return readContent(marker, rest, scope.index, shape, target);
+    QVariant discarded;
+    readContent(marker, rest, scope.index, variantType(), &discarded);
     ++skippedReferences;
     return false;
 }
@@ -321,8 +324,7 @@ bool Reader::readContent(int marker, quint32 rest, quint32 index, const ValueTyp
     }
 }
 
-// An object that the wire names a second time is read a second time: values have no identity, and each place may want
-// another type.
+// Reads an object that was already sent before. It is decoded again, because each reference may need another type.
 bool Reader::readReference(quint32 index, const ValueType &shape, void *target)
 {
     if (index >= readCounts.objects)
@@ -340,7 +342,7 @@ bool Reader::readReference(quint32 index, const ValueType &shape, void *target)
     const auto counts = readCounts;
     const auto sharedBefore = sharedBytes;
     const auto cyclesBefore = skippedReferences;
-    const auto weightBefore = referencedMemory;
+    const auto memoryBefore = referencedMemory;
     cursor = objects[index].start;
     readCounts = objects[index].countsBefore;
     const bool fits = readInto(shape, target);
@@ -348,10 +350,11 @@ bool Reader::readReference(quint32 index, const ValueType &shape, void *target)
     if (reserveMemory(length) && errorText.isEmpty()) {
         cursor = resume;
         readCounts = counts;
-        // What was left out depends on where it is read.
+        // Another reference to this object may be able to follow the references that were skipped here. A value with
+        // skipped references therefore isn't cached.
         referencedMemory += length;
         if (shape.isVariant && skippedReferences == cyclesBefore)
-            cachedValues[index] = {*static_cast<const QVariant *>(target), referencedMemory - weightBefore};
+            cachedValues[index] = {*static_cast<const QVariant *>(target), referencedMemory - memoryBefore};
     }
     return fits;
 }
@@ -361,7 +364,7 @@ bool Reader::readArray(quint32 size, const ValueType &shape, void *target)
     QVariantMap named;
     for (auto name = readText(); !name.isEmpty() && reserveMemory(128); name = readText())
         readInto(variantType(), &named[name]);
-    if (!checkAvailable(size)) // a value takes a byte at least
+    if (!checkAvailable(size)) // each value takes at least one byte
         return false;
 
     if (shape.kind == RecordField::List && shape.record) {
@@ -395,7 +398,7 @@ bool Reader::readArray(quint32 size, const ValueType &shape, void *target)
 
 bool Reader::readVector(int marker, quint32 size, const ValueType &shape, void *target)
 {
-    readByte(); // whether its length is fixed
+    readByte(); // whether the length is fixed
     if (marker == ObjectVector)
         readText();
     const int width = marker == ObjectVector ? 1 : marker == DoubleVector ? 8 : 4;
@@ -461,8 +464,9 @@ bool Reader::readObject(quint32 head, const ValueType &shape, void *target)
     return storeValue(shape, target, record);
 }
 
-// The rows of a list have the same names in the same order, so the order of the first serves all: each entry goes to
-// the end of its map. Another order is only slower.
+// Inserts the entries in the order of their names, which is fastest for a QVariantMap. The rows of a list usually have
+// the same names, so the order is only determined for the first row. Rows with other names are also read correctly, but
+// take longer.
 QVariantMap Reader::readMap(Traits &traits)
 {
     std::vector<std::pair<QString, QVariant>> entries;
@@ -488,23 +492,23 @@ QVariantMap Reader::readMap(Traits &traits)
 
 const Reader::RecordMapping &Reader::mappingFor(Traits &traits, const RecordType &type)
 {
-    for (const auto &plan : traits.mappings)
-        if (plan->type == &type)
-            return *plan;
-    auto plan = std::make_unique<RecordMapping>();
-    plan->type = &type;
+    for (const auto &mapping : traits.mappings)
+        if (mapping->type == &type)
+            return *mapping;
+    auto mapping = std::make_unique<RecordMapping>();
+    mapping->type = &type;
     for (const auto &name : traits.fields) {
         const auto *field = type.field(name.toLatin1());
-        plan->fields.push_back({field, field ? ValueType(field->type) : variantType()});
+        mapping->fields.push_back({field, field ? ValueType(field->type) : variantType()});
     }
-    traits.mappings.push_back(std::move(plan));
+    traits.mappings.push_back(std::move(mapping));
     return *traits.mappings.back();
 }
 
 void Reader::readFields(Traits &traits, const RecordType &type, void *row)
 {
-    for (const auto &step : mappingFor(traits, type).fields)
-        readField(step, row);
+    for (const auto &mapping : mappingFor(traits, type).fields)
+        readField(mapping, row);
     if (traits.dynamic)
         for (auto name = readText(); !name.isEmpty() && errorText.isEmpty(); name = readText()) {
             const auto *known = type.field(name.toLatin1());
@@ -512,57 +516,57 @@ void Reader::readFields(Traits &traits, const RecordType &type, void *row)
         }
 }
 
-void Reader::readField(const FieldMapping &step, void *row)
+void Reader::readField(const FieldMapping &mapping, void *row)
 {
-    const auto take = [&](auto value) {
-        readInto(step.shape, &value);
-        step.field->write(row, &value);
+    const auto readAndWrite = [&](auto value) {
+        readInto(mapping.shape, &value);
+        mapping.field->write(row, &value);
     };
-    if (!step.field) {
+    if (!mapping.field) {
         read();
         return;
     }
     const int marker = cursor < end ? int(*cursor) : Undefined;
-    switch (step.shape.kind) {
+    switch (mapping.shape.kind) {
     case RecordField::Text:
         if (marker == String) {
             ++cursor;
-            return step.field->writeText(row, readText());
+            return mapping.field->writeText(row, readText());
         }
-        return take(QString());
+        return readAndWrite(QString());
     case RecordField::Real:
         if (marker == Double) {
             ++cursor;
             const Num number = readDouble();
-            return step.field->write(row, &number);
+            return mapping.field->write(row, &number);
         }
-        return take(Num());
+        return readAndWrite(Num());
     case RecordField::Amount:
-        return take(Money());
+        return readAndWrite(Money());
     case RecordField::Count:
-        return take(Quantity());
+        return readAndWrite(Quantity());
     case RecordField::Double:
-        return take(0.0);
+        return readAndWrite(0.0);
     case RecordField::Integer:
-        return take(0);
+        return readAndWrite(0);
     case RecordField::Flag:
-        return take(false);
+        return readAndWrite(false);
     case RecordField::Date:
-        return take(QDateTime());
+        return readAndWrite(QDateTime());
     default:
         break;
     }
-    if (!reserveMemory(step.shape.type.sizeOf()))
+    if (!reserveMemory(mapping.shape.type.sizeOf()))
         return;
-    void *value = step.shape.type.create();
-    if (step.shape.isVariant)
-        step.field->read(row, value);
-    // Some servers write an empty text for a list that is missing.
+    void *value = mapping.shape.type.create();
+    if (mapping.shape.isVariant)
+        mapping.field->read(row, value);
+    // Some servers send an empty text instead of a missing list.
     const bool isText = marker == String && cursor + 1 < end && cursor[1] != 1;
-    if (!readInto(step.shape, value) && isText && step.shape.kind == RecordField::List)
+    if (!readInto(mapping.shape, value) && isText && mapping.shape.kind == RecordField::List)
         fail("a text in place of a list");
-    step.field->write(row, value);
-    step.shape.type.destroy(value);
+    mapping.field->write(row, value);
+    mapping.shape.type.destroy(value);
 }
 
 Decoded decode(QByteArrayView bytes)

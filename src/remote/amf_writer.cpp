@@ -9,7 +9,7 @@ namespace amf {
 
 constexpr qint64 minInteger = -(1 << 28), maxInteger = (1 << 28) - 1;
 
-// Characters beyond 16 bits travel as two halves of three bytes each, as Java's servers write and read them.
+// Encodes a character above U+FFFF as two surrogates of three bytes each, as Java servers do.
 static QByteArray encodeText(const QString &text)
 {
     auto utf8 = text.toUtf8();

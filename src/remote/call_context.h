@@ -6,13 +6,14 @@
 #include <memory>
 #include <optional>
 
-// Calls that are sent while one of these lives run in the background, such as look-ups while somebody types: without
-// the input mask, and a failure that the caller doesn't handle goes here instead of into a notice.
+// While this object exists, remote calls are sent in the background, for example to look up a guest while the user
+// types. They don't block the window with the busy mask. If such a call fails and its caller has no failure callback,
+// `failure` is called instead of showing an error.
 class BackgroundScope
 {
 public:
     explicit BackgroundScope(Callback<Fault> failure);
-    // The failure is a signal: const Background quiet(this, &Pricing::failed);
+    // Emits a signal on failure: const BackgroundScope scope(this, &Pricing::failed);
     template <class Owner>
     BackgroundScope(Owner *owner, void (Owner::*failed)(const Fault &fault))
         : BackgroundScope(Callback<Fault>(owner, [=](const Fault &fault) { (owner->*failed)(fault); }))
@@ -27,23 +28,24 @@ private:
     const BackgroundScope *const outer;
 };
 
-// The same for calls whose failure nobody needs to hear of.
+// Background calls whose failures are ignored.
 struct IgnoreFailures : BackgroundScope
 {
     IgnoreFailures();
 };
 
-// What is sent while one of these lives belongs to an action, and so does all that follows from its answers. A change
-// among it that fails, and whose caller doesn't handle that, fails to the action:
-//     const OnBehalf action(done.failed());
+// Remote calls that are sent while this object exists belong to an action, such as "check in". So do the calls that are
+// sent when their replies arrive. If a call that changes data fails and its caller has no failure callback, the
+// action's `failed` is called:
+//     const ActionScope scope(done.failed());
 class ActionScope
 {
 public:
     struct Action
     {
         Callback<Fault> failed{};
-        std::shared_ptr<void> token{};                                    // lives as long as any of it is on its way
-        std::shared_ptr<bool> hasChanged = std::make_shared<bool>(false); // or may have
+        std::shared_ptr<void> token{}; // is released when no call of the action is pending any more
+        std::shared_ptr<bool> hasChanged = std::make_shared<bool>(false); // set when a call that changes data is sent
     };
     explicit ActionScope(const Action &action);
     explicit ActionScope(const Callback<Fault> &failed, const std::shared_ptr<void> &token = {})
@@ -57,7 +59,7 @@ private:
     const Action outer;
 };
 
-// What holds for calls that are sent now: both of the above.
+// Remembers the BackgroundScope and the ActionScope that are active when it is created.
 class CallContext
 {
 public:
@@ -67,22 +69,22 @@ public:
         if (const auto *background = BackgroundScope::current())
             backgroundFailure = background->onFailure;
     }
-    // Both hold again as long as this lives.
-    class AllotmentScope
+    // Restores both scopes during its lifetime.
+    class Scope
     {
     public:
-        explicit AllotmentScope(const CallContext &by)
-            : action(by.action)
+        explicit Scope(const CallContext &context)
+            : action(context.action)
         {
-            if (by.backgroundFailure)
-                background.emplace(*by.backgroundFailure);
+            if (context.backgroundFailure)
+                background.emplace(*context.backgroundFailure);
         }
 
     private:
         const ActionScope action;
         std::optional<BackgroundScope> background;
     };
-    // Who hears of a failure; nobody where the central notice tells it.
+    // The failure callback of the scopes. If there is none, the program's general error message reports failures.
     Callback<Fault> failed() const { return backgroundFailure.value_or(action.failed); }
 
 private:
@@ -90,13 +92,14 @@ private:
     std::optional<Callback<Fault>> backgroundFailure;
 };
 
-// Goes on after a question, a timer or another call as if nothing had been in between:
-//     connect(&pause, &QTimer::timeout, this, carried([this] { ask(); }));
+// Wraps a function so that it runs in the current scopes, even if it is called later by a dialog, a timer or the reply
+// to another call:
+//     connect(&timer, &QTimer::timeout, this, inCallContext([this] { fetchRows(); }));
 template <class F>
 auto inCallContext(F function)
 {
-    return [by = CallContext(), function = std::move(function)](auto &&...arguments) {
-        const CallContext::AllotmentScope goesOn(by);
+    return [context = CallContext(), function = std::move(function)](auto &&...arguments) {
+        const CallContext::Scope scope(context);
         function(std::forward<decltype(arguments)>(arguments)...);
     };
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// zlib's names for a stream with and without header and checksum.
+// zlib's window sizes for streams with and without header and checksum.
 enum Format { Zlib = MAX_WBITS, Raw = -MAX_WBITS };
 constexpr qsizetype maxUncompressedSize = 512 << 20;
 
@@ -20,7 +20,7 @@ QByteArray deflate(const QByteArray &data)
     return result.first(qsizetype(size));
 }
 
-// Answers what is wrong, or an empty text.
+// Returns an error, if any.
 QByteArray inflate(QByteArrayView data, Format format, QByteArray &result)
 {
     z_stream stream{};
@@ -75,13 +75,13 @@ QVariant CompressedUtil::decompressAmf(QByteArrayView data)
     throw std::runtime_error("IOError during decompressing: " + problem.toStdString());
 }
 
-bool CompressedUtil::tryDecompressROResult(ROResult &answer)
+bool CompressedUtil::tryDecompressROResult(ROResult &reply)
 {
-    if (answer.result.metaType() != QMetaType::fromType<CompressedResult>())
+    if (reply.result.metaType() != QMetaType::fromType<CompressedResult>())
         return false;
-    const auto value = decompressAmf(answer.result.value<CompressedResult>().data);
+    const auto value = decompressAmf(reply.result.value<CompressedResult>().data);
     if (!value.isValid())
         return false;
-    answer.result = value;
+    reply.result = value;
     return true;
 }

@@ -2,20 +2,21 @@
 
 #include "base/entity.h"
 
-// A zlib stream, as the session header and the code tables travel.
+// Compresses data as zlib streams, which the server uses for the session header and the code tables.
 namespace SimpleBytesCompress {
 QByteArray compressUtf8(const QString &text);
-// The wire form of a value.
+// Compresses the AMF encoding of the value.
 QByteArray compress(const QVariant &value);
-// Empty for damaged data.
+// Returns an empty array if the data is damaged.
 QByteArray uncompress(QByteArrayView data);
-// The same without header and checksum, as in a ZIP file.
+// Expects data without header and checksum, as in a ZIP file.
 QByteArray uncompressRaw(QByteArrayView data);
 } // namespace SimpleBytesCompress
 
-// Answers that the server may have packed as raw DEFLATE. Damaged ones throw a std::runtime_error.
+// Unpacks replies that the server may have compressed. These functions throw a std::runtime_error if the data is
+// damaged.
 namespace CompressedUtil {
-// Puts the packed value in its place; answers whether there was one.
-bool tryDecompressROResult(ROResult &answer);
+// If the result is compressed, replaces it by the uncompressed value and returns true.
+bool tryDecompressROResult(ROResult &reply);
 QVariant decompressAmf(QByteArrayView data);
 } // namespace CompressedUtil

@@ -13,7 +13,7 @@ namespace amf {
 
 namespace {
 
-// The envelope is in the older AMF 0; this marker switches to AMF 3.
+// The envelope uses the older AMF 0. The marker Amf3 switches to AMF 3.
 enum Marker { Number = 0, Boolean = 1, String = 2, Null = 5, Undefined = 6, StrictArray = 10, Amf3 = 17 };
 
 template <class T>
@@ -60,7 +60,7 @@ struct PacketReader
     }
     QString readText() { return QString::fromUtf8(readBytes(readNumber<quint16>())); }
 
-    // Headers hold plain values, none of which is of interest.
+    // Headers contain simple values, none of which is needed.
     void skipValue()
     {
         switch (readNumber<quint8>()) {
@@ -103,25 +103,25 @@ QByteArray packRequest(const QVariant &message)
 
 QByteArray packReply(const Packet &request, const QVariant &resultOrError)
 {
-    const auto fill = [&](AcknowledgeMessage &answer) {
-        answer.correlationId = value(request.message, "messageId").toString();
-        answer.destination = value(request.message, "destination").toString();
-        answer.messageId = newId();
-        answer.timestamp = double(QDateTime::currentMSecsSinceEpoch());
+    const auto fill = [&](AcknowledgeMessage &reply) {
+        reply.correlationId = value(request.message, "messageId").toString();
+        reply.destination = value(request.message, "destination").toString();
+        reply.messageId = newId();
+        reply.timestamp = double(QDateTime::currentMSecsSinceEpoch());
         const auto client = value(request.message, "headers").toMap().value(clientIdHeader).toString();
-        answer.headers.insert(clientIdHeader, client.isEmpty() || client == noClientId ? newId() : client);
+        reply.headers.insert(clientIdHeader, client.isEmpty() || client == noClientId ? newId() : client);
     };
     QVariant message;
     const bool failed = resultOrError.metaType() == QMetaType::fromType<ErrorMessage>();
     if (failed) {
-        auto answer = resultOrError.value<ErrorMessage>();
-        fill(answer);
-        message.setValue(answer);
+        auto reply = resultOrError.value<ErrorMessage>();
+        fill(reply);
+        message.setValue(reply);
     } else {
-        AcknowledgeMessage answer;
-        answer.body = resultOrError;
-        fill(answer);
-        message.setValue(answer);
+        AcknowledgeMessage reply;
+        reply.body = resultOrError;
+        fill(reply);
+        message.setValue(reply);
     }
     return writePacket(request.response + QLatin1String(failed ? "/onStatus" : "/onResult"), QStringLiteral("null"),
                        char(Amf3) + encode(message, Writer::Collections));
@@ -131,25 +131,25 @@ Packet unpack(QByteArrayView bytes, const QVariant &message)
 {
     Packet packet;
     packet.message = message;
-    PacketReader opener{bytes};
-    const auto version = opener.readNumber<quint16>();
-    for (auto headers = opener.readNumber<quint16>(); headers > 0 && !opener.isDamaged; --headers) {
-        opener.readText();
-        opener.readBytes(1 + 4); // whether it must be understood, and a length that servers don't fill in
-        opener.skipValue();
+    PacketReader envelope{bytes};
+    const auto version = envelope.readNumber<quint16>();
+    for (auto headers = envelope.readNumber<quint16>(); headers > 0 && !envelope.isDamaged; --headers) {
+        envelope.readText();
+        envelope.readBytes(1 + 4); // the "must understand" flag, and a length that servers don't fill in
+        envelope.skipValue();
     }
-    const auto messages = opener.readNumber<quint16>();
-    packet.target = opener.readText();
-    packet.response = opener.readText();
-    opener.readBytes(4);
-    auto marker = opener.readNumber<quint8>();
-    if (marker == StrictArray && opener.readNumber<quint32>() == 1)
-        marker = opener.readNumber<quint8>();
-    if (opener.isDamaged || (version != 0 && version != 3) || messages != 1 || marker != Amf3) {
+    const auto messages = envelope.readNumber<quint16>();
+    packet.target = envelope.readText();
+    packet.response = envelope.readText();
+    envelope.readBytes(4);
+    auto marker = envelope.readNumber<quint8>();
+    if (marker == StrictArray && envelope.readNumber<quint32>() == 1)
+        marker = envelope.readNumber<quint8>();
+    if (envelope.isDamaged || (version != 0 && version != 3) || messages != 1 || marker != Amf3) {
         packet.error = QStringLiteral("no packet of the server's format");
         return packet;
     }
-    Reader reader(opener.bytes);
+    Reader reader(envelope.bytes);
     if (message.isValid())
         reader.read(message.metaType(), packet.message.data());
     else

@@ -2,8 +2,8 @@
 
 #include "base/record.h"
 
-// The messages of remote calls and the packets that carry them over HTTP, one message a packet. Client and server
-// write and read them with the same functions.
+// The messages for remote calls and their replies. Each is sent over HTTP in its own packet. The simulated hotel server
+// in peers/hotel uses these types, too.
 struct AbstractMessage : Record
 {
     Q_GADGET
@@ -17,7 +17,7 @@ struct AbstractMessage : Record
     FIELD(double, timeToLive, 0)
 };
 
-// A call: its body is the list of arguments.
+// A call, with the list of arguments as its body.
 struct RemotingMessage : AbstractMessage
 {
     Q_GADGET
@@ -32,7 +32,7 @@ struct CommandMessage : AbstractMessage
     FIELD(int, operation, 0)
 };
 
-// An answer: its body is the result.
+// A reply, with the result as its body.
 struct AcknowledgeMessage : AbstractMessage
 {
     Q_GADGET
@@ -51,7 +51,7 @@ struct ErrorMessage : AcknowledgeMessage
 namespace amf {
 
 inline constexpr QLatin1String contentType("application/x-amf");
-// The header that names the client: the server gives the name with its first answer.
+// The client's id, which the server assigns in its first reply.
 inline constexpr QLatin1String clientIdHeader("DSId");
 inline constexpr QLatin1String noClientId("nil");
 
@@ -60,18 +60,17 @@ QString newId();
 struct Packet
 {
     QString target;   // "/1/onResult"
-    QString response; // where the answer goes: "/1"
+    QString response; // address for the reply: "/1"
     QVariant message;
-    QString error; // why it can't be read; empty when all went well
+    QString error; // parse error, if any
 
     bool isError() const { return target.endsWith(QLatin1String("/onStatus")); }
 };
 
 QByteArray packRequest(const QVariant &message);
-// The packet that answers a request: with a result, or with an ErrorMessage. Texts and fields that every answer has are
-// filled in.
+// Also fills in the ids and the timestamp of the reply.
 QByteArray packReply(const Packet &request, const QVariant &resultOrError);
-// The message is read into the type that `message` holds; without one, into the type that the wire names.
+// Converts the message to the type of `message`. If that is invalid, the message keeps the type that was sent.
 Packet unpack(QByteArrayView bytes, const QVariant &message = {});
 
 } // namespace amf

@@ -35,17 +35,18 @@ QString faultText(const Fault &fault)
     QString text;
     if (StringUtils::isNotEmpty(fault.faultString))
         text = fault.faultString;
-    if (StringUtils::isNotEmpty(fault.faultDetail) && !text.endsWith(fault.faultDetail)) // it may be named before
+    if (StringUtils::isNotEmpty(fault.faultDetail) && !text.endsWith(fault.faultDetail)) // often part of the text
         text += (text.isEmpty() ? QString() : QStringLiteral("\n")) + fault.faultDetail;
-    // A refusal says why; its number means nothing.
+    // Omits the code of a business fault, because its text is sufficient for the user.
     if (StringUtils::isNotEmpty(fault.faultCode) && (text.isEmpty() || fault.kind != Fault::Business))
         text += QLatin1String(" - ") + fault.faultCode;
-    // These two are the endpoints of the group and of the member server.
+    // These are the endpoints of the group server and of the member server.
     if (text.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
         return Language::text(QStringLiteral("zuv_groupserver_unable_connect"));
     if (text.indexOf(QLatin1String("dodurozuzo/messagebroker/amf")) > 0)
         return Language::text(QStringLiteral("zuv_memberserver_unable_connect"));
-    // Where the line broke helps nobody who has to see what came of it.
+    // If the reply was lost, the message only says that the user must check the result. Technical details would
+    // distract from that.
     if (fault.isReplyLost())
         return connectionFaultText(fault.faultCode);
     return text.isEmpty() ? QStringLiteral("Fault Message") : text;

@@ -4,18 +4,18 @@
 
 #include <QVariantMap>
 
-// Why a remote call or the HTTP login did not succeed.
+// Why a remote call or the HTTP login failed.
 struct Fault
 {
-    // What the program refuses by the hotel's rules.
+    // Creates a fault for a request that the program itself refuses because of the hotel's rules.
     static Fault businessFault(const QString &why);
 
     enum Kind {
-        NoSession, // nothing was done: there is no valid session
-        TimedOut,  // sent, but no answer came in time
-        Transport, // the server was not reached, or its answer was cut off or unreadable
-        Server,    // the server's messaging or program failed
-        Business   // the hotel's rules say no
+        NoSession, // the call wasn't executed, because the session has ended or was lost
+        TimedOut,  // sent, but no reply arrived in time
+        Transport, // the server wasn't reached, or its reply was incomplete or unreadable
+        Server,    // an unexpected error in the server's software
+        Business   // the server refused the request because of the hotel's rules
     };
 
     Kind kind = Transport;
@@ -26,23 +26,22 @@ struct Fault
     QString messageId;
     QString destination;
     QString operation;
-    bool isReadOnly = false; // and nothing was changed
-    // Looks for what was sent, and sends it once more where it can't arrive any longer.
+    bool isReadOnly = false; // neither this call nor earlier calls of the same action change data
+    // Asks the server whether it has executed the request. If it hasn't, and the request can no longer arrive, sends it
+    // again.
     Callback<> retry;
-    // Sends as it was kept what got lost earlier and stands in the way, and then does the same.
+    // Set if this request must wait for an earlier one that was lost. Resends the earlier request first, then this one.
     Callback<> resendEarlierAndRetry;
-    // Only sends it, and tells of it.
+    // Resends the earlier request, but not this one.
     Callback<> resendEarlier;
-    // The user knows of it, and what is shown is read again.
+    // The user has already been informed of this fault, so no other message is needed.
     bool isReported = false;
 
-    // The server no longer knows the session, whichever call was told so.
     bool isSessionLost() const { return faultDetail == QLatin1String("SESSION_INVALID"); }
-    // What was asked may be done all the same, as the fault's text says.
+    // Whether the request may have been executed although its reply is missing.
     bool isReplyLost() const;
 };
 
-// The user's words for a fault of the connection; empty for the codes of other faults.
+// Returns the message for a fault of the connection, such as a timeout. Returns an empty text for other fault codes.
 QString connectionFaultText(const QString &faultCode);
-// What a message box says of a fault.
 QString faultText(const Fault &fault);

@@ -28,7 +28,8 @@ Cookies *cookies()
     return cookies;
 }
 
-// The threads of the managers need the application to the end: as its children they would go a moment too late.
+// Called when the program exits. The network managers must be deleted before the QCoreApplication, because their
+// threads use it.
 void deleteManagers() { qDeleteAll(qApp->findChildren<QNetworkAccessManager *>(Qt::FindDirectChildrenOnly)); }
 
 QNetworkAccessManager *newManager()
@@ -36,12 +37,11 @@ QNetworkAccessManager *newManager()
     [[maybe_unused]] static const bool ends = (qAddPostRoutine(deleteManagers), true);
     auto *manager = new QNetworkAccessManager(qApp);
     manager->setCookieJar(cookies());
-    cookies()->setParent(qApp); // shared
+    cookies()->setParent(qApp); // all managers share it, but setCookieJar() has made this one its owner
     return manager;
 }
 
-// A server gets a few connections at a time. What runs in the background has its own, and so never keeps the user
-// waiting.
+// Qt limits the connections per server. Background requests have their own manager, so that they never delay the user.
 QNetworkAccessManager *manager(const Options &options)
 {
     static std::array<QPointer<QNetworkAccessManager>, 2> managers;
@@ -61,8 +61,8 @@ QNetworkReply *startRequest(const Options &options, const std::function<QNetwork
     return reply;
 }
 
-// Qt sends a request again when the connection closes before the answer. A posted payment must not be posted twice, so
-// this body can be read only once.
+// The body of a POST request, which can be read only once. If the connection closes before the reply arrives, Qt would
+// send the request again, and a payment might be posted twice. With this body, the second attempt fails.
 class ReadOnceBody : public QIODevice
 {
 public:
@@ -105,7 +105,7 @@ Transfer handleReply(QNetworkReply *reply, Done done, const Options &options, co
     });
     auto timedOut = std::make_shared<bool>(false);
     if (options.timeout.count() > 0) {
-        auto *limit = new QTimer(reply); // and ends with it, as a single shot wouldn't
+        auto *limit = new QTimer(reply); // deleted with the reply, unlike the timer of QTimer::singleShot()
         limit->setSingleShot(true);
         limit->callOnTimeout(reply, [=] {
             qCInfo(log).noquote().nospace() << "加载:" << address << " 超时";
@@ -128,7 +128,7 @@ Transfer handleReply(QNetworkReply *reply, Done done, const Options &options, co
         answer.timedOut = *timedOut;
         answer.networkError = reply->error();
         if (answer.networkError != QNetworkReply::NoError) {
-            // Qt's own text for a refused request repeats the address, query included.
+            // Qt's own text would contain the URL with its query.
             const auto reason = reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
             answer.error = address + QLatin1String(": ") +
                            (answer.timedOut        ? QStringLiteral("no answer in time")
@@ -147,7 +147,7 @@ void Transfer::abort()
 {
     if (!reply)
         return;
-    reply->disconnect(reply); // from what waits for it, and not from its own connection
+    reply->disconnect(reply); // disconnects the handlers only, not Qt's own connections
     reply->abort();
     reply->deleteLater();
 }
@@ -168,14 +168,14 @@ Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &
 {
     auto post = request(url, options);
     post.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
-    auto *once = new ReadOnceBody(body);
-    // A server closes connections that have been idle. When it does so as a request arrives, nobody knows whether it
-    // was read.
-    auto way = options;
-    way.ownConnection = way.ownConnection || !way.repeatable;
-    auto *reply = startRequest(way, [&](auto *manager) { return manager->post(post, once); });
-    once->setParent(reply);
-    return handleReply(reply, std::move(done), options, once);
+    auto *device = new ReadOnceBody(body);
+    // A server may close an idle connection just when a request arrives. The client can't know then whether the server
+    // has read the request. Only requests that can be repeated therefore reuse an open connection.
+    auto postOptions = options;
+    postOptions.ownConnection = postOptions.ownConnection || !postOptions.repeatable;
+    auto *reply = startRequest(postOptions, [&](auto *manager) { return manager->post(post, device); });
+    device->setParent(reply);
+    return handleReply(reply, std::move(done), options, device);
 }
 
 Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Options &options)
@@ -189,7 +189,7 @@ Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Option
 Transfer postFile(const QUrl &url, const QString &fileName, const QByteArray &content, Done done,
                   const Options &options)
 {
-    // No line of the file can be the boundary.
+    // The boundary must not occur in the file.
     QByteArray boundary = "----mivo";
     while (content.contains(boundary))
         boundary += 'x';

@@ -5,17 +5,18 @@
 #include <QNetworkReply>
 #include <chrono>
 
-// Plain HTTP. All requests share one cookie jar with the remote calls, and certificates are always checked.
+// Sends HTTP requests. They share their cookies with the remote calls, so they belong to the same session. Certificates
+// are always checked.
 namespace Http {
 
 struct Response
 {
-    int status = 0;             // none when no answer began
-    bool mayHaveArrived = true; // whether the server may have got what was posted
+    int status = 0;             // the HTTP status, or 0 if the server hasn't responded
+    bool mayHaveArrived = true; // whether the server may have received the posted body
     QByteArray body;
     bool timedOut = false;
     QNetworkReply::NetworkError networkError = QNetworkReply::NoError;
-    QString error; // empty when all went well
+    QString error; // empty on success
 
     explicit operator bool() const { return error.isEmpty(); }
     QString text() const { return QString::fromUtf8(body); }
@@ -23,24 +24,23 @@ struct Response
 
 struct Options
 {
-    std::chrono::milliseconds timeout{10000}; // for the whole request; 0 or less: none
+    std::chrono::milliseconds timeout{10000}; // for the whole request; 0 or less means none
     QList<std::pair<QByteArray, QByteArray>> headers{};
-    Callback<qint64, qint64> progress{}; // bytes done, bytes in all or -1
-    bool background = false;             // nobody waits for it
-    bool repeatable = false;             // may go on a connection that its server is about to close
-    bool ownConnection = false;          // on a connection of its own, whatever holds the others
+    Callback<qint64, qint64> progress{}; // transferred bytes, total bytes or -1
+    bool background = false;             // the user isn't waiting for it
+    bool repeatable = false;             // can be sent again if it fails, so an open connection may be reused
+    bool ownConnection = false;          // opens a new connection, even if all others are busy
 };
 
-// A request under way.
+// A running request.
 class Transfer
 {
 public:
     Transfer(QNetworkReply *reply = nullptr)
         : reply(reply)
     {}
-    // Ends it without an answer.
+    // Cancels the request without calling its callback.
     void abort();
-    // Whether it runs, and no answer has begun.
     bool isAwaitingResponse() const;
 
 private:
@@ -51,7 +51,8 @@ using Done = Callback<Response>;
 using Fields = QList<std::pair<QString, QString>>;
 
 Transfer get(const QUrl &url, Done done, const Options &options = {});
-// Sent once at most, whatever the connection does, and on a connection of its own unless it is repeatable.
+// Never sends the request twice, even if the connection fails. Opens a new connection, unless the request is
+// repeatable.
 Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done,
               const Options &options = {});
 Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Options &options = {});

@@ -11,9 +11,10 @@
 //     }
 //     FMasterFacadeService::saveWalkIn({}, stay, {this, [this](const FMasterDto &saved) { show(saved); }});
 //
-// The lines are the server's published calls, whether a screen calls them yet or not. A failure callback may follow;
-// without one the central notice tells the user. An action's `done` is both callbacks. An answer that may be missing is
-// declared as std::optional<FMasterDto>.
+// A second callback can handle failures. Without it, the program shows a general error message. The CompletionHandler
+// `done` of an action can be passed in place of both callbacks. If the server may reply with null, the result is
+// declared as std::optional<FMasterDto>. All methods that the server publishes are declared, even if this program
+// doesn't use them.
 template <class Signature>
 class Remote;
 
@@ -34,7 +35,7 @@ public:
         callAtEndpoint({}, arguments..., std::move(success), std::move(failure));
     }
 
-    // Who hears of it either way.
+    // `both` handles success and failure, like the CompletionHandler of an action.
     template <class Both>
     requires requires(const Both &both) { both.failed(); }
     void operator()(const Arguments &...arguments, const Both &both) const
@@ -42,7 +43,6 @@ public:
         callAtEndpoint({}, arguments..., Success(both), both.failed());
     }
 
-    // The same on another server.
     void callAtEndpoint(const QString &endpoint, const Arguments &...arguments, Success success = {},
                         Callback<Fault> failure = {}) const
     {

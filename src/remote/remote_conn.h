@@ -3,27 +3,28 @@
 #include <QHash>
 #include <QProperty>
 
-// Where the traffic to the hotel's server goes: addresses below the selected server line.
+// The addresses of the hotel's server. They depend on the server line, which is one of several URLs for the same
+// server.
 namespace RemoteConn {
 
-extern QProperty<QString> url; // of the server line, ends in "/"
+extern QProperty<QString> url; // the URL of the selected server line; ends in "/"
 extern QString messageEndpoint;
 inline constexpr QLatin1String messageServiceId{"my-polling-amf"};
 extern QProperty<QString> fileServiceURL;
-extern QString GROUP_URL; // of the group server; empty when there is none
+extern QString GROUP_URL; // URL of the group server; empty if there is none
 inline constexpr QLatin1String LANGUAGE_HEADER{"flex.messaging.request.language"};
 
-// The address of remote calls.
+// The URL of remote calls.
 QString endpoint();
 void setEndpoint(const QString &endpoint);
-// What stands before "messagebroker" in it: plain HTTP services are found there.
+// Returns the part of the endpoint before "messagebroker". This is the base URL of services that are called by plain
+// HTTP.
 QString context();
 
-// The language header of plain HTTP requests.
 std::pair<QByteArray, QByteArray> languageURLRequestHeader();
 
-// Destinations that are served elsewhere: "destination,base address,seconds", one a line, "#" before remarks. The table
-// is made from the text whenever the endpoint changes.
+// Lists the services ("destinations") that run on other servers, one per line: "destination,base address,timeout in
+// seconds". "#" begins a comment. The table is rebuilt when the endpoint changes.
 extern QString FACADE_TXT;
 struct EndpointVO
 {

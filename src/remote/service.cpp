@@ -22,12 +22,11 @@ std::chrono::milliseconds connectionCheckDelay{8000};
 namespace {
 
 int busyCalls = 0;
-QHash<int, Callback<>> cancelCallbacks; // whoever waits for more than a call
+QHash<int, Callback<>> cancelCallbacks; // by the number of their busy token
 QHash<QString, QString> clientIds;      // by endpoint
 
-bool isAfterWrite = false; // what runs now follows from one that was made, or may have been
+bool isAfterWrite = false; // the running code handles the reply to a call that has changed data, or may have
 
-// A call whose answer is out.
 struct PendingCall
 {
     RemoteCall call;
@@ -38,27 +37,30 @@ struct PendingCall
     BusyToken busy;
     Http::Transfer transfer;
     bool failureIsHandled;
-    ActionScope::Action action; // that it belongs to
+    ActionScope::Action action;
     UserAction userAction = UserAction::current();
     bool followsWrite = isAfterWrite;
     bool isRetried = false;
-    bool isFromLostSession = false; // which is there again
+    bool isFromLostSession = false; // was sent in a session that was lost and has been resumed
 
     bool showsBusy() const { return !(call.options & (NoBusyMask | FireAndForget)); }
-    // Changes nothing at the hotel, so it may be sent again. A method's first word tells, unless its line does.
+    // Whether the call only reads data, so that it may be sent again. This is defined by its options, or without them
+    // by the first word of the method's name.
     bool isReadOnly() const
     {
         if (call.options & (Writes | ReadOnly))
             return call.options & ReadOnly;
-        static const QRegularExpression asks(
+        static const QRegularExpression readOnlyNames(
             QStringLiteral("^(find|list|get|select|count|is|has|query|show|sum|preview|translate|calculate|rateQuery|"
                            "channelRateQuery)(?![a-z])"));
-        return asks.match(message.operation).hasMatch();
+        return readOnlyNames.match(message.operation).hasMatch();
     }
 };
 QHash<QString, std::shared_ptr<PendingCall>> pendingCalls; // by message id
-QHash<QString, QList<Callback<>>> abandonedCalls;          // changes, and who wants to know when they end
-QList<std::shared_ptr<PendingCall>> callsForNextSession;   // questions
+// Cancelled calls that the server may still execute, with the callbacks of notifyWhenEnded().
+QHash<QString, QList<Callback<>>> abandonedCalls;
+// Calls that are queued until the user has restored the session.
+QList<std::shared_ptr<PendingCall>> callsForNextSession;
 bool isSessionLost = false;
 
 void runLater(std::function<void()> answer)
@@ -112,112 +114,114 @@ void rejectCall(const RemoteCall &call)
     runLater([fault = refusal(call), failure = call.failure] { failure(fault); });
 }
 
-bool queueForNextSession(const std::shared_ptr<PendingCall> &asked)
+bool queueForNextSession(const std::shared_ptr<PendingCall> &pending)
 {
-    if (!isSessionLost || !asked->isReadOnly() || (asked->call.options & WithoutSession))
+    if (!isSessionLost || !pending->isReadOnly() || (pending->call.options & WithoutSession))
         return false;
-    asked->busy.reset();
-    // Who asks the same every minute needs one answer.
+    pending->busy.reset();
+    // If a timer repeats the same request, only the latest one is queued.
     const auto isSame = [&](const std::shared_ptr<PendingCall> &other) {
-        return other->call.success.owner() == asked->call.success.owner() &&
-               other->call.operation == asked->call.operation && other->call.arguments == asked->call.arguments;
+        return other->call.success.owner() == pending->call.success.owner() &&
+               other->call.operation == pending->call.operation && other->call.arguments == pending->call.arguments;
     };
     const auto same = std::find_if(callsForNextSession.begin(), callsForNextSession.end(), isSame);
     if (same != callsForNextSession.end()) {
         rejectCall((*same)->call);
         callsForNextSession.erase(same);
     }
-    callsForNextSession.append(asked);
+    callsForNextSession.append(pending);
     return true;
 }
 
-void fail(const std::shared_ptr<PendingCall> &asked, Fault fault)
+void fail(const std::shared_ptr<PendingCall> &pending, Fault fault)
 {
-    fault.messageId = asked->message.messageId;
-    fault.destination = asked->message.destination;
-    fault.operation = asked->message.operation;
-    // What an action asks after a change may be all that has failed of it.
-    fault.isReadOnly = asked->isReadOnly() && !(asked->action.hasChanged && *asked->action.hasChanged);
-    if (asked->call.options & FireAndForget)
+    fault.messageId = pending->message.messageId;
+    fault.destination = pending->message.destination;
+    fault.operation = pending->message.operation;
+    // Even if reading data fails, earlier calls of the same action may have changed something.
+    fault.isReadOnly = pending->isReadOnly() && !(pending->action.hasChanged && *pending->action.hasChanged);
+    if (pending->call.options & FireAndForget)
         return;
-    const bool isOfAction = !asked->failureIsHandled && asked->action.failed && !asked->isReadOnly();
+    const bool isOfAction = !pending->failureIsHandled && pending->action.failed && !pending->isReadOnly();
     runCatchingErrors(
-        [&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked->failureIsHandled && !isOfAction); });
-    if (!fault.isSessionLost() || !queueForNextSession(asked))
-        (isOfAction ? asked->action.failed : asked->call.failure)(fault);
+        [&] { Q_EMIT Service::dispatcher()->serviceError(fault, !pending->failureIsHandled && !isOfAction); });
+    if (!fault.isSessionLost() || !queueForNextSession(pending))
+        (isOfAction ? pending->action.failed : pending->call.failure)(fault);
 }
 
 void handleReply(const QString &id, const Http::Response &http);
 
-void giveUp(const PendingCall &asked, const char *why)
+void giveUp(const PendingCall &pending, const char *why)
 {
-    auto transfer = asked.transfer;
-    // Each holds one of the few connections.
-    if (asked.isReadOnly() || abandonedCalls.size() >= 3)
+    auto transfer = pending.transfer;
+    // If the call changes data, the server may finish it. But each of these calls occupies one of the few connections,
+    // so only three are allowed.
+    if (pending.isReadOnly() || abandonedCalls.size() >= 3)
         transfer.abort();
     else
-        abandonedCalls[asked.message.messageId];
-    Http::Response none;
-    none.timedOut = true;
-    none.error = QLatin1String(why);
-    handleReply(asked.message.messageId, none);
+        abandonedCalls[pending.message.messageId];
+    Http::Response timeout;
+    timeout.timedOut = true;
+    timeout.error = QLatin1String(why);
+    handleReply(pending.message.messageId, timeout);
 }
 
-// A question that stays without an answer got lost, or the hotel needs long for it. Then the hotel answers a small
-// request meanwhile; where it doesn't, nobody has to wait until the time is up.
-void watchConnection(const std::shared_ptr<PendingCall> &asked, int looks = 1)
+// Checks the connection while a read-only call waits for its reply. If the server is only slow, it still answers a
+// small request in time. If it doesn't, the connection is broken, and the call fails without waiting for its timeout.
+void watchConnection(const std::shared_ptr<PendingCall> &pending, int attempt = 1)
 {
-    const auto goOn = [question = std::weak_ptr(asked), transfer = asked->transfer] {
-        const auto asked = question.lock();
-        return asked && transfer.isAwaitingResponse() ? asked : nullptr;
+    const auto awaitedCall = [call = std::weak_ptr(pending), transfer = pending->transfer] {
+        const auto pending = call.lock();
+        return pending && transfer.isAwaitingResponse() ? pending : nullptr;
     };
-    const auto heard = [goOn, looks](const Http::Response &answer) {
-        const auto asked = goOn();
-        if (!asked)
+    const auto checkReply = [awaitedCall, attempt](const Http::Response &answer) {
+        const auto pending = awaitedCall();
+        if (!pending)
             return;
-        // Who sees that the program waits may wait on, or end it.
-        const bool mayBeLost = looks >= 8 && !(asked->isRetried && asked->showsBusy());
+        // After eight checks, the request was probably lost. But if it was already repeated and blocks the window, the
+        // user can decide how long to wait.
+        const bool mayBeLost = attempt >= 8 && !(pending->isRetried && pending->showsBusy());
         if (answer.status == 0 || mayBeLost)
-            giveUp(*asked, "no sign of an answer");
+            giveUp(*pending, "no sign of an answer");
         else
-            watchConnection(asked, looks + 1);
+            watchConnection(pending, attempt + 1);
     };
-    QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [goOn, heard] {
-        if (const auto asked = goOn())
-            Http::get(QUrl(asked->endpoint), {Service::dispatcher(), heard},
+    QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [awaitedCall, checkReply] {
+        if (const auto pending = awaitedCall())
+            Http::get(QUrl(pending->endpoint), {Service::dispatcher(), checkReply},
                       {.timeout = connectionCheckDelay, .ownConnection = true});
     });
 }
 
-void post(const std::shared_ptr<PendingCall> &asked)
+void post(const std::shared_ptr<PendingCall> &pending)
 {
-    asked->transfer =
-        Http::post(QUrl(asked->endpoint), amf::contentType.data(), asked->packet,
+    pending->transfer =
+        Http::post(QUrl(pending->endpoint), amf::contentType.data(), pending->packet,
                    {Service::dispatcher(),
-                    [id = asked->message.messageId](const Http::Response &answer) { handleReply(id, answer); }},
-                   {.timeout = asked->timeout,
-                    .background = asked->call.options.testFlag(NoBusyMask),
-                    .repeatable = asked->isReadOnly() && !asked->isRetried});
-    if (asked->isReadOnly())
-        watchConnection(asked);
+                    [id = pending->message.messageId](const Http::Response &answer) { handleReply(id, answer); }},
+                   {.timeout = pending->timeout,
+                    .background = pending->call.options.testFlag(NoBusyMask),
+                    .repeatable = pending->isReadOnly() && !pending->isRetried});
+    if (pending->isReadOnly())
+        watchConnection(pending);
 }
 
 void handleReply(const QString &id, const Http::Response &http)
 {
-    const auto asked = pendingCalls.value(id);
-    if (!asked) {
+    const auto pending = pendingCalls.value(id);
+    if (!pending) {
         for (const auto &ended : abandonedCalls.take(id))
             ended();
         return;
     }
-    if (!http && asked->isReadOnly() && !std::exchange(asked->isRetried, true))
+    if (!http && pending->isReadOnly() && !std::exchange(pending->isRetried, true))
         return QTimer::singleShot(200, Service::dispatcher(), [id] {
-            if (const auto again = pendingCalls.value(id))
-                post(again);
+            if (const auto repeated = pendingCalls.value(id))
+                post(repeated);
         });
     pendingCalls.remove(id);
-    const UserActionScope later(asked->userAction);
-    const auto type = asked->call.replyType;
+    const UserActionScope later(pending->userAction);
+    const auto type = pending->call.replyType;
     ErrorMessage expected;
     if (type.isValid())
         expected.body = QVariant(type);
@@ -226,7 +230,7 @@ void handleReply(const QString &id, const Http::Response &http)
     if (!http)
         fault = transportFault(http);
     else if (packet = amf::unpack(http.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
-        fault = connectionFault("Server.Acknowledge.Failed", asked->endpoint + QLatin1String(": ") + packet.error);
+        fault = connectionFault("Server.Acknowledge.Failed", pending->endpoint + QLatin1String(": ") + packet.error);
     const auto answer = packet.message.value<ErrorMessage>();
     if (!fault && packet.isError())
         fault = serverFault(answer);
@@ -234,34 +238,36 @@ void handleReply(const QString &id, const Http::Response &http)
         fault = connectionFault("Server.Acknowledge.Failed", QStringLiteral("no %1").arg(QLatin1String(type.name())));
 
     if (fault)
-        ServiceAnalysis::faultHandler(asked->endpoint, asked->message, http.body.size(), *fault);
+        ServiceAnalysis::faultHandler(pending->endpoint, pending->message, http.body.size(), *fault);
     else
-        ServiceAnalysis::resultHandler(asked->endpoint, asked->message, http.body.size());
+        ServiceAnalysis::resultHandler(pending->endpoint, pending->message, http.body.size());
     if (answer.timestamp > 0 && answer.timestamp < 1e15)
         DateUtils::setLastTimestamp(qint64(answer.timestamp));
     if (const auto client = answer.headers.value(amf::clientIdHeader).toString(); !client.isEmpty())
-        clientIds.insert(asked->endpoint, client);
+        clientIds.insert(pending->endpoint, client);
     if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
-        clientIds.remove(asked->endpoint);
+        clientIds.remove(pending->endpoint);
     if (fault && fault->isSessionLost() && !Service::session_invalid &&
-        std::exchange(asked->isFromLostSession, false)) {
-        pendingCalls.insert(id, asked);
-        return post(asked);
+        std::exchange(pending->isFromLostSession, false)) {
+        pendingCalls.insert(id, pending);
+        return post(pending);
     }
-    asked->busy.reset();
+    pending->busy.reset();
 
-    const bool hasChanged = !asked->isReadOnly() && (!fault || fault->isReplyLost());
-    const QScopedValueRollback follows(isAfterWrite, asked->followsWrite || hasChanged);
-    // Whoever heard only that a list can't be read would do once more what is done.
-    if (fault && !http && asked->isReadOnly())
-        // The servers of the group and of its members are told by their address.
-        fault = connectionFault(asked->followsWrite ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
-                                asked->endpoint == RemoteConn::endpoint() ? QString() : asked->endpoint, fault->kind);
+    const bool hasChanged = !pending->isReadOnly() && (!fault || fault->isReplyLost());
+    const QScopedValueRollback follows(isAfterWrite, pending->followsWrite || hasChanged);
+    // If data was saved and only loading it again fails, the message must not say that saving has failed. Otherwise,
+    // the user would repeat it.
+    if (fault && !http && pending->isReadOnly())
+        // faultText() recognizes the group and member servers by their address.
+        fault =
+            connectionFault(pending->followsWrite ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
+                            pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
     if (fault)
-        return fail(asked, *fault);
-    const ActionScope action(asked->action.failed, asked->action.token);
+        return fail(pending, *fault);
+    const ActionScope action(pending->action.failed, pending->action.token);
     const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
-    asked->call.success.call(&body);
+    pending->call.success.call(&body);
 }
 
 QVariantMap headers(CallOptions options, const QString &endpoint)
@@ -277,18 +283,18 @@ QVariantMap headers(CallOptions options, const QString &endpoint)
     return headers;
 }
 
-void ask(const std::shared_ptr<PendingCall> &asked)
+void ask(const std::shared_ptr<PendingCall> &pending)
 {
-    const auto facade = RemoteConn::FACADES_DICTIONARY().value(asked->call.destination);
-    const auto &message = asked->message;
-    if (asked->showsBusy())
-        asked->busy = Service::showBusy();
-    asked->packet = amf::packRequest(QVariant::fromValue(message));
-    asked->timeout =
+    const auto facade = RemoteConn::FACADES_DICTIONARY().value(pending->call.destination);
+    const auto &message = pending->message;
+    if (pending->showsBusy())
+        pending->busy = Service::showBusy();
+    pending->packet = amf::packRequest(QVariant::fromValue(message));
+    pending->timeout =
         std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
-    pendingCalls.insert(message.messageId, asked);
-    ServiceAnalysis::invokeHandler(asked->endpoint, message, asked->packet.size());
-    post(asked);
+    pendingCalls.insert(message.messageId, pending);
+    ServiceAnalysis::invokeHandler(pending->endpoint, message, pending->packet.size());
+    post(pending);
 }
 
 } // namespace
@@ -357,41 +363,41 @@ void Service::send(RemoteCall call)
             call.failure = background->onFailure;
     }
     call.destination = call.destination.section(u'|', 0, 0);
-    auto asked = std::make_shared<PendingCall>();
+    auto pending = std::make_shared<PendingCall>();
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(call.destination);
-    asked->endpoint = !call.endpoint.isEmpty()     ? call.endpoint
-                      : !facade.endpoint.isEmpty() ? facade.endpoint
-                                                   : RemoteConn::endpoint();
-    asked->failureIsHandled = bool(call.failure);
-    asked->action = ActionScope::current();
-    auto &message = asked->message;
+    pending->endpoint = !call.endpoint.isEmpty()     ? call.endpoint
+                        : !facade.endpoint.isEmpty() ? facade.endpoint
+                                                     : RemoteConn::endpoint();
+    pending->failureIsHandled = bool(call.failure);
+    pending->action = ActionScope::current();
+    auto &message = pending->message;
     message.messageId = amf::newId();
     message.destination = call.destination;
     message.operation = call.operation;
-    message.headers = headers(call.options, asked->endpoint);
+    message.headers = headers(call.options, pending->endpoint);
     message.body = call.arguments;
-    asked->call = std::move(call);
-    if (asked->action.hasChanged && !asked->isReadOnly())
-        *asked->action.hasChanged = true;
-    if (session_invalid && !(asked->call.options & (WithoutSession | FireAndForget))) {
-        if (!queueForNextSession(asked))
-            rejectCall(asked->call);
+    pending->call = std::move(call);
+    if (pending->action.hasChanged && !pending->isReadOnly())
+        *pending->action.hasChanged = true;
+    if (session_invalid && !(pending->call.options & (WithoutSession | FireAndForget))) {
+        if (!queueForNextSession(pending))
+            rejectCall(pending->call);
         return;
     }
     if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
-        auto fault = refusal(asked->call);
+        auto fault = refusal(pending->call);
         fault.faultDetail = QStringLiteral("SESSION_INVALID");
-        return runLater([asked, fault] { fail(asked, fault); });
+        return runLater([pending, fault] { fail(pending, fault); });
     }
-    ask(asked);
+    ask(pending);
 }
 
 void Service::endSession()
 {
     session_invalid = true;
     isSessionLost = false;
-    for (const auto &asked : std::exchange(callsForNextSession, {}))
-        rejectCall(asked->call);
+    for (const auto &pending : std::exchange(callsForNextSession, {}))
+        rejectCall(pending->call);
 }
 
 void Service::suspendSession() { session_invalid = isSessionLost = true; }
@@ -399,12 +405,12 @@ void Service::suspendSession() { session_invalid = isSessionLost = true; }
 void Service::resumeSession()
 {
     session_invalid = isSessionLost = false;
-    // What was asked before may be refused only now, and goes out once more.
-    for (const auto &asked : std::as_const(pendingCalls))
-        asked->isFromLostSession = true;
-    for (const auto &asked : std::exchange(callsForNextSession, {}))
-        if (asked->call.success || asked->call.failure) // somebody still wants to know
-            ask(asked);
+    // The server may still reject pending calls, because they were sent in the old session. These are sent again.
+    for (const auto &pending : std::as_const(pendingCalls))
+        pending->isFromLostSession = true;
+    for (const auto &pending : std::exchange(callsForNextSession, {}))
+        if (pending->call.success || pending->call.failure) // the caller still exists
+            ask(pending);
 }
 
 void Service::clearChannelSet()
@@ -412,13 +418,14 @@ void Service::clearChannelSet()
     lockTime = {};
     clientIds.clear();
     Http::clearCookies();
-    // What was asked in the login that ended. Forced calls belong to the login screens.
+    // Calls that don't need the session continue, because they belong to the login screens.
     for (const auto &id : pendingCalls.keys()) {
         const auto &call = pendingCalls[id]->call;
         if (call.options & (WithoutSession | FireAndForget))
             continue;
         rejectCall(call);
-        // A save may still be on its way. What hangs would hold one of the few connections.
+        // A request that saves data may still be on its way to the server, so its connection is closed a few seconds
+        // later.
         QTimer::singleShot(5000, dispatcher(),
                            [transfer = pendingCalls.take(id)->transfer]() mutable { transfer.abort(); });
     }
@@ -432,10 +439,10 @@ BusyToken Service::showBusy(const Callback<> &stopped)
         cancelCallbacks.insert(number, stopped);
     if (++busyCalls == 1)
         Q_EMIT dispatcher()->busyStarted();
-    // Who holds this asks whether it is busy, so it points to something.
+    // Callers test the token, so it must not be null.
     return {dispatcher(), [number](void *) {
                 cancelCallbacks.remove(number);
-                // Not for calls that the end of the program cuts off.
+                // Nothing to signal if the program is exiting.
                 if (--busyCalls == 0 && QCoreApplication::instance())
                     Q_EMIT dispatcher()->busyEnded();
             }};
@@ -443,25 +450,25 @@ BusyToken Service::showBusy(const Callback<> &stopped)
 
 bool Service::hasAwaitedCalls()
 {
-    return !cancelCallbacks.isEmpty() ||
-           std::any_of(pendingCalls.begin(), pendingCalls.end(), [](const auto &asked) { return asked->showsBusy(); });
+    return !cancelCallbacks.isEmpty() || std::any_of(pendingCalls.begin(), pendingCalls.end(),
+                                                     [](const auto &pending) { return pending->showsBusy(); });
 }
 
 void Service::cancelAwaitedCalls()
 {
-    for (const auto who = std::exchange(cancelCallbacks, {}); const auto &stopped : who)
+    for (const auto callbacks = std::exchange(cancelCallbacks, {}); const auto &stopped : callbacks)
         stopped();
     for (const auto &id : pendingCalls.keys())
-        if (const auto asked = pendingCalls.value(id); asked && asked->showsBusy()) {
-            asked->isRetried = true; // the user has waited long enough
-            giveUp(*asked, "not awaited any longer");
+        if (const auto pending = pendingCalls.value(id); pending && pending->showsBusy()) {
+            pending->isRetried = true; // prevents an automatic retry
+            giveUp(*pending, "not awaited any longer");
         }
 }
 
 void Service::notifyWhenEnded(const QString &messageId, const Callback<> &ended)
 {
-    if (const auto asked = abandonedCalls.find(messageId); asked != abandonedCalls.end())
-        asked->append(ended);
+    if (const auto call = abandonedCalls.find(messageId); call != abandonedCalls.end())
+        call->append(ended);
     else
         ended();
 }

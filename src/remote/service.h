@@ -5,17 +5,16 @@
 #include "remote/fault.h"
 
 enum CallOption {
-    NoBusyMask = 1,     // runs in the background: no input mask
-    WithoutSession = 2, // is sent even while the session is invalid
-    FireAndForget = 4,  // sent and forgotten: no headers, no gate, no mask, no notice
-    Writes = 8,         // changes something, whatever it's called: never sent again by itself
-    ReadOnly = 16       // changes nothing, whatever it's called
+    NoBusyMask = 1,     // doesn't block the window while waiting for the reply
+    WithoutSession = 2, // is sent even if the session is invalid
+    FireAndForget = 4,  // ignores the session and all errors, and doesn't block the window
+    Writes = 8,         // changes data, although the method's name sounds as if it only read data
+    ReadOnly = 16       // only reads data, although the method's name sounds as if it changed data
 };
 Q_DECLARE_FLAGS(CallOptions, CallOption)
 Q_DECLARE_OPERATORS_FOR_FLAGS(CallOptions)
 
-// The ids of a hotel group and a hotel, the first two arguments of most calls. Those of the logged-in hotel unless
-// others are given.
+// The ids of a hotel group and a hotel, the first arguments of most calls. By default those of the logged-in hotel.
 struct HotelIds
 {
     HotelIds();
@@ -26,13 +25,14 @@ struct HotelIds
     Num group, hotel;
 };
 
-// The same two where a method takes them as texts.
+// The same ids for methods that expect them as texts instead of numbers.
 struct HotelIdTexts : HotelIds
 {
     using HotelIds::HotelIds;
 };
 
-// A text that travels as null while it is unset. All others are empty then.
+// A text argument that is sent as null if it is a null QString. For an argument of type QString, an empty text is sent
+// instead.
 struct TextOrNull : QString
 {
     using QString::QString;
@@ -43,12 +43,12 @@ struct TextOrNull : QString
 
 struct RemoteMethod
 {
-    const char *destination; // what follows a "|" is no part of the name
+    const char *destination; // "|" and everything after it is ignored
     const char *name;
     CallOptions options;
 };
 
-// An argument of a call where it lies in memory.
+// Refers to an argument without copying it.
 struct RemoteArgument
 {
     enum Kind { Plain, Ids, IdTexts, MaybeNull };
@@ -84,13 +84,13 @@ struct RemoteCall
     QString operation;
     CallOptions options;
     QVariantList arguments;
-    QMetaType replyType; // none for an answer that is taken as it comes
+    QMetaType replyType; // invalid if the reply may have any type
     AnyCallback success;
     Callback<Fault> failure;
-    QString endpoint; // the current server line's when empty
+    QString endpoint; // if empty, that of the current server line
 };
 
-// The calls that leave while it lives, for who may have to send them once more as they were.
+// Records all remote calls that are sent while this object exists, so that they can be sent again unchanged.
 class CallRecorder
 {
 public:
@@ -103,10 +103,10 @@ private:
     CallRecorder *const outer;
 };
 
-// Holds the input mask up while a copy of it lives.
+// The window stays blocked by the busy mask until all copies of the token are destroyed.
 using BusyToken = std::shared_ptr<void>;
 
-// What all remote calls share. Its one object announces faults and the input mask.
+// Sends all remote calls. Its only instance emits the signals.
 class Service : public QObject
 {
     Q_OBJECT
@@ -114,43 +114,44 @@ class Service : public QObject
 public:
     static Service *dispatcher();
 
-    // Answers and failures always arrive later, through the event loop.
+    // The callbacks are never called before send() returns.
     static void send(RemoteCall call);
     static void send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
                      const QMetaType &answerType, const AnyCallback &success, const Callback<Fault> &failure,
                      const QString &endpoint);
 
-    // While set, only forced calls are sent.
+    // While this is true, only calls with the option WithoutSession or FireAndForget are sent.
     static bool session_invalid;
-    // Nobody works here any more.
+    // Must be called after a logout. Calls that wait for the next session fail.
     static void endSession();
-    // Whoever works here is asked for the password, and then takes the session up again. Questions wait for that, so
-    // that no screen stays empty; changes are refused.
+    // Called when the session is lost, until the user has entered the password again. Meanwhile, calls that only read
+    // data are queued and sent by resumeSession(), so that no screen stays empty. All other calls fail.
     static void suspendSession();
     static void resumeSession();
-    // When the workstation was locked; after half an hour of it every call fails as a lost session.
+    // The time when the user locked the workstation. Half an hour later, all calls fail as if the session had been
+    // lost.
     static QDateTime lockTime;
 
-    // Ends what belongs to a login: cookies, client ids, lock time and the answers still out. Their failure callbacks
-    // hear of it.
+    // Clears the cookies, client ids and lock time of the current login. Its pending calls fail.
     static void clearChannelSet();
 
-    // With a function for who ends the waiting.
+    // Blocks the window. `stopped` is called if the user cancels the wait.
     [[nodiscard]] static BusyToken showBusy(const Callback<> &stopped = {});
-    // Whether answers are out for which the user waits, and the end of that: such calls fail as if timed out.
+    // Whether calls are pending that block the window. cancelAwaitedCalls() makes them fail as if they had timed out.
     static bool hasAwaitedCalls();
     static void cancelAwaitedCalls();
     static int num();
-    // A change that isn't awaited any longer may still be at work as long as its connection lives. At once where it's
-    // gone.
+    // Calls `ended` when the connection of a cancelled call is closed. Until then, the server may still execute the
+    // call.
     static void notifyWhenEnded(const QString &messageId, const Callback<> &ended);
 
-    // Told by the session: the text of its compact record for the header "userDtoBytes", and its hotel's ids.
+    // Set by the session. They return the user's data for the header "userDtoBytes" and the ids of the hotel.
     static std::function<QString()> userHeaderText;
     static std::function<HotelIds()> hotelIds;
 
 Q_SIGNALS:
-    // Raised for every fault, before the caller's own callback; the alert is for callers without one.
+    // Emitted for every fault, before the caller's failure callback. `showAlert` is true if there is no such callback,
+    // so the user must be informed.
     void serviceError(const Fault &fault, bool showAlert);
     void busyStarted();
     void busyEnded();

@@ -39,7 +39,7 @@ OperationVO &entry(const QString &endpoint, const RemotingMessage &call)
     return entry;
 }
 
-// Fields that hold secrets, and methods whose plain texts do.
+// Matches the names of secret fields, and of methods with secret text arguments.
 bool isSecret(const QString &name)
 {
     static const QRegularExpression secret(
@@ -72,7 +72,7 @@ QJsonValue loggableValue(const QString &name, const QVariant &value)
                                                                                : QJsonValue(value.toDouble());
 }
 
-void countReply(const char *what, const QString &endpoint, const RemotingMessage &call, qsizetype size,
+void countReply(const char *event, const QString &endpoint, const RemotingMessage &call, qsizetype size,
                 const QString &fault)
 {
     statistics().response += size;
@@ -83,7 +83,7 @@ void countReply(const char *what, const QString &endpoint, const RemotingMessage
         elapsed = double(started.elapsed());
         operation.average = operation.average == 0 ? elapsed.toDouble() : (operation.average + elapsed.toDouble()) / 2;
     }
-    qCDebug(log).noquote().nospace() << what << "  请求:" << operation.request << " 响应:" << operation.response
+    qCDebug(log).noquote().nospace() << event << "  请求:" << operation.request << " 响应:" << operation.response
                                      << " messageId:" << call.messageId
                                      << " 本次耗时:" << (elapsed.isSet() ? elapsed.toString() : QStringLiteral("NaN"))
                                      << " 平均耗时:" << operation.average << "统计:" << operation.count << fault;

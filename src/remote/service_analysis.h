@@ -3,16 +3,15 @@
 #include "remote/envelope.h"
 #include "remote/fault.h"
 
-// Counts, times and logs the remote calls while the description that the program is started with (MIVO_DESCRIPTION)
-// begins with "@". Passwords and tokens stay out of the log.
+// Counts, times and logs remote calls if MIVO_DESCRIPTION begins with "@". Passwords and tokens aren't logged.
 namespace ServiceAnalysis {
 
 struct OperationVO
 {
     QString endpoint, destination, operation;
-    int count = 0;                    // calls and answers
+    int count = 0;                    // calls and replies
     qint64 request = 0, response = 0; // bytes
-    double average = 0;               // milliseconds, the last answers counting most
+    double average = 0;               // milliseconds, weighted towards the latest replies
 };
 
 bool isDebuger();
@@ -24,7 +23,7 @@ void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetyp
 QList<OperationVO> operations();
 void printTraffic();
 
-// The arguments as they are logged.
+// Returns the arguments as JSON for the log, without passwords and other secrets.
 QString argumentText(const RemotingMessage &call);
 
 } // namespace ServiceAnalysis

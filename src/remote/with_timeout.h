@@ -5,15 +5,15 @@
 #include <QTimer>
 #include <chrono>
 
-// After so long without a sign of the answer to a question, the program looks whether the hotel can be reached.
+// If a read-only call has no reply after this time, the program checks whether the server can be reached.
 extern std::chrono::milliseconds connectionCheckDelay;
 
-// Hands on the first answer only, or `otherwise` where none comes for so long. What waits for it is let go with it.
+// Calls `done` once: with the reply, or with `otherwise` after the timeout. Later replies are ignored.
 template <class Answer>
 Callback<Answer> withTimeout(int milliseconds, const Callback<Answer> &done, const Answer &otherwise = {})
 {
-    const auto waiting = std::make_shared<Callback<Answer>>(done);
-    const Callback<Answer> once{done, [waiting](const Answer &answer) { std::exchange(*waiting, {})(answer); }};
+    const auto pending = std::make_shared<Callback<Answer>>(done);
+    const Callback<Answer> once{done, [pending](const Answer &answer) { std::exchange(*pending, {})(answer); }};
     QTimer::singleShot(milliseconds, done.owner(), [=] { once(otherwise); });
     return once;
 }

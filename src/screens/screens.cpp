@@ -192,11 +192,12 @@ void connectWindowHooks()
         .lock = TimeOutWnd::lock,
         .checkVersion = [] { UpdateChain::getInstance().checkVersion(); },
         .readDoorCard = DoorCardReader::readCard,
-        .findMember = [](const QString &use, const auto &picked) { return ListMemberQueryWnd::open({}, picked, use); },
+        .findMember = [](const QString &purpose,
+                         const auto &picked) { return ListMemberQueryWnd::open({}, picked, purpose); },
         .rebuildReports = NightAuditReBuildReportFlowProcessWnd::open,
         .invoice = requestInvoice,
     };
-    deleteOldPreviews(); // of a program that crashed
+    deleteOldPreviews(); // left by a crash
     MessageLink::openStay = [](Num id) { openStay(id); };
     connectCardPayments();
     connectDoorCardDialogs();

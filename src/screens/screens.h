@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 
-// Every screen of the module area by its key.
+// Returns all screens that can be opened in the main window's content area, with the keys that identify them.
 const QList<Screen> &screens();
-// Makes the windows that the main window opens.
+// Sets the functions with which the main window opens other windows, such as the member search.
 void connectWindowHooks();

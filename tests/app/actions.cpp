@@ -44,9 +44,9 @@ class ActionsTest : public QObject
          .permission = "act!checkout",
          .refusalReason = [](const Chosen &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
          .prepare =
-             [this](const Chosen &, const CompletionHandler &goOn) {
+             [this](const Chosen &, const CompletionHandler &proceed) {
                  log << "first";
-                 goOn();
+                 proceed();
              },
          .question = [](const Chosen &c) { return "Sure of " + c.rooms[0] + "?"; },
          .call =
@@ -127,7 +127,7 @@ private Q_SLOTS:
             way();
             QCOMPARE(log, QStringList("first"));
             QVERIFY(alert(window));
-            now.rooms = QStringList("805"); // a colleague's change, while the question stands
+            now.rooms = QStringList("805"); // a colleague changes the room while the question is open
             alert(window)->findChild<QPushButton *>()->click();
             QCOMPARE(log, QStringList({"first", "703"}));
             log.clear();
@@ -170,10 +170,11 @@ private Q_SLOTS:
             return;
         QTRY_VERIFY(!alert(window)->visibleRegion().isEmpty());
         QTest::qWait(50);
-        alert(window)->findChild<QPushButton *>()->click(); // looks again
+        alert(window)->findChild<QPushButton *>()->click(); // the button reloads the data
         QCOMPARE(read, 2);
 
-        // A dialog that is given up then counts as done, but nobody says that it was.
+        // If the request gets no reply and the user cancels the dialog, the action counts as done, but no success
+        // message is shown.
         int sent = 0;
         FormDialog *dialog = nullptr;
         const auto fill = [&](const QVariant &, const CompletionHandler &done) {
@@ -191,13 +192,13 @@ private Q_SLOTS:
         dialog->defaultButton()->click();
         alert(window)->dismiss();
         dialog->defaultButton()->click();
-        QVERIFY2(alert(window) && sent == 1, "it would be there twice");
+        QVERIFY2(alert(window) && sent == 1, "a second click must not send the request again");
         alert(window)->dismiss();
         QTest::keyClick(dialog, Qt::Key_Escape);
         QCOMPARE(read, 3);
         QVERIFY(!alert(window));
 
-        // One that only asks has nothing to be read again.
+        // A failed query changed nothing, so the data isn't reloaded.
         fault.isReadOnly = true;
         forms.run("Use");
         dialog->defaultButton()->click();
@@ -206,7 +207,7 @@ private Q_SLOTS:
         QCOMPARE(read, 3);
     }
 
-    // The button has the keyboard again, and would begin the next one.
+    // The button has the focus again after the action.
     void secondEnterDoesNotStartNextAction()
     {
         const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
@@ -234,7 +235,7 @@ private Q_SLOTS:
         QTest::keyClick(button, Qt::Key_Return);
         QCOMPARE(paid, 2);
 
-        // One that was pressed before, and had to wait for the hotel.
+        // An Enter that was pressed during a request is delivered after the action. It must not run the action again.
         TypeAhead::typingPause = std::chrono::milliseconds(10);
         auto slow = TypeAhead::pause();
         QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_Return, QString("\r"), Qt::NoModifier);
@@ -253,7 +254,7 @@ private Q_SLOTS:
         QCOMPARE(paid, 5);
     }
 
-    // However late: the row after the one that is gone was chosen by nobody.
+    // A guest who is checked in disappears from the list, and the next row takes this place.
     void repeatedActionDoesNotHitNextRow_data()
     {
         QTest::addColumn<bool>("fromList");
@@ -295,7 +296,7 @@ private Q_SLOTS:
         fromList ? list->grid->setFocus() : bar->findChild<QPushButton *>()->setFocus();
         press(Qt::Key_Return);
         QCOMPARE(due.size(), 3);
-        press(Qt::Key_Return); // before the list is there again
+        press(Qt::Key_Return); // before the list has reloaded
         QCOMPARE(due.size(), 3);
         answer();
         press(Qt::Key_Return);
@@ -304,14 +305,14 @@ private Q_SLOTS:
         QCOMPARE(due.size(), 2);
         answer();
         press(Qt::Key_Return);
-        const auto isTold = [&] {
+        const auto isHintShown = [&] {
             const auto labels = window.findChildren<QLabel *>();
             return std::ranges::any_of(
                 labels, [](const QLabel *label) { return label->text() == Language::text("list_row_unchosen"); });
         };
-        QVERIFY(isTold());
+        QVERIFY(isHintShown());
         QCOMPARE(due.size(), 2);
-        press(Qt::Key_Down); // chooses the row that is marked
+        press(Qt::Key_Down); // selects the current row
         press(Qt::Key_Return);
         QCOMPARE(due, QVariantList{QVariantMap({{"id", 3}})});
     }
@@ -335,7 +336,7 @@ private Q_SLOTS:
         QVERIFY(board->tile("Print")->isHidden());
     }
 
-    // What is typed on one page isn't lost by a look at the next.
+    // Switching tabs must not lose unsaved input.
     void hiddenTabsLoadWhenShown()
     {
         QStringList asked, removed;
@@ -367,7 +368,7 @@ private Q_SLOTS:
         QCOMPARE(asked, QStringList("rented"));
         auto *grid = screen.findChild<Grid *>();
         QTest::keyClick(grid, Qt::Key_Return);
-        QVERIFY2(removed.isEmpty(), "one row isn't enough");
+        QVERIFY2(removed.isEmpty(), "the action needs two rows");
         grid->selectAll();
         QTest::keyClick(grid, Qt::Key_Return);
         QCOMPARE(removed, QStringList("2"));
@@ -382,7 +383,7 @@ private Q_SLOTS:
         isTyped = false;
         tabs->buttons->button(1)->click();
         QCOMPARE(asked, QStringList({"rented", "articles"}));
-        QVERIFY2(qobject_cast<Grid *>(QApplication::focusWidget()), "the keys go to the list that was opened");
+        QVERIFY2(qobject_cast<Grid *>(QApplication::focusWidget()), "the list of the opened tab has the focus");
         screen.refresh();
         QCOMPARE(asked.last(), "articles");
         QCOMPARE(asked.size(), 3);
@@ -419,14 +420,14 @@ private Q_SLOTS:
         QTest::keyClick(list.grid, Qt::Key_Return);
         QCOMPARE(list.selected(), QVariantList{rooms[1]});
         actions->run("add_label");
-        QCOMPARE(list.selected(), QVariantList{rooms[0]}); // and not what was there before
+        QCOMPARE(list.selected(), QVariantList{rooms[0]}); // the new row instead of the one selected before
         actions->run("Ask");
         QVERIFY(alert(list));
         QCOMPARE(alert(list)->accessibleDescription(), "Sure?\n999");
         alert(list)->findChild<QPushButton *>()->click();
         isLost = true;
         QTest::keyClick(list.grid, Qt::Key_Return);
-        QVERIFY2(list.selected().isEmpty(), "whoever presses again would remove another one");
+        QVERIFY2(list.selected().isEmpty(), "another Enter would remove the next row");
     }
 };
 

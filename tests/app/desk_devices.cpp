@@ -21,7 +21,7 @@ class DeskDevicesTest : public QObject
     QTemporaryDir folder;
     QWidget window;
 
-    // What stands in the window.
+    // Returns the visible texts of the window.
     QStringList messages() const
     {
         QStringList texts;
@@ -75,9 +75,9 @@ private Q_SLOTS:
         DeskDevices::print(file, "Bill");
         QCOMPARE(messages().filter("Bill").size(), 1);
         DeskDevices::print(file, "Receipt");
-        QTest::qWait(4500); // as long as a passing note stands
+        QTest::qWait(4500); // longer than a temporary notice is shown
         QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
-        // What never gets an answer is blamed for nothing that comes after it.
+        // The second job never gets a reply. The error of the third must not be reported for it.
         devices->setSimulatedState(IntSocketUtil::PRINT, "fail");
         DeskDevices::print(file, "Form");
         QTRY_VERIFY(messages().contains("Form: Couldn't print: 设备故障"));
@@ -97,7 +97,7 @@ private Q_SLOTS:
         QVERIFY(messages().contains("overdue"));
     }
 
-    // What it moves might be pressed in that moment.
+    // The notice moves the controls below it, so the user could click the wrong one.
     void noticeWaitsUntilPointerIsAway()
     {
         QWidget desk;
@@ -115,7 +115,7 @@ private Q_SLOTS:
         QVERIFY(notices.isHidden());
         QCursor::setPos(desk.mapToGlobal(QPoint(2, 2)));
         QTRY_VERIFY(notices.isVisible());
-        // The pointer rests there while the hands are on the keys.
+        // A pointer that rests on a button doesn't delay the notice while the user types.
         QCursor::setPos(onSave);
         QTest::qWait(450);
         notices.findChild<QPushButton *>()->click();
@@ -123,7 +123,7 @@ private Q_SLOTS:
         notices.showNotice("sameId", "reserved, too");
         QTRY_VERIFY(notices.isVisible());
         notices.removeNotice("sameId");
-        QVERIFY(notices.isVisible()); // the next change waits anew
+        QVERIFY(notices.isVisible()); // hiding the notice moves the controls, too
     }
 };
 

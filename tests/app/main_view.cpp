@@ -51,12 +51,12 @@ struct Probe : HistroyClient
 
     int page = 0;
     static inline bool parked = false;
-    static inline bool isNeeded = false; // the user says no to the question about what would be lost
+    static inline bool isNeeded = false; // the user refuses to discard unsaved work
 };
 
 } // namespace
 
-// The main window on the practice hotel, with screens that only say what they were opened with.
+// Uses the practice hotel, and screens that only store the data that they are opened with.
 class MainViewTest : public QObject
 {
     Q_OBJECT
@@ -125,7 +125,8 @@ private Q_SLOTS:
         press(Qt::Key_F3);
         QCOMPARE(currentPage(), 7);
         press(Qt::Key_F7);
-        QVERIFY2(currentScreen() == CLIENT_MASTER_INFO, "there is no such screen");
+        QVERIFY2(currentScreen() == CLIENT_MASTER_INFO,
+                 "F7 must keep the current screen, as the report screen is missing");
         QTRY_VERIFY(showsText(Language::text("report_model")));
         press(Qt::Key_Return);
         press(Qt::Key_Escape);
@@ -133,7 +134,7 @@ private Q_SLOTS:
         press(Qt::Key_Escape);
         QCOMPARE(currentScreen(), CLIENT_ROOM);
         press(Qt::Key_D, Qt::ControlModifier);
-        QVERIFY2(showsText("Ctrl+D"), "cards aren't read in this hotel");
+        QVERIFY2(showsText("Ctrl+D"), "a message says that this hotel doesn't read cards");
     }
 
     void memberCardIsOfferedOnlyToScreensThatUseIt()
@@ -162,7 +163,7 @@ private Q_SLOTS:
         ApplicationWindow window(view, view);
         window.showNormal();
         const auto screen = window.screen()->availableGeometry();
-        window.resize(screen.size() * 2); // as it was on the screen before
+        window.resize(screen.size() * 2); // the size that it had on a larger screen
         QVERIFY(screen.contains(window.geometry()));
     }
 
@@ -171,7 +172,7 @@ private Q_SLOTS:
         press(Qt::Key_R, Qt::ControlModifier);
         QTRY_VERIFY(showsText("resrv!fit!add"));
         press(Qt::Key_F6);
-        QVERIFY2(currentScreen() == CLIENT_HOME, "keys rest while a message is open");
+        QVERIFY2(currentScreen() == CLIENT_HOME, "shortcuts are disabled while a message is open");
         press(Qt::Key_Return);
         press(Qt::Key_F6);
         QCOMPARE(currentScreen(), CLIENT_ROOM);
@@ -207,23 +208,23 @@ private Q_SLOTS:
         }
         Views::openClient(CLIENT_HOME);
         openScreen(CLIENT_MKT_HOTEL);
-        QTRY_VERIFY2(showsText(Language::text("supervisor_title")), "once is once");
+        QTRY_VERIFY2(showsText(Language::text("supervisor_title")), "the supervisor's permission is valid only once");
     }
 
     void theUserMayStopWaiting()
     {
         TypeAhead::typingPause = std::chrono::milliseconds(300);
         const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
-        bool told = false;
+        bool isStalled = false;
         Http::postForm(QUrl(hotel->address() + "practice/trouble?call=findUserAuthByCodes&kind=stall"), {},
-                       {this, [&](const Http::Response &) { told = true; }});
-        QTRY_VERIFY(told);
+                       {this, [&](const Http::Response &) { isStalled = true; }});
+        QTRY_VERIFY(isStalled);
         press(Qt::Key_R, Qt::ControlModifier);
         QVERIFY(FullScreenMask::hasMask());
         press(Qt::Key_F6);
         QCOMPARE(currentScreen(), CLIENT_HOME);
         QTRY_VERIFY(showsText(Language::text("server_slow")));
-        for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) // of somebody who types on
+        for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) // the user was still typing
             QTest::keyClick(view->windowHandle(), key);
         QVERIFY(FullScreenMask::hasMask());
         QTest::qWait(int(TypeAhead::typingPause.count()) + 50);
@@ -249,11 +250,11 @@ private Q_SLOTS:
         QCOMPARE(next->text(), "");
         Service::session_invalid = true;
         QTest::keyClick(form.windowHandle(), Qt::Key_A);
-        QVERIFY2(next->text() == "a", "the lock takes a password at once");
+        QVERIFY2(next->text() == "a", "a lost session ends the busy mask, so that the password can be typed");
         QTRY_VERIFY(!FullScreenMask::hasMask());
     }
 
-    // The first press of a double click asks the hotel for what belongs to the row.
+    // The first press of the double click selects the row and starts a request.
     void doubleClickOpensRowWhileItsDetailsLoad()
     {
         QWidget window;
@@ -272,7 +273,7 @@ private Q_SLOTS:
         QTRY_COMPARE(opened, QStringList("B"));
     }
 
-    // What one user has heard of is news to the next.
+    // The next user hasn't seen the reminders yet.
     void remindersAreShownAfterEachLogin()
     {
         hotel->store.run(
@@ -287,7 +288,8 @@ private Q_SLOTS:
             StaticVar::timesArray = {call};
             Q_EMIT MessageCentre::getInstance().changed();
             QVERIFY(showsText("Taxi"));
-            hotel->store.run("insert or replace into alarm_clock(id, time_to_live) values (4, 0)"); // somebody answers
+            // A colleague handles the call.
+            hotel->store.run("insert or replace into alarm_clock(id, time_to_live) values (4, 0)");
             MessageCentre::getInstance().refresh();
             QTRY_VERIFY(!showsText("Taxi"));
             DayUseShow::getInstance().getDayUseRoomList();
@@ -310,7 +312,7 @@ private Q_SLOTS:
         NoticeBar::removeNotice("card");
     }
 
-    // Nobody sleeps on because of a Tab and an Enter too many after a room number.
+    // After a room number, a stray Tab and Enter must not confirm a wake-up call: the guest would sleep on.
     void onlyF10ConfirmsNotice()
     {
         QStringList answers;
@@ -319,7 +321,7 @@ private Q_SLOTS:
         };
         NoticeBar::showNotice("call", "Taxi", {answer("yes_deal"), answer("later"), answer("noLabel")});
         auto *bar = view->findChild<NoticeBar *>();
-        QTest::qWait(500); // who has only just seen it hasn't read it
+        QTest::qWait(500); // a new notice ignores input until the user can have read it
         for (int i = 0; i < 40; ++i) {
             press(Qt::Key_Tab);
             QVERIFY(!bar->isAncestorOf(view->focusWidget()));
@@ -328,7 +330,7 @@ private Q_SLOTS:
             press(key);
         QCOMPARE(answers.join(' '), "later");
 
-        // Somebody else answers the next one.
+        // A colleague handles the next call, so the notice disappears and the focus returns.
         const auto *typing = view->focusWidget();
         NoticeBar::showNotice("call", "Taxi", {answer("yes_deal")});
         press(Qt::Key_F10);

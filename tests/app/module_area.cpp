@@ -31,7 +31,6 @@ struct Probe : HistroyClient
     int openings = 0;
 };
 
-// Sends the user on to another screen.
 struct Signpost : HistroyClient
 {
     void dealWithData(const QVariant &data) override { Views::openClient("a", data); }
@@ -65,7 +64,7 @@ private Q_SLOTS:
         QVERIFY(area.canBackward() && area.canForward());
 
         area.openView("a", 4);
-        QVERIFY2(!area.canForward(), "what was ahead is forgotten");
+        QVERIFY2(!area.canForward(), "opening a screen clears the forward history");
         area.backward();
         QCOMPARE(area.currentKey(), "b");
         area.pop();
@@ -73,7 +72,7 @@ private Q_SLOTS:
         QCOMPARE(page(), 1);
         QVERIFY(!area.canForward() && !area.canBackward());
 
-        // What is finished leads on to the board, also when it was opened there, and never back.
+        // popTo() goes to screen b and removes the finished screen from the history.
         for (int i = 0; i < 2; ++i) {
             area.openView("c");
             area.popTo("b");
@@ -83,7 +82,7 @@ private Q_SLOTS:
         QCOMPARE(area.currentKey(), "a");
     }
 
-    // The next guest is typed elsewhere, and the one before goes on as they were left.
+    // The next guest gets a new form.
     void unfinishedFormIsParked()
     {
         MiddleContent area(screens);
@@ -120,7 +119,7 @@ private Q_SLOTS:
         QVERIFY(field.hasFocus());
     }
 
-    // Some fields tell only then what was typed.
+    // Some fields emit their value only when they lose the focus.
     void focusOutPrecedesParking()
     {
         MiddleContent area(screens);
@@ -136,13 +135,13 @@ private Q_SLOTS:
         field.selectAll();
         area.refresh();
         QCOMPARE(screen->page, 7);
-        QTest::keyClicks(&field, "8"); // the user has stayed, and types over the same
+        QTest::keyClicks(&field, "8"); // replaces the selected text
         area.openView("b");
         area.backward();
         QCOMPARE(screen->page, 8);
     }
 
-    // It is nowhere else, and what stood there before isn't meant. A search is typed anew.
+    // Leaving the form would lose an invalid number. A search is left without a question.
     void invalidNumberRequiresConfirmationToLeave()
     {
         MiddleContent area(screens);
@@ -193,7 +192,7 @@ private Q_SLOTS:
         QTRY_COMPARE(area.currentKey(), "b");
         area.backward();
         QCOMPARE(screen->page, 7);
-        // Who leaves the program from a panel above it hasn't left the field either.
+        // Quitting from a panel above the screen must commit the field, too.
         type("8");
         TheAlert::confirm("Leave?", {});
         area.commitFocusedField({});
@@ -201,7 +200,7 @@ private Q_SLOTS:
         TheAlert::closeAll();
     }
 
-    // Else Esc wouldn't lead back.
+    // Without a focused widget in the screen, Esc wouldn't go back.
     void keysReachScreenAfterFocusedWidgetIsRemoved()
     {
         QWidget window;
@@ -219,7 +218,7 @@ private Q_SLOTS:
         QTRY_VERIFY(field.hasFocus());
     }
 
-    // The arrows go on through the rows there, and change no date above them.
+    // In the date field above the list, the arrow keys would change the date.
     void backRestoresSelectedRow()
     {
         MiddleContent area(screens);
@@ -243,7 +242,7 @@ private Q_SLOTS:
         }
     }
 
-    // What is chosen for one guest isn't offered above the next one's form.
+    // A room that is chosen in a panel must not be applied to the next guest.
     void screenPanelsCloseWithTheirScreen()
     {
         QWidget window;
@@ -271,7 +270,7 @@ private Q_SLOTS:
         QCOMPARE(shown->openings, 2);
         QCOMPARE(shown->page, 2);
 
-        // The next walk-in after a finished one, which the way back leaves out.
+        // Reopening a screen for new records starts the next one. The finished one is removed from the history.
         area.openView("b");
         area.openView("a", 7);
         area.openView("a");

@@ -51,7 +51,7 @@ private Q_SLOTS:
         PoliceReporting::start();
     }
 
-    // A new login stands for a new start of the program: it knows only what was kept.
+    // Logging in again simulates a restart.
     void pendingReportsSurviveRestart()
     {
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
@@ -74,14 +74,14 @@ private Q_SLOTS:
         logIn(8);
         QCOMPARE(queue->pendingCount(), 0);
 
-        // One that goes wrong isn't lost either.
+        // A rejected report is kept, too.
         devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
         QSignalSpy refused(queue, &PoliceReportQueue::rejected);
         logIn(9);
         QTRY_COMPARE(refused.size(), 2);
         QVERIFY(NoticeBar::hasNotice("police device checkout1001"));
         auto earlier = refused.first().first().value<PoliceReport>();
-        earlier.name = "周民"; // corrected since
+        earlier.name = "周民"; // the record was corrected after the report
         MasterUtil::discardPoliceReport(earlier);
 
         devices->setSimulatedState(IntSocketUtil::POLICE, "works");
@@ -94,7 +94,7 @@ private Q_SLOTS:
         QVERIFY(!NoticeBar::hasNotice("police device checkin1001") &&
                 !NoticeBar::hasNotice("police device checkout1001"));
 
-        // The user gives up one that goes wrong once more.
+        // The user discards a report that was rejected again.
         devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
         QTRY_COMPARE(refused.size(), 3);
@@ -102,7 +102,7 @@ private Q_SLOTS:
         MasterUtil::discardPoliceReport(refused.last().first().value<PoliceReport>());
         QVERIFY(PendingTask::all("police/machine").isEmpty());
 
-        // Or the guest is reported again, from another room by then.
+        // A new report for the same guest, now in another room, replaces the rejected one.
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
         QTRY_COMPARE(refused.size(), 4);
         devices->setSimulatedState(IntSocketUtil::POLICE, "works");
@@ -111,7 +111,7 @@ private Q_SLOTS:
         QTRY_VERIFY(PendingTask::all("police/machine").isEmpty());
     }
 
-    // Another hotel has its own police system.
+    // Each hotel has its own police system.
     void pendingReportsWaitForTheirHotel()
     {
         PracticeDevices devices(folder.filePath("others"));
@@ -128,7 +128,7 @@ private Q_SLOTS:
         logIn(8);
         QTest::qWait(300);
         QCOMPARE(devices.receivedCommands, QStringList());
-        // Another program was about to send it, and ends.
+        // Another process has claimed the report, and ends without sending it.
         OtherProcess other;
         other.claimPendingTasks("police/machine");
         const auto usual = std::exchange(PendingTask::retryAfter, std::chrono::milliseconds(50));
@@ -167,7 +167,7 @@ private Q_SLOTS:
         QTRY_VERIFY(isTold());
         QCOMPARE(waiting(), 1);
 
-        // Who has to give the password again has forgotten nothing.
+        // Reports are also kept when the session expires.
         hotel.sessions.clear();
         QSignalSpy lost(Service::dispatcher(), &Service::serviceError);
         PoliceReporting::queueReport("GUESTCHGIN", 1001)();
@@ -182,7 +182,7 @@ private Q_SLOTS:
         QVERIFY(!isTold());
         QCOMPARE(hotel.store.cell("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(), 2);
 
-        // The next user logs in while the hotel is hearing of one. Of a guest who is changed meanwhile it hears again.
+        // The next user logs in while a report is being sent. A guest who is changed meanwhile is reported again.
         hotel.store.run("delete from police_report");
         const auto reports = [&](int stay) {
             return hotel.store.cell("select count(*) from police_report where accnt = ?", {stay}).toInt();

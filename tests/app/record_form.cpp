@@ -9,14 +9,14 @@
 
 namespace {
 
-// What the hotel has.
+// The rates on the server.
 QList<CodeRatecode> storedRates;
 bool dropReplies = false;
-bool returnsNewId = true; // of a new one
+bool returnsNewId = true; // when a rate is added
 
 CodeRatecode *findStoredRate(const CodeRatecode &rate)
 {
-    const auto same = [&](const CodeRatecode &one) { return one.id == rate.id; };
+    const auto same = [&](const CodeRatecode &stored) { return stored.id == rate.id; };
     const auto found = std::find_if(storedRates.begin(), storedRates.end(), same);
     return found == storedRates.end() ? nullptr : &*found;
 }
@@ -35,11 +35,11 @@ struct Rates : RecordScreen<CodeRatecode>
                                    {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin"}}}},
                         .newRecord = [] { return CodeRatecode(); },
                         .stored = {.find =
-                                       [](const CodeRatecode &one, const auto &now) {
+                                       [](const CodeRatecode &shown, const auto &reply) {
                                            if (dropReplies)
                                                return;
-                                           const auto *rate = findStoredRate(one);
-                                           now(rate ? std::optional(*rate) : std::nullopt);
+                                           const auto *rate = findStoredRate(shown);
+                                           reply(rate ? std::optional(*rate) : std::nullopt);
                                        },
                                    .add =
                                        [](const CodeRatecode &typed, const Saved &saved) {
@@ -89,7 +89,7 @@ private Q_SLOTS:
             {"F5", [this] { area->refresh(); }},
         };
         for (const auto &[name, leave] : ways) {
-            // A form that was only opened holds nobody back.
+            // A form that was opened but not edited doesn't ask.
             rates->form->run("modify_label");
             QVERIFY(!UnsavedChanges::find(rates));
             type("descript", "Walk-in");
@@ -122,7 +122,7 @@ private Q_SLOTS:
         press("save");
         QCOMPARE(area->currentKey(), "rates");
         QVERIFY(rates->form->fields->control("code")->hasFocus());
-        // And doesn't send them on when it is saved later.
+        // Saving later doesn't open the other screen.
         type("code", "NEW");
         rates->form->run("save");
         QCOMPARE(area->currentKey(), "rates");
@@ -148,7 +148,7 @@ private Q_SLOTS:
         rates->form->run("modify_label");
         QVERIFY(isLocked() && rates->form->fields->control("descript")->hasFocus());
         rates->form->run("cancelLabel");
-        QVERIFY2(rates->list->grid->hasFocus(), "the next keys go on in the list");
+        QVERIFY2(rates->list->grid->hasFocus(), "the list has the focus after cancelling");
         rates->form->run("add_label");
         QVERIFY(!isLocked());
     }
@@ -171,7 +171,7 @@ private Q_SLOTS:
         QVERIFY(question());
     }
 
-    // What is done next isn't done to the record before it.
+    // The next action must not change the record that was shown before.
     void failedLoadClearsForm()
     {
         dropReplies = true;
@@ -204,7 +204,7 @@ private:
         for (auto *button : question()->findChildren<QPushButton *>())
             if (button->text() == Language::text(answer))
                 return button->click();
-        QFAIL("no such answer");
+        QFAIL("the question has no such button");
     }
 
     std::unique_ptr<MiddleContent> area;

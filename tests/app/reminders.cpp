@@ -50,7 +50,7 @@ private Q_SLOTS:
         QTEST(ringing.join(' '), "rings");
     }
 
-    // "Handled" would be for the later call, which nobody has heard yet.
+    // The old notice must not mark the later call as handled.
     void snoozedAlarmStopsRinging()
     {
         const NoticeBar bar;
@@ -67,7 +67,7 @@ private Q_SLOTS:
         StaticVar::timesArray.clear();
     }
 
-    // Whoever sleeps is woken before whoever may sleep on, and neither waits for a card.
+    // Wake-up calls also come before a guest who waits for a card.
     void earliestRingingAlarmIsShownFirst()
     {
         const NoticeBar bar;
@@ -120,7 +120,7 @@ private Q_SLOTS:
             QVERIFY(Reminders::isTimeZoneDifferent(QDate::currentDate().startOfDay().addSecs(hours * 3600)));
     }
 
-    // Whoever says yes sends the guests' papers there.
+    // Guests' documents are sent to this address, so the question must not use the sender's own text.
     void pushedSettingIsDescribedByProgram()
     {
         const auto asked = Reminders::settingOfferText(
@@ -129,7 +129,7 @@ private Q_SLOTS:
         QVERIFY2(!asked.contains("rinter") && !asked.contains('\n'), qPrintable(asked));
     }
 
-    // Who leaves without an answer leaves it to the next one.
+    // After a logout, the next user is asked.
     void unansweredPushedSettingIsOfferedAgain()
     {
         const QTemporaryDir folder;
@@ -141,17 +141,17 @@ private Q_SLOTS:
                 Q_EMIT NotificationUtil::getInstance().settingOffered({{}, "fserver_ps", {}, "203.0.113.9"}, "FD2");
             else
                 reminders.showLoginReminders();
-            const bool says = NoticeBar::hasNotice("settingfserver_ps");
-            QTest::qWait(450); // a press right away was meant for something else
+            const bool isShown = NoticeBar::hasNotice("settingfserver_ps");
+            QTest::qWait(450); // a new notice ignores clicks at first
             if (!isNew)
                 for (auto *button : bar.findChildren<QPushButton *>())
-                    if (says && button->text() == Language::text("noLabel"))
+                    if (isShown && button->text() == Language::text("noLabel"))
                         button->click();
-            return says;
+            return isShown;
         };
         QVERIFY(isOffered(true));
         QVERIFY(isOffered(false));
-        QVERIFY2(!isOffered(false), "somebody has answered");
+        QVERIFY2(!isOffered(false), "the user has declined the setting");
     }
 };
 

@@ -14,7 +14,7 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 
-// Money was taken, its posting got lost, and the form is gone: nobody pays twice, nor for nothing.
+// The reply to a payment is lost, and its form is closed. The payment must be posted exactly once.
 class UnansweredRequestsTest : public QObject
 {
     Q_OBJECT
@@ -22,9 +22,9 @@ class UnansweredRequestsTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
     Num guest;
-    QVariant lastLineBefore; // the last line that was there
+    QVariant lastLineBefore; // the last folio line before the tests
 
-    // Each time in a form of its own. Answers why not.
+    // Returns the fault, or nothing if it succeeded.
     std::optional<Fault> postInNewForm(const char *code, double amount, const QString &article = {},
                                        const QList<Num> &settled = {}, const QDateTime &begun = newTimestamp(),
                                        const QString &phoneCode = {})
@@ -36,17 +36,17 @@ class UnansweredRequestsTest : public QObject
         (*code == '9' ? line.pay : line.charge) = amount;
         line.articleCode = article;
         line.genDate = begun;
-        // What is sent again later answers here, too.
-        const auto why = std::make_shared<std::optional<Fault>>();
+        // Shared, because the reply may come from a later resend.
+        const auto failure = std::make_shared<std::optional<Fault>>();
         const auto isDone = std::make_shared<bool>();
         Deposits::post(line, {this, [=](Num) { *isDone = true; }},
                        {this,
                         [=](const Fault &fault) {
-                            *why = fault;
+                            *failure = fault;
                             *isDone = true;
                         }},
                        phoneCode, settled);
-        return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *why : Fault::businessFault("no answer");
+        return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *failure : Fault::businessFault("no answer");
     }
     int bookedCount(double amount) const
     {
@@ -54,7 +54,7 @@ class UnansweredRequestsTest : public QObject
             .cell("select count(*) from account where accnt = ? and pay + charge = ?", {guest.toDouble(), amount})
             .toInt();
     }
-    // The hotel has it a moment before the program knows.
+    // The server has the payment a moment before the client marks it as done.
     bool isPaymentDone() const
     {
         return PendingRequest::find("payment " + guest.toString()).value_or(PendingRequest()).isDone;
@@ -65,7 +65,7 @@ private Q_SLOTS:
     {
         hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
-        // Cash has a code for each stage.
+        // Cash gets a second code for another stage of the stay.
         hotel->store.run("update code_transaction set code_tag = '2000' where code = '9310'");
         QVERIFY(fetchCodes());
         PendingTask::retryAfter = std::chrono::milliseconds(50);
@@ -74,7 +74,7 @@ private Q_SLOTS:
         lastLineBefore = hotel->store.cell("select max(id) from account");
     }
 
-    // However it arrived, each payment has a voucher of its own.
+    // Each payment must have its own voucher number.
     void cleanup()
     {
         QCOMPARE(hotel->store
@@ -113,36 +113,35 @@ private Q_SLOTS:
         const auto earlier = postInNewForm("2020", 67);
         QVERIFY2(earlier && PendingRequest::isAlreadySent(*earlier) &&
                      !PendingRequest::isDuplicateAlreadySent(*earlier),
-                 "that is yet to be sent");
+                 "the earlier posting arrived, but this one is still to be sent");
         QVERIFY(!postInNewForm("2020", 67));
 
         UnansweredRequests::start();
         NoticeBar bar;
-        // It is there, though nobody could be asked at once. Of the same sum is another charge, too, or another
-        // article.
+        // The posting arrived, but the first check for it failed. Another code or article means another charge.
         for (const auto &[code, article, times] : {std::tuple("2010", "", 2), {"2020", "COLA", 4}}) {
             simulateFailure(*hotel, "saveAccount", "cut");
             simulateFailure(*hotel, "listAccountByAccnt", "fail");
             const auto begun = newTimestamp();
-            const auto unheard = postInNewForm("2020", 58, "WATER", {}, begun);
-            QVERIFY(unheard);
-            QTRY_VERIFY(PendingRequest::find(*unheard).value(0).isFoundOnServer());
+            const auto lostReply = postInNewForm("2020", 58, "WATER", {}, begun);
+            QVERIFY(lostReply);
+            QTRY_VERIFY(PendingRequest::find(*lostReply).value(0).isFoundOnServer());
             QVERIFY(bar.isHidden());
             QVERIFY2(!postInNewForm(code, 58, article), code);
             QCOMPARE(bookedCount(58), times);
-            // Whatever was charged since, it is sent from the same form, or typed again, and not charged twice.
+            // The posting must not be charged twice when the user repeats it.
             const bool isSameForm = times == 2;
             const auto again = postInNewForm("2020", 58, "WATER", {}, isSameForm ? begun : newTimestamp());
             QVERIFY(isSameForm ? !again : again && PendingRequest::isDuplicateAlreadySent(*again));
             QCOMPARE(bookedCount(58), times);
         }
-        // Of two that arrived unheard both are known.
+        // Two postings arrived without a reply. Both are recognized as duplicates.
         for (const int amount : {61, 62}) {
             simulateFailure(*hotel, "saveAccount", "cut");
             simulateFailure(*hotel, "listAccountByAccnt", "fail");
-            const auto unheard = postInNewForm("2020", amount);
-            QVERIFY(unheard);
-            QTRY_VERIFY(PendingRequest::find(*unheard).value(0).isFoundOnServer());
+            const auto lostReply = postInNewForm("2020", amount);
+            QVERIFY(lostReply);
+            QTRY_VERIFY(PendingRequest::find(*lostReply).value(0).isFoundOnServer());
         }
         QVERIFY(!postInNewForm("2020", 63));
         for (const int amount : {61, 62}) {
@@ -156,8 +155,8 @@ private Q_SLOTS:
         QTRY_VERIFY(!bar.isHidden());
         const auto texts = bar.findChildren<QLabel *>();
         QVERIFY(std::ranges::any_of(texts, [](const QLabel *label) { return label->text().startsWith("205 "); }));
-        QTest::qWait(500); // whoever reached for an earlier notice hasn't read this one
-        // The books are closed just now.
+        QTest::qWait(500); // a new notice ignores clicks at first
+        // The server refuses the first resend, as the books are closed.
         simulateFailure(*hotel, "saveAccount", "refuse");
         bar.findChild<QPushButton *>()->click();
         QVERIFY(bar.isHidden());
@@ -169,32 +168,32 @@ private Q_SLOTS:
         bar.findChild<QPushButton *>()->click();
         QTRY_COMPARE(bookedCount(112), 1);
         QTRY_VERIFY(bar.isHidden());
-        QTRY_VERIFY2(isReadAgain, "the folio that is shown");
+        QTRY_VERIFY2(isReadAgain, "the folio on the screen must reload");
         QTRY_VERIFY(isPaymentDone());
-        // Whoever lost it types it again; a colleague, or the next hour, means another one, and is told of this.
+        // The same user within ten minutes means the same payment. Another user, or a later time, means a new one.
         auto arrived = *PendingRequest::find("payment " + guest.toString());
         const auto user = arrived.user;
         int times = 1;
-        for (const auto &[who, minutes, isSame] :
+        for (const auto &[otherUser, minutes, isSame] :
              {std::tuple(user, 0, true), {user, 9, true}, {user, 11, false}, {QStringLiteral("ANN"), 0, false}}) {
-            arrived.user = who;
+            arrived.user = otherUser;
             arrived.foundAt = QDateTime::currentDateTime().addSecs(-60 * minutes);
             arrived.save();
-            const auto told = postInNewForm("9000", 112);
-            QVERIFY(told && PendingRequest::isAlreadySent(*told));
-            QCOMPARE(PendingRequest::isDuplicateAlreadySent(*told), isSame);
-            QCOMPARE(told->faultString.contains("(ANN)"), who != user);
+            const auto fault = postInNewForm("9000", 112);
+            QVERIFY(fault && PendingRequest::isAlreadySent(*fault));
+            QCOMPARE(PendingRequest::isDuplicateAlreadySent(*fault), isSame);
+            QCOMPARE(fault->faultString.contains("(ANN)"), otherUser != user);
             QCOMPARE(bookedCount(112), times);
             QVERIFY(!postInNewForm("9000", 112));
             QCOMPARE(bookedCount(112), ++times);
         }
-        // Nor does a deposit pay for the lines that are settled next.
+        // A deposit isn't counted as payment of the lines that are settled next.
         arrived.user = user;
         arrived.foundAt = QDateTime::currentDateTime();
         arrived.save();
         QVERIFY(!postInNewForm("9000", 112, {}, {lastLineBefore.toDouble()}));
         QCOMPARE(bookedCount(112), ++times);
-        // Who has reversed it takes it anew, whether it was looked for by then or not.
+        // A reversed payment can be taken again without a question.
         Account line;
         line.accnt = guest;
         line.genDate = arrived.begun;
@@ -212,7 +211,7 @@ private Q_SLOTS:
         }
     }
 
-    // Whoever settles chosen lines is asked for the rest of them.
+    // If the same lines are settled again, only the rest has to be paid.
     void lostPaymentCountsTowardsItsLines()
     {
         const Num minibar = 7, beer = 8;
@@ -236,7 +235,7 @@ private Q_SLOTS:
         QVERIFY(again && PendingRequest::isDuplicateAlreadySent(*again));
         QCOMPARE(bookedCount(35), 2);
 
-        // What never arrived is sent before the next one.
+        // The earlier payment never arrived, so it is sent before the next one.
         simulateFailure(*hotel, "saveAccount", "lost");
         QVERIFY(postInNewForm("9000", 37, {}, {minibar}));
         const auto first = postInNewForm("9000", 38, {}, {minibar});
@@ -246,29 +245,29 @@ private Q_SLOTS:
         QTRY_VERIFY(isPaymentDone());
         QCOMPARE(known({minibar}), QList{lineOf(37)} + paid);
 
-        // Also where the user hears of it as something else is paid, or has sent it from the notice bar.
+        // A lost payment also counts if the user learned of it otherwise, or resent it from the notice bar.
         const Num water = 9, juice = 10;
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postInNewForm("9000", 39, {}, {water}));
-        const auto told = postInNewForm("9000", 40);
-        QVERIFY(told && PendingRequest::isAlreadySent(*told));
+        const auto fault = postInNewForm("9000", 40);
+        QVERIFY(fault && PendingRequest::isAlreadySent(*fault));
         QCOMPARE(known({water}), {lineOf(39)});
         simulateFailure(*hotel, "saveAccount", "lost");
         const auto lost = postInNewForm("9000", 41, {}, {juice});
         QVERIFY(lost);
         const auto sent = PendingRequest::find(*lost).value(0);
         bool isSent = false;
-        const auto noteIt = [&] {
+        const auto markSent = [&] {
             sent.markDoneUnreported();
             isSent = true;
         };
-        RequestKind::find(sent)->resend(sent, {this, noteIt}, {});
+        RequestKind::find(sent)->resend(sent, {this, markSent}, {});
         QTRY_VERIFY(isSent);
         QCOMPARE(known({juice}), {lineOf(41)});
     }
 
-    // The guest has come since, or a colleague has done something with what arrived.
+    // Meanwhile the guest may have checked in, or a colleague may have split or reversed the payment.
     void repeatedPostingMatchesDeliveredOne()
     {
         UnansweredRequests::start();
@@ -294,11 +293,11 @@ private Q_SLOTS:
                 simulateFailure(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
                 simulateFailure(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
                 const auto begun = newTimestamp();
-                const auto unheard = postInNewForm(code, ++amount, {}, {}, begun, phoneCode);
-                QVERIFY(unheard);
-                QTRY_VERIFY(PendingRequest::find(*unheard).value(0).isFoundOnServer());
-                if (wasSentAgain) // from the notice bar
-                    PendingRequest::find(*unheard).value(0).markDoneUnreported();
+                const auto lostReply = postInNewForm(code, ++amount, {}, {}, begun, phoneCode);
+                QVERIFY(lostReply);
+                QTRY_VERIFY(PendingRequest::find(*lostReply).value(0).isFoundOnServer());
+                if (wasSentAgain) // resent from the notice bar
+                    PendingRequest::find(*lostReply).value(0).markDoneUnreported();
                 if (change)
                     change(amount);
                 const auto paid = [&] {
@@ -306,8 +305,8 @@ private Q_SLOTS:
                         .toDouble();
                 };
                 const auto sum = paid();
-                const auto told = postInNewForm(next, amount, {}, {}, isSameForm ? begun : newTimestamp(), phoneCode);
-                QCOMPARE(told && PendingRequest::isDuplicateAlreadySent(*told), isThere && !isSameForm);
+                const auto fault = postInNewForm(next, amount, {}, {}, isSameForm ? begun : newTimestamp(), phoneCode);
+                QCOMPARE(fault && PendingRequest::isDuplicateAlreadySent(*fault), isThere && !isSameForm);
                 QCOMPARE(paid(), isThere ? sum : sum + amount);
             }
     }

@@ -119,7 +119,7 @@ private Q_SLOTS:
         QCOMPARE(hourDifference(at("2024-03-01 10:00"), at("2024-03-02 09:00")), 23.0);
         QCOMPARE(getFisrtDayOfMonth(eve), at("2024-03-01"));
         QCOMPARE(shortDate(eve), cutDateTime(eve));
-        // Half past one comes twice, and is the same on the hotel's clock.
+        // 1:30 occurs twice that night. Both are the same time on the hotel's clock.
         const auto autumn = at("2024-11-03 00:30");
         QCOMPARE(datetimeCompare(addHours(autumn, 1), addHours(autumn, 2)), 0);
         qputenv("TZ", "America/Havana"); // clocks go forward at midnight there
@@ -149,23 +149,23 @@ private Q_SLOTS:
     {
         QVERIFY(std::abs(serverTime().secsTo(localTime())) < 5);
         setLastTimestamp(1704445200000);
-        setLastTimestamp(0); // a fault that never reached the server
+        setLastTimestamp(0); // the timestamp of a fault without a reply from the server
         QCOMPARE(serverTime().toMSecsSinceEpoch(), 1704445200000);
         QCOMPARE(serverDateStr(YMD_NS), "20240105");
-        // A reader thinks of the nearest day.
+        // The year can be omitted if the nearest such day is meant.
         QVERIFY(canOmitYear(at("2023-12-31")) && canOmitYear(at("2024-06-30")));
         QVERIFY(!canOmitYear(at("2023-01-05")) && !canOmitYear(at("2024-12-31")));
-        // The clocks are as far apart later on.
+        // The offset to the server's clock also applies to later times.
         QVERIFY(std::abs(toServerTime(localTime().addSecs(600)).secsTo(serverTime().addSecs(600))) < 5);
     }
 
     void newBusinessDateIsSignalled()
     {
-        int told = 0;
-        const auto watching = bizDate.onValueChanged([&] { ++told; });
+        int signalCount = 0;
+        const auto watching = bizDate.onValueChanged([&] { ++signalCount; });
         bizDate = at("2024-05-01");
         bizDate = at("2024-05-01");
-        QCOMPARE(told, 1);
+        QCOMPARE(signalCount, 1);
         QCOMPARE(formatDate(bizDate.value()), "2024-05-01");
     }
 };

@@ -31,7 +31,7 @@ private Q_SLOTS:
         EventLocator::remove(RoomChanged, &second);
         EventLocator::dispatchEvent(RoomChanged, "101", 1);
         first.reset();
-        QVERIFY2(!EventLocator::hasEventListener(RoomChanged), "a second handler is not kept for later");
+        QVERIFY2(!EventLocator::hasEventListener(RoomChanged), "a replaced handler must not become active again");
         EventLocator::listen(RoomChanged, &second, recordingHandler("b"));
         EventLocator::dispatchEvent(RoomChanged, "102", 1);
         EventLocator::remove(RoomChanged, &second);
@@ -42,8 +42,8 @@ private Q_SLOTS:
     void broadcastReachesAllHandlers()
     {
         QObject listener;
-        for (const auto *who : {"a", "b"})
-            EventLocator::listen(News, &listener, [this, who] { receivedEvents << who; });
+        for (const auto *handler : {"a", "b"})
+            EventLocator::listen(News, &listener, [this, handler] { receivedEvents << handler; });
         EventLocator::dispatchEvent(News);
         QCOMPARE(receivedEvents, QStringList({"a", "b"}));
     }

@@ -8,7 +8,6 @@
 #include <QRegularExpression>
 #include <QTest>
 
-// The texts that the program carries.
 class TestLanguageFiles : public QObject
 {
     Q_OBJECT
@@ -44,7 +43,7 @@ private Q_SLOTS:
         QCOMPARE(codes, QStringList({"zh_CN", "zh_TW", "en_US", "ko_KR"}));
     }
 
-    // Whoever writes a text finds the hotel's word for it.
+    // Each line of words.txt contains a language, its preferred term, and the terms to avoid.
     void textsFollowGlossary()
     {
         QFile words("assets/language/words.txt");
@@ -67,7 +66,7 @@ private Q_SLOTS:
         QVERIFY(count > 15);
     }
 
-    // Screens and server know these codes.
+    // Screens and server use exactly these codes.
     void codeListsAreComplete_data()
     {
         QTest::addColumn<QString>("codes");
@@ -114,7 +113,7 @@ private Q_SLOTS:
         QVERIFY(Language::translations("basic:login_success").contains("Successful login"));
         for (const Locale &locale : LocaleFiles::locales()) {
             Language::setLocale(locale.code);
-            // A card number is found in a remark by these two.
+            // A remark contains a card number after one of these two labels.
             QVERIFY(Language::text("cardNo").startsWith(Language::text("cardNo_gridColumn")));
             QVERIFY(Language::text("unfold_d") != Language::text("fold_u"));
         }
@@ -142,8 +141,8 @@ private Q_SLOTS:
     }
 
 private:
-    // Texts in quotes that stand where a key is expected: in Language::text(...), setText(widget, ...) and the like,
-    // between the fields of a layout, and in the tables of fields and actions. Others are known by their ending.
+    // Returns the string literals that are text keys: in Language::text(...), setText(widget, ...) and the like, in
+    // layouts, and in tables of fields and actions. Other keys are recognized by their ending.
     static QStringList keysIn(QString source)
     {
         static const QRegularExpression comment("^\\s*//.*$|\\s// .*$", QRegularExpression::MultilineOption);
@@ -160,7 +159,7 @@ private:
             "emptyText) = "
             "|\\{(?:\"[\\w.]*\"|\\{\\}),\\s*(?=\"\\w+\",\\s*new\\b))\"((?:basic:)?\\w+)\"");
 
-        static const QRegularExpression option("\\bisOptionOn\\([^)]*\\)"); // the hotel names those
+        static const QRegularExpression option("\\bisOptionOn\\([^)]*\\)"); // the server defines the names of options
         source.remove(comment).remove(option);
         QStringList keys;
         for (auto found = ending.globalMatch(source); found.hasNext();)
@@ -169,7 +168,7 @@ private:
             keys << found.next().captured(1);
         for (auto found = place.globalMatch(source); found.hasNext();) {
             const auto start = found.next();
-            const int wanted = start.hasCaptured("layout") ? 0 : 1; // brackets around a key
+            const int wanted = start.hasCaptured("layout") ? 0 : 1; // bracket depth at which a key is expected
             int brackets = wanted, braces = 1 - wanted, commas = start.hasCaptured("setter") ? 0 : 1;
             for (auto tokens = token.globalMatch(source, start.capturedEnd()); brackets + braces && tokens.hasNext();) {
                 const auto next = tokens.next();
@@ -192,7 +191,7 @@ private:
             places << found.next().captured();
         return places;
     }
-    // What a list holds but for its captions; for any other text nothing.
+    // Returns the codes in a JSON list of texts, or nothing for any other text.
     static QStringList codesOf(const QString &text)
     {
         QStringList codes;

@@ -13,7 +13,7 @@ class LogTest : public QObject
 {
     Q_OBJECT
 
-    // The lines of the files of a kind, each after the file's path.
+    // Returns the lines of all log files of a kind, each after its file's path.
     static QString writtenLines(const QString &folder, const QString &kind)
     {
         QString text;

@@ -59,7 +59,7 @@ private Q_SLOTS:
         QVERIFY(setValue(bed, "price", 12.345));
         QVERIFY(setValue(bed, "spares", QVariantList{QVariantMap{{"count", 7}}, QVariant::fromValue(Pillow{})}));
         QVERIFY(!setValue(bed, "nothing", 1));
-        // A missing part is made for a value, and for none it stays away.
+        // Setting a value creates a missing nested record. Setting an empty value doesn't.
         QVariant bare = QVariant::fromValue(Bed{});
         QVERIFY(setValue(bare, "pillow.filling", "") && !value(bare, "pillow").isValid());
         QVERIFY(setValue(bare, "pillow.filling", "wool") && !setValue(bare, "pillow.nothing", 1));
@@ -71,7 +71,7 @@ private Q_SLOTS:
         QCOMPARE(row.spares.size(), 2);
         QCOMPARE(row.spares[0].count, 7);
         QCOMPARE(toRecord<Bed>(toMap(bed)), row);
-        QVariantMap plain; // for callers that don't know the record
+        QVariantMap plain; // for callers that don't know the record's type
         QVERIFY(convertTo(QMetaType::fromType<QVariantMap>(), &plain, bed));
         QCOMPARE(plain["price"].value<Money>(), row.price);
     }
@@ -132,7 +132,7 @@ private Q_SLOTS:
         const auto bed = toRecord<Bed>(QVariantMap{{"id", qint64(7)}, {"price", qint64(388)}});
         QCOMPARE(bed.id, Num(7));
         QCOMPARE(bed.price, Money(388));
-        QCOMPARE(toRecord<Bed>(QVariantMap{{"id", "7"}}).id, Num(7)); // as a form has it
+        QCOMPARE(toRecord<Bed>(QVariantMap{{"id", "7"}}).id, Num(7)); // the id as a text, as forms return it
     }
 
     void numbersCanBeUnset()

@@ -81,7 +81,7 @@ private Q_SLOTS:
         row(StringUtils::truncate("hello world", 2), "hello world");
         row(StringUtils::truncate("hello big world", 11), "hello...");
         row(getLimitString("ab王明", 4), "ab王");
-        row(format("{0}{1}{1}", {"{1}", "x"}), "{1}xx"); // what is filled in stays as it is
+        row(format("{0}{1}{1}", {"{1}", "x"}), "{1}xx"); // placeholders in an inserted value stay as they are
         row(block("One. Two and three", 8).join("|"), "One.| Two...||...|");
         row(afterFirst("a=b=c", "="), "b=c");
         row(afterLast("a=b=c", "="), "c");

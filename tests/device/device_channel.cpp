@@ -12,7 +12,7 @@
 
 using namespace IntSocketUtil;
 
-// One who holds a device, and what they heard from it.
+// A client of a device that collects its replies and errors.
 struct Screen : QObject
 {
     explicit Screen(const QString &channel)
@@ -61,7 +61,7 @@ private Q_SLOTS:
     void devicesReply_data()
     {
         QTest::addColumn<DeviceCommand>("command");
-        QTest::addColumn<QString>("arrives"); // "*" stands for anything
+        QTest::addColumn<QString>("arrives"); // the command on the wire; "*" matches any text
         QTest::addColumn<QString>("answer");
         const CommandOrigin desk{2, 9, 5, "FD1", "LIN"};
         DoorCardJob card;
@@ -106,7 +106,7 @@ private Q_SLOTS:
         QCOMPARE(screen.errors, QStringList());
     }
 
-    // Bills read dates in a long form, with the workstation's own time zone.
+    // The bill service expects JavaScript's long date format.
     void billDatesIncludeTimeZone()
     {
         const QDateTime date(QDate(2024, 5, 3), QTime(14, 5));
@@ -136,7 +136,7 @@ private Q_SLOTS:
         devices->setSimulatedState(DOORCARD, QTest::currentDataTag());
         screen.device.send(doorCard("20"));
         QTRY_COMPARE(screen.heard.value(1) + screen.errors.value(0), heard + error);
-        // Once told, the command neither comes again nor does the message.
+        // After the reply, neither the command nor the message is repeated.
         QTest::qWait(150);
         QCOMPARE(devices->receivedCommands, QStringList({"206|30", "206|20"}));
         QCOMPARE(screen.heard.size() + screen.errors.size(), 2);

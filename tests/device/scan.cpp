@@ -64,7 +64,7 @@ private Q_SLOTS:
         QVERIFY(MasterUtil::restrutScanData({"101|FAILED|TEXT:周敏"}).isEmpty());
         QVERIFY(MasterUtil::restrutScanData({"101|SUCCESS|TEXT:"}).isEmpty());
         QCOMPARE(MasterUtil::scannedPhoto({"101|SUCCESS|IMAGE:cGljdHVyZQ=="}), QByteArray("picture"));
-        QCOMPARE(MasterUtil::scannedPhoto({"101|SUCCESS|IMAGE:"}), QByteArray()); // it has none
+        QCOMPARE(MasterUtil::scannedPhoto({"101|SUCCESS|IMAGE:"}), QByteArray()); // the document has no photo
         QVERIFY(!MasterUtil::scannedPhoto({"101|SUCCESS|TEXT:周敏"}));
     }
 };

@@ -19,8 +19,7 @@ struct Guest : Record
 };
 RECORDS(Guest, ErrorMessage, AcknowledgeMessage)
 
-// What the network sends is read in every way that the program reads it. A value that could be read must come back the
-// same after it was written.
+// Decodes the input in every way that the program does. A decoded value must survive encoding and decoding.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
     const QByteArrayView bytes(data, qsizetype(size));

@@ -3,7 +3,6 @@
 
 #include <QTest>
 
-// Pages of the server, where guests sign them, and bills that are corrected by hand.
 class BillsTest : public QObject
 {
     Q_OBJECT
@@ -44,7 +43,7 @@ private Q_SLOTS:
         first.pageCount = 4;
         first.pages = {{0, {}}};
         report.merge(first);
-        QVERIFY(report.pagesToFetch(1) == Window({0, 2})); // between those that are here
+        QVERIFY(report.pagesToFetch(1) == Window({0, 2})); // between pages that are already loaded
     }
 
     void missingSignatureAnchorIsReported_data()

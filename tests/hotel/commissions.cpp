@@ -85,7 +85,7 @@ private Q_SLOTS:
     {
         for (const auto *to : {"I", "A", "X", "O"})
             QVERIFY2(!CommissionTransition::isAllowed("O", to), to);
-        QVERIFY(!CommissionTransition::isAllowed("I", "O")); // nobody has audited it
+        QVERIFY(!CommissionTransition::isAllowed("I", "O")); // not audited yet
         QVERIFY(!CommissionTransition::isAllowed("X", "A"));
     }
 };

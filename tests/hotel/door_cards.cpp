@@ -6,7 +6,6 @@
 
 Q_DECLARE_METATYPE(EncoderLink)
 
-// What an encoder says, and which cards come of a list of guests.
 class DoorCardsTest : public QObject
 {
     Q_OBJECT
@@ -36,7 +35,7 @@ private Q_SLOTS:
     {
         QTest::addColumn<EncoderLink>("link");
         QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("meaning"); // done, lock, end, whose card
+        QTest::addColumn<QString>("meaning"); // success, lock, end of validity, and the ids of card and guest
         const auto gateway = EncoderLink::Gateway, direct = EncoderLink::Direct, special = EncoderLink::StaffGateway;
         const QString error = Language::text("instruct_error");
         QTest::newRow("written") << gateway << "206|SUCCESS|10|0301|20240229140000|20240229235959|7|C9"
@@ -81,19 +80,19 @@ private Q_SLOTS:
         chooseNewCard(cards, 1, {}, at(1, 16));
         QCOMPARE(kinds(cards), "101copy 101new 102new 11copy 1new");
 
-        DoorCardRules oneARoom;
-        oneARoom.oneRowPerRoom = true;
+        DoorCardRules singleRowRules;
+        singleRowRules.oneRowPerRoom = true;
         cards = {card("101", 1), card("101", 2), card("102")};
-        prepareCards(cards, oneARoom, at(1, 16));
+        prepareCards(cards, singleRowRules, at(1, 16));
         QCOMPARE(kinds(cards), "101copy 102new");
         QCOMPARE(cards[0].num, Num(3));
 
-        // A copy of a card that got lost would open the door for both.
+        // A copy would keep a lost card valid.
         cards = {card("101", 2), card("101", 1), card("102", 1)};
         prepareCards(cards, {}, at(1, 16), {"101"});
         QCOMPARE(kinds(cards), "101new 101copy 102copy");
 
-        // Another new card would lock out who has one, be it of this list, among joined guests, or known to the books.
+        // Another new card would invalidate the existing ones.
         for (const bool isDirect : {false, true}) {
             DoorCardRules rules;
             rules.usesDirectEncoder = isDirect;
@@ -111,7 +110,7 @@ private Q_SLOTS:
     {
         QTest::addColumn<bool>("direct");
         QTest::addColumn<bool>("fromNow");
-        QTest::addColumn<int>("early"); // -1: not set
+        QTest::addColumn<int>("early"); // minutes; -1: not set
         QTest::addColumn<QDateTime>("begin");
         QTest::newRow("early") << false << false << 30 << at(1, 13, 30);
         QTest::newRow("from now") << false << true << 30 << at(1, 15, 30);
@@ -145,7 +144,7 @@ private Q_SLOTS:
         QCOMPARE(kinds(selectedCards(cards, true)), "101new 101copy 101copy");
         QCOMPARE(kinds(selectedCards(cards, false)), "101new");
 
-        // One for each guest who has none.
+        // Each guest without a card gets one.
         cards = mergeGuestsByRoom({card("101"), card("101"), card("102"), card("103"), card("103", 1)});
         QCOMPARE(kinds(selectedCards(cards, true)), "101new 101copy 102new 103copy");
     }

@@ -123,14 +123,14 @@ private Q_SLOTS:
         QCOMPARE(shown("A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223 by wife"),
                  "****2222 700001 by wife");
         QCOMPARE(shown("paid by 703"), "paid by 703");
-        // Whoever edits such a remark keeps the numbers without seeing them.
+        // The user edits a remark with masked card numbers. Saving restores the full numbers.
         const QString written = "6222000011112222; 6222000099992222";
         QCOMPARE(restoreMaskedNumbers("by wife: " + maskNumbers(written) + "!", written), "by wife: " + written + "!");
         QCOMPARE(restoreMaskedNumbers("****2222", written), "6222000011112222");
         QCOMPARE(restoreMaskedNumbers("gone", written), "gone");
     }
 
-    // Only what people remark is edited: a refund needs the rest as the terminal wrote it.
+    // A refund needs the terminal's part of the remark unchanged.
     void editingRemarkKeepsTerminalData()
     {
         const char *data[] = {"A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223",
@@ -147,8 +147,7 @@ private Q_SLOTS:
             }
     }
 
-    // Settlements act on what was chosen: a room that is named like a code isn't meant with it, and an open group
-    // counts no line twice.
+    // A group isn't a room whose number equals the group's code. An expanded group doesn't count its lines twice.
     void selectedGroupMeansItsLines()
     {
         QList<AccountTransRmDto> lines{line("1000", "2020", "20", 5), line("801", "1000", "10", 300),

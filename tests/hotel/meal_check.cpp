@@ -36,7 +36,7 @@ private Q_SLOTS:
             onRoom{.usesPortionImmediately = true, .canChargeRoom = true};
         QTest::newRow("a portion is left") << two << atOnce << int(MealCheck::Use);
         QTest::newRow("the window chooses") << two << byHand << int(MealCheck::ChoosePortions);
-        QTest::newRow("has left, nobody asks") << gone << atOnce << int(MealCheck::Use);
+        QTest::newRow("has left, without confirmation") << gone << atOnce << int(MealCheck::Use);
         QTest::newRow("has left") << gone << MealRules{.usesPortionImmediately = true, .confirmsDepartedGuest = true}
                                   << int(MealCheck::ConfirmDepartedGuest);
         QTest::newRow("used up") << usedUp << atOnce << int(MealCheck::Reject);

@@ -8,7 +8,6 @@
 
 static QDateTime day(int day, int hour = 0) { return QDateTime(QDate(2024, 3, day), QTime(hour, 0)); }
 
-// How prices are set, changed and shown.
 class PricesTest : public QObject
 {
     Q_OBJECT
@@ -44,7 +43,7 @@ private Q_SLOTS:
         QCOMPARE(shown, "388.00! 388.00! 310  ");
     }
 
-    // Only a weekday of the period can give rooms away.
+    // A zero price only matters on weekdays that occur in the period.
     void onlyWeekdaysInPeriodCanBeFree()
     {
         auto prices = weekend();
@@ -72,8 +71,7 @@ private Q_SLOTS:
         QCOMPARE(firstWeekday(day(1), 5), day(1));
     }
 
-    // Typed by day, saved by weekday: all weekends of a season are one request, and so are room types with equal
-    // prices.
+    // Prices are typed per day but saved per weekday. One request covers several weeks or room types with equal prices.
     void equalPricesAreSavedInOneRequest()
     {
         const QDate friday(2024, 3, 1);
@@ -87,7 +85,7 @@ private Q_SLOTS:
             if (i % 7 < 2) // Friday and Saturday
                 for (int rmtype = 0; rmtype < 2; ++rmtype)
                     sheet.setPrice(i, rmtype, 388);
-        sheet.setPrice(1, 1, 400); // costs that already
+        sheet.setPrice(1, 1, 400); // the price that it already has
         sheet.setPrice(12, 2, 999);
         const auto written = [&] {
             QStringList all;

@@ -10,7 +10,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// For whom a stay is priced: a company or a member.
+// Companies and members that decide the price of a stay.
 class RatePartnersTest : public QObject
 {
     Q_OBJECT

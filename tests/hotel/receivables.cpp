@@ -32,13 +32,13 @@ private Q_SLOTS:
         auto partly = entry(2, 500);
         partly.charge9 = "100";
         auto back = entry(5, 40);
-        back.charge = "-40"; // a charge that was taken back
-        // As they are listed, the latest first.
+        back.charge = "-40"; // a reversed charge
+        // In the order of the list, latest first.
         WriteOff writeOff({entry(6, -1000), back, entry(4, -700), entry(3, 500), partly, entry(1, 500)});
         QCOMPARE(writeOff.charges.size(), 3);
         QCOMPARE(writeOff.payments.size(), 3);
         writeOff.coverOldest();
-        QCOMPARE(describe(writeOff), ""); // no payment was chosen
+        QCOMPARE(describe(writeOff), ""); // no payment is selected
 
         writeOff.setUsed(0, true);
         writeOff.coverOldest();
@@ -49,7 +49,7 @@ private Q_SLOTS:
         QCOMPARE(describe(writeOff), "1<4:500 2<4:200 3<5:40");
         writeOff.cover(0, 0);
         writeOff.cover(1, 1000);
-        QCOMPARE(writeOff.covered(1), Money(400)); // no more than is open
+        QCOMPARE(writeOff.covered(1), Money(400)); // at most the open amount
         writeOff.setUsed(0, false);
         QCOMPARE(describe(writeOff), "2<5:40");
         QCOMPARE(writeOff.remaining(), Money(0));
@@ -58,11 +58,11 @@ private Q_SLOTS:
     void partialPaymentLeavesRestOpen()
     {
         for (const double amount : {500., -500.}) {
-            auto one = entry(1, amount);
-            one.writeOff(amount / 2);
-            QCOMPARE(one.openAmount(), Money(amount / 2));
-            one.writeOff(-amount / 2);
-            QCOMPARE(one.openAmount(), Money(amount));
+            auto item = entry(1, amount);
+            item.writeOff(amount / 2);
+            QCOMPARE(item.openAmount(), Money(amount / 2));
+            item.writeOff(-amount / 2);
+            QCOMPARE(item.openAmount(), Money(amount));
         }
     }
 
@@ -72,7 +72,7 @@ private Q_SLOTS:
         view.account.id = "803";
         view.account.sta = "I";
         view.account.balance = "0.00";
-        QVERIFY(!view.canClose()); // before the hotel has answered
+        QVERIFY(!view.canClose()); // before the server's reply
         view.isLoaded = true;
         for (const auto &[balance, mayClose] : {std::pair("0.00", true), {"", true}, {"0.01", false}, {"?", false}}) {
             view.account.balance = balance;
@@ -101,8 +101,8 @@ private Q_SLOTS:
         row("whole days", {}, "2 3 4");
         row("of a guest", {{"guestName", "Li"}}, "3");
         row("by amount", {{"mon", "700"}}, "4");
-        row("a word that means nothing", {{"guestName", "null"}, {"rmno", " "}}, "2 3 4");
-        row("a day that isn't known", {{"dateType", "other"}}, "");
+        row("an empty value", {{"guestName", "null"}, {"rmno", " "}}, "2 3 4");
+        row("an unknown kind of date", {{"dateType", "other"}}, "");
         QTest::newRow("without days") << QVariantMap{{"guestName", "Li"}} << "";
     }
     void entriesAreFilteredBySearch()
@@ -131,7 +131,7 @@ private Q_SLOTS:
         };
         QCOMPARE(sent("COMPANY", "3"), "COMPANY/3/I/AR-3/AR-3");
         QCOMPARE(sent("GUEST", "abc"), "GUEST/0/I/AR-3/AR-3");
-        QCOMPARE(sent("NO", "3", "O"), "NO/0/O/AR-3/AR-3"); // a stopped one stays so
+        QCOMPARE(sent("NO", "3", "O"), "NO/0/O/AR-3/AR-3"); // a stopped account stays stopped
         QCOMPARE(sent("", "3", ""), "/0/I/AR-3/AR-3");
     }
 };

@@ -2,7 +2,7 @@
 
 #include <QTest>
 
-// What a report asks for stands in its definition.
+// A report's definition lists the parameters that the user has to enter.
 class ReportDefinitionsTest : public QObject
 {
     Q_OBJECT
@@ -21,7 +21,7 @@ private Q_SLOTS:
     void definitionListsPrompts_data()
     {
         QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("prompts"); // the dialog and what it asks for
+        QTest::addColumn<QString>("prompts"); // the dialog and its fields
         const QString asks = "{ parameter(name=DAY, class=java.util.Date, description=日期, isForPrompting=isTrue); "
                              "parameter(name=ID, class=x, isForPrompting=false); parameter(name=A=B, NAME=Q, class=y, "
                              "ISFORPROMPTING=true); print(1); }";

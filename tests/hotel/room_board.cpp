@@ -29,12 +29,12 @@ private Q_SLOTS:
             room.roomSta = sta;
             room.occSta = occupancy;
             QCOMPARE(stateOf(room), state);
-            // The six toggles divide the house: none is counted twice or left out.
+            // Each room belongs to exactly one of the first six filters.
             QCOMPARE(qPopulationCount(flagBits(room) & 0b111111), 1u);
         }
     }
 
-    // Any of a category's codes, and something of every category.
+    // A room must match one code in each category of the filter.
     void filterCombines()
     {
         RealTimeRoomSta room;
@@ -78,7 +78,7 @@ private Q_SLOTS:
         QVERIFY(!colourOf(look, OutOfService));
     }
 
-    // Ten types of which one has no room and one no name: the others share the last bar.
+    // Twelve types, of which one has no rooms and one has no name.
     void smallestChartBarsAreCombined()
     {
         QVariantList rows;
@@ -103,7 +103,7 @@ private Q_SLOTS:
                  30.0);
     }
 
-    // Each room has a stay of its own, at the rate of its type and until the usual hour.
+    // Each stay has the rate of its room type and the usual departure time.
     void groupCheckInCreatesOneStayPerRoom()
     {
         const auto now = DateUtils::serverTime();
@@ -120,7 +120,7 @@ private Q_SLOTS:
         QCOMPARE(stays[2].masterBase.rackRate, Money(400));
         QCOMPARE(stays[2].masterBase.dep, QDateTime(now.date().addDays(2), QTime(12, 0)));
 
-        // Nobody leaves before he came.
+        // A departure before the arrival is moved.
         sale.masterBase.dep.setTime(QTime(0, 0));
         QVERIFY(QuickStays::createStays(sale, 0, rooms, rates)[0].masterBase.dep > now);
 
@@ -152,16 +152,16 @@ private Q_SLOTS:
         QCOMPARE(count(requests, Anybody, true)[Departure].waiting, 1);
         QCOMPARE(count(requests, Group)[Quick].waiting, 0);
 
-        // The wait ends with the answer.
+        // The waiting time ends when the request is done.
         const QDateTime asked({2024, 5, 1}, {10, 0});
-        auto one = request("CO", "201", "0");
-        one.createDatetime = asked;
-        QCOMPARE(waitingTimeText(one, asked.addSecs(100 * 3600 + 61)), "100:01:01");
-        QCOMPARE(waitingTimeText(one, asked.addSecs(-5)), "00:00:00");
-        one.sta = "9";
-        QCOMPARE(waitingTimeText(one, asked.addSecs(60)), "00:00:00");
-        one.answerDatetime = asked.addSecs(90);
-        QCOMPARE(waitingTimeText(one, asked.addSecs(600)), "00:01:30");
+        auto message = request("CO", "201", "0");
+        message.createDatetime = asked;
+        QCOMPARE(waitingTimeText(message, asked.addSecs(100 * 3600 + 61)), "100:01:01");
+        QCOMPARE(waitingTimeText(message, asked.addSecs(-5)), "00:00:00");
+        message.sta = "9";
+        QCOMPARE(waitingTimeText(message, asked.addSecs(60)), "00:00:00");
+        message.answerDatetime = asked.addSecs(90);
+        QCOMPARE(waitingTimeText(message, asked.addSecs(600)), "00:01:30");
     }
 };
 

@@ -6,7 +6,6 @@
 
 #include <QtTest>
 
-// What the screens of the sales office decide.
 class SellingTest : public QObject
 {
     Q_OBJECT
@@ -118,8 +117,9 @@ private Q_SLOTS:
                                   {rmtype("SK", "N"), rmtype("SU", "S")},
                                   {ratecode("RACK", "R"), ratecode("CORP", "C")}};
         QStringList pairs;
-        for (const auto &one : allotment.ratecodeRecords())
-            pairs << one.rmtype + one.rmclass + ' ' + one.ratecode + one.ratecodeCategory + ' ' + one.mon + one.sun;
+        for (const auto &record : allotment.ratecodeRecords())
+            pairs << record.rmtype + record.rmclass + ' ' + record.ratecode + record.ratecodeCategory + ' ' +
+                         record.mon + record.sun;
         QCOMPARE(pairs, QStringList({"SKN RACKR 30", "SKN CORPC 30", "SUS RACKR 30", "SUS CORPC 30"}));
     }
 

@@ -85,7 +85,7 @@ private Q_SLOTS:
         QVERIFY(!ServerUrlUtil::getSelectedUrl("H2"));
         QVERIFY(RemoteConn::endpoint().isEmpty());
         QCOMPARE(ServerUrlUtil::getAllUrlItems("H2").size(), 1);
-        // An open line doesn't take the place of an encrypted one.
+        // An unencrypted line must not replace an encrypted one.
         QVERIFY(save("H3", {line("https://127.0.0.1:9", 0), good}));
         QVERIFY(!ServerUrlUtil::getSelectedUrl("H3"));
     }

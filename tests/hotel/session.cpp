@@ -88,7 +88,7 @@ private Q_SLOTS:
         fault.faultCode = "1";
         fault.faultString = "The hotel is closed";
         QCOMPARE(LoginUtil::toLoginFailure(fault).text, fault.faultString);
-        // Nothing was to be done.
+        // A login that timed out changed nothing, so the user needn't check anything.
         fault.kind = Fault::TimedOut;
         fault.faultCode = "Client.Error.RequestTimeout";
         QCOMPARE(LoginUtil::toLoginFailure(fault).text, connectionFaultText("Channel.Call.Failed"));
@@ -122,7 +122,8 @@ private Q_SLOTS:
         QTEST(UserManager::checkAuth(keys, true), "all");
     }
 
-    // Each on a server of its own. What was kept before the codes counted belongs to the one that comes first.
+    // Hotels on different servers may have the same ids. Data from before the code was part of the path goes to the
+    // first hotel that logs in.
     void storedDataIsSeparatePerHotelCode()
     {
         const QTemporaryDir folder;

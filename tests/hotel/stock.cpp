@@ -4,14 +4,14 @@
 
 using Lines = QList<ArticleReceiptDetail>;
 
-// "W04:12 W05:3"
+// Parses lines such as "W04:12 W05:3".
 static Lines linesOf(const QString &text)
 {
     Lines lines;
-    for (const auto &one : text.split(' ', Qt::SkipEmptyParts)) {
+    for (const auto &part : text.split(' ', Qt::SkipEmptyParts)) {
         ArticleReceiptDetail line;
-        line.articleCode = one.section(':', 0, 0);
-        line.num = one.section(':', 1).toDouble();
+        line.articleCode = part.section(':', 0, 0);
+        line.num = part.section(':', 1).toDouble();
         lines << line;
     }
     return lines;

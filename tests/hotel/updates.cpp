@@ -11,11 +11,10 @@
 #include <QJsonObject>
 #include <QTemporaryDir>
 
-// Answers at once, as the test says.
 struct FakeStep : UpdateStep
 {
     enum Answer { Nothing, Optional, Forced, Fault } answer = Nothing;
-    bool updateFails = false, updateStaysPending = false; // loads: until the test says that it is there
+    bool updateFails = false, updateStaysPending = false; // if true, the test emits updateResult()
     int updateCount = 0;
 
     void check() override
@@ -52,7 +51,6 @@ private Q_SLOTS:
         chain = std::make_unique<UpdateChain>(std::array<UpdateStep *, 3>{&installer, &resources, &texts});
     }
 
-    // Whatever a step finds and whatever the user says, the chain comes to its end.
     void updateChainAlwaysFinishes()
     {
         using Answer = FakeStep::Answer;
@@ -125,7 +123,7 @@ private Q_SLOTS:
             result(&version, &UpdateStep::updateResult);
         version.check();
         QVERIFY(checked.wait(60000));
-        QVERIFY(version.available); // an older one as well
+        QVERIFY(version.available); // an older version is offered, too
         version.update();
         QVERIFY(fault.wait(60000));
         QCOMPARE(started, "");
@@ -135,7 +133,7 @@ private Q_SLOTS:
         QVERIFY(started.endsWith("/mivo-installer"));
         QFile::remove(started);
 
-        // Where nothing can check it, nobody is asked.
+        // Without a way to verify installers, no update is fetched.
         VersionUtil without({});
         without.updateURL = version.updateURL;
         const int before = server.requestCount;
@@ -148,7 +146,7 @@ private Q_SLOTS:
 
     void newVersionIsReadFromVendor()
     {
-        const auto says = [](const QString &program, const QString &profile, const QString &page) {
+        const auto noticeFor = [](const QString &program, const QString &profile, const QString &page) {
             const QJsonObject versions{
                 {"appVersion", program}, {"profileVersion", profile}, {"navigateURL", page}, {"descript", "Faster"}};
             FakeHttpServer maker;
@@ -163,10 +161,10 @@ private Q_SLOTS:
             (void)QTest::qWaitFor([&] { return heard != "nothing"; }, 1000);
             return heard;
         };
-        QVERIFY(says("9.1", "1", "https://m.example").endsWith("9.1\nFaster>https://m.example"));
-        QVERIFY(says(MIVO_VERSION, "2023", "x").endsWith("2023\nFaster>x"));
-        QCOMPARE(says(MIVO_VERSION, "2022", "x"), "nothing");
-        QCOMPARE(says("9.1", "1", ""), "failed");
+        QVERIFY(noticeFor("9.1", "1", "https://m.example").endsWith("9.1\nFaster>https://m.example"));
+        QVERIFY(noticeFor(MIVO_VERSION, "2023", "x").endsWith("2023\nFaster>x"));
+        QCOMPARE(noticeFor(MIVO_VERSION, "2022", "x"), "nothing");
+        QCOMPARE(noticeFor("9.1", "1", ""), "failed");
     }
 
     void hotelTextsAreUpdated()

@@ -11,7 +11,6 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
-// Who may do what, and how this workstation behaves.
 class UsersTest : public QObject
 {
     Q_OBJECT
@@ -42,7 +41,6 @@ private Q_SLOTS:
         QCOMPARE(codes("", "INN"), QString("A AB"));
     }
 
-    // One that isn't offered here is neither given nor taken.
     void unofferedRolesStayUnchanged()
     {
         const QList<UserRole> offered{role(1, "A"), role(2, "B"), role(3, "C")};
@@ -78,11 +76,11 @@ private Q_SLOTS:
         tree[1] = reports;
         QCOMPARE(updatedRightCodes(rights, tree, rights), QString("act!post,hidden!a,rep!a"));
         auto now = rights;
-        now[0].isAllow = false; // by a colleague
+        now[0].isAllow = false; // changed by a colleague
         QCOMPARE(updatedRightCodes(rights, tree, now), QString("hidden!a,rep!a"));
     }
 
-    // A heading brings what stands below it, and letters are found in any language, small or capital.
+    // A match in a heading also finds the texts below it, in any language and case.
     void textSearchIncludesChildren()
     {
         const auto all = ScreenTexts::all();
@@ -99,7 +97,7 @@ private Q_SLOTS:
     void settingValuesAreValidated_data()
     {
         QTest::addColumn<QString>("key");
-        QTest::addColumn<QString>("right"); // separated by blanks
+        QTest::addColumn<QString>("right"); // separated by spaces
         QTest::addColumn<QString>("wrong");
         QTest::addColumn<bool>("travels");
         const auto row = [](const char *key, const char *right, const char *wrong, bool travels) {
@@ -138,7 +136,7 @@ private Q_SLOTS:
         };
         EncryptedLocalStoreUtil::setItem("log_max_time_to_live", "11");
         EncryptedLocalStoreUtil::setItem("fserver_scan", "http://old/");
-        QCOMPARE(shown("log_max_time_to_live"), QString("|7")); // as the log counts it
+        QCOMPARE(shown("log_max_time_to_live"), QString("|7")); // the limit that the log really uses
         QCOMPARE(shown("fserver_scan"), QString("http://old/|config"));
         QVERIFY(LocalSettings::store("fserver_scan", ""));
         QCOMPARE(shown("fserver_scan"), QString("|config"));

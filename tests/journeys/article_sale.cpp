@@ -1,6 +1,5 @@
 #include "journey.h"
 
-// Somebody buys something at the desk.
 class ArticleSaleJourney : public QObject
 {
     Q_OBJECT
@@ -23,15 +22,15 @@ private Q_SLOTS:
         journey.pressKey("Alt+N");
         journey.type("2020\tW01\t2\nW02\t1\nW03\t4\n");
         QVERIFY(journey.waitForText("78.00"));
-        journey.type("W01\t3\n\n\n"); // in haste, and paid too soon
+        journey.type("W01\t3\n\n\n"); // the last Enter opens the payment too early
         QVERIFY(journey.waitForText(journey.uiText("sale_twice")));
         QVERIFY(journey.focusField(journey.uiText("folio_item")));
         journey.pressKey("Delete");
-        QVERIFY(journey.click("4")); // one too many
+        QVERIFY(journey.click("4")); // the quantity is one too high
         journey.type("3\n");
         QVERIFY(journey.waitForText("63.00"));
         journey.takeScreenshot("articles");
-        journey.type("\n20\n"); // nothing more, and a part in cash
+        journey.type("\n20\n"); // no further article, and 20.00 are paid in cash
         QVERIFY(journey.waitForText("43.00"));
         journey.pressKey("Shift+Tab");
         journey.type("9100\t");
@@ -43,12 +42,12 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("****2222 700000"));
         journey.takeScreenshot("sold");
 
-        // One Enter too many begins the next sale, and undoes nothing.
+        // An additional Enter starts the next sale and doesn't affect the last one.
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("sale_pay")));
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
 
-        // The guest wants the bill, and then the money back.
+        // The customer asks for the receipt, and then for a refund.
         journey.type("\t\n");
         QVERIFY(journey.waitForText(journey.uiText("bills_print_choise")));
         journey.takeScreenshot("print");
@@ -66,13 +65,13 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone("45.00"));
         journey.takeScreenshot("undone");
 
-        // Said before much is entered.
+        // A closed shift is reported before the user has typed much.
         HotelDatabase(journey.folder.filePath("hotel.db")).run("delete from open_cashier");
         journey.pressKey("Alt+N");
         QVERIFY(journey.waitForText(journey.uiText("books_are_closed")));
     }
 
-    // The line broke after the card was charged, and the next customer stands there already.
+    // The connection to the terminal is lost after the card was charged.
     void nextSaleWaitsForPendingCardPayment()
     {
         Journey journey("sale-unknown");
@@ -90,7 +89,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("card_unknown_wait")));
         journey.pressKey("Return");
         QVERIFY(journey.simulateDevice("301", "works"));
-        QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay"))); // it is paid
+        QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
         QVERIFY(journey.waitForText("****2222 700000"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(
@@ -99,7 +98,6 @@ private Q_SLOTS:
             "10.0/10.0");
     }
 
-    // The customer still stands there, and what was sold is typed again.
     void powerFailureDoesNotChargeCardTwice_data()
     {
         QTest::addColumn<QString>("terminal");
@@ -153,7 +151,7 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")) && isBooked());
     }
 
-    // Two waters never arrived, and the next customer takes three.
+    // A sale of two bottles of water never reached the server. The next customer buys three.
     void undeliveredSaleDoesNotBlockNextSale()
     {
         Journey journey("sale-lost");
@@ -169,7 +167,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+N");
         QVERIFY(journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone("￥10.00"));
         journey.type("2020\tW01\t3\n\n");
-        // A colleague takes a deposit meanwhile, with the voucher's number that is shown here.
+        // Meanwhile a colleague takes a deposit with the voucher number that is displayed here.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update account set ta_no = ? where id = 1", {QDate::currentDate().toString("yyMMdd0001")});
         journey.pressKey("Return");
@@ -181,7 +179,7 @@ private Q_SLOTS:
                      "15.0/15.0 0002");
     }
 
-    // A wrong code, a refusal of the hotel, and a member whose card asks for proof: what was typed stays.
+    // A wrong code, a rejection, and a card that requires a password.
     void refusedSaleCanBeCorrected_data()
     {
         QTest::addColumn<QString>("byPayCode");
@@ -209,13 +207,13 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F9");
         QVERIFY(journey.waitForText(journey.uiText("sale_new")));
-        journey.sendHotelCommand("trouble?call=findSysExtraId&kind=fail"); // the voucher's number waits
+        journey.sendHotelCommand("trouble?call=findSysExtraId&kind=fail"); // the voucher number isn't available yet
         journey.pressKey("Alt+N");
         journey.type("2020\tW99\t");
         QVERIFY(journey.waitForCodeRejected("W99"));
         journey.type("W01\t2\n");
         QVERIFY(journey.waitForText("￥10.00"));
-        QVERIFY(journey.waitForTextGone("W04")); // the other articles, which would hide the payment
+        QVERIFY(journey.waitForTextGone("W04")); // the list of articles, which would cover the payment
         journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
         journey.type("\n\n");
         QVERIFY(journey.waitForText(refusal));
@@ -224,14 +222,14 @@ private Q_SLOTS:
         journey.type("3\n");
         QVERIFY(journey.waitForText("￥15.00"));
 
-        // Cash takes no member's card: the search leads on to what stands on it.
+        // A member's card can't be used with cash, so the search opens the card's account.
         journey.pressKey("Ctrl+K");
         QVERIFY(journey.waitForText(journey.uiText("list_mem_account_label")));
         journey.pressKey("Escape");
         QVERIFY(journey.focusField(journey.uiText("payment_colon")));
         journey.type("94");
         QVERIFY(journey.waitForTextGone("9100"));
-        journey.type("00\t\t13900020002\t"); // who has two cards, one of them with money
+        journey.type("00\t\t13900020002\t"); // this member has two cards, of which one has a balance
         QVERIFY(journey.waitForText("V80002"));
         QVERIFY(journey.waitForTextGone("V80005"));
         journey.type("\n\n");
@@ -246,7 +244,7 @@ private Q_SLOTS:
         journey.type(secret + '\n');
         QVERIFY(journey.waitForText(refusal));
         journey.pressKey("Return");
-        journey.type("4\t"); // the card may pay a part
+        journey.type("4\t"); // the card pays a part of the sale
         QVERIFY(journey.waitForText("4.00") && journey.focusField(journey.uiText("money_colon")));
         journey.type("15\t");
         QVERIFY(journey.click(journey.uiText("sale_pay")) && journey.waitForText(journey.uiText(title)));

@@ -3,12 +3,11 @@
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 
-// What a guest takes home.
 class BillsJourney : public QObject
 {
     Q_OBJECT
 
-    // What the printer got last: the number of a kind of bill, or another line of it.
+    // Returns a line of the last printed document; by default, the number of its type.
     static QString printedLine(const Journey &journey, int line = 7)
     {
         const auto prints = journey.printedFiles();
@@ -20,7 +19,7 @@ class BillsJourney : public QObject
 
 private Q_SLOTS:
     void billsAreSignedOnGuestScreenAndPrinted_data() { addLanguageRows(); }
-    // The registration form is signed on the guest's own screen, a deposit gets its receipt, and the folio is printed.
+    // The registration form is signed on the guest's screen, the receipt of a deposit and the folio are printed.
     void billsAreSignedOnGuestScreenAndPrinted()
     {
         QFETCH(QString, language);
@@ -34,7 +33,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+4");
         journey.type("200\n\n");
         QTRY_COMPARE(printedLine(journey), QString("210"));
-        QVERIFY(printedLine(journey, 10).contains("\"groupName\":\"\"")); // she came alone
+        QVERIFY(printedLine(journey, 10).contains("\"groupName\":\"\"")); // the guest isn't part of a group
         QVERIFY(journey.waitForPrintConfirmation());
 
         journey.pressKey("Alt+P");
@@ -63,7 +62,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
         journey.pressKey("Alt+6");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
-        // Nobody reads of a minibar that was a mistake.
+        // A reversed minibar charge doesn't appear on the bill.
         hotel.run(
             "insert into account(accnt, rmno, ta_code, arrange_code, charge, close_flag, close_id) select id, rmno, "
             "'2020', '20', 35, 'C', 77 from master_base where rmno = '807' and sta = 'I'");
@@ -75,9 +74,9 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("bill_edit")));
         QVERIFY(journey.waitForText(journey.uiText("bill_line_add")));
         QVERIFY(journey.waitForText("9000") && !journey.visibleTexts().contains("2020"));
-        journey.type("Ms. Wang"); // in the first field
+        journey.type("Ms. Wang"); // the name is typed into the first field
         QVERIFY(journey.waitForText("Ms. Wang"));
-        // The hotel lets nobody change what a bill comes to, not even by what is still being typed.
+        // The total of a bill can't be changed, not even by text that is still being typed.
         journey.pressKey("Alt+Ins");
         journey.type("Lunch\t\t25");
         QVERIFY(journey.waitForText("Lunch"));
@@ -91,7 +90,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForPrintConfirmation());
         QTRY_COMPARE(hotel.cell("select group_concat(bill_code) from bill_print_log"), "210,201,205");
 
-        // What a guest is to sign is gone as soon as reception looks at something else.
+        // The document disappears from the guest's screen when the receptionist opens another screen.
         QVERIFY(journey.click(journey.uiText("bill_edit_end")));
         QVERIFY(journey.click(journey.uiText("bill_sign")));
         QVERIFY(journey.waitForText(journey.uiText("sign_here")));
@@ -99,16 +98,15 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("sign_here")));
     }
 
-    // On the pad, and kept among the signed bills.
     void billSignedOnPadIsStored()
     {
         Journey journey("pad");
         setStorageFolder(journey.folder.path());
-        EncryptedLocalStoreUtil::setItem("fserver_ipdaSignature", "F"); // it has a tablet, too
+        EncryptedLocalStoreUtil::setItem("fserver_ipdaSignature", "F"); // the workstation also has a tablet
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         journey.setOption("interface/fserver_use_wacom", "T");
         journey.setOption("interface/wacom_share_path", journey.folder.path());
-        QFile left(journey.folder.filePath("wacom_temp_preview.pdf")); // by a crash
+        QFile left(journey.folder.filePath("wacom_temp_preview.pdf")); // a previous crash left this file behind
         QVERIFY(left.open(QFile::WriteOnly));
         QVERIFY(journey.openFolio());
         journey.pressKey("Alt+P");
@@ -125,7 +123,7 @@ private Q_SLOTS:
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
 
-        // Nor does one that nobody signs, once reception looks at something else.
+        // A document that wasn't signed is also removed when the receptionist opens another screen.
         QVERIFY(journey.simulateDevice("212", "stall"));
         QVERIFY(journey.click(journey.uiText("bill_sign")));
         QTRY_VERIFY(QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
@@ -133,7 +131,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
         QVERIFY(journey.simulateDevice("212", "works"));
 
-        // The next user's guests sign, too, and nothing is lost when nobody closes the preview.
+        // The pad also works for the next user, although the preview was never closed.
         QVERIFY(journey.logOutAndLogIn("zhou"));
         QVERIFY(journey.click(journey.uiText("today_arriving")) && journey.click("807"));
         journey.pressKey("Return");

@@ -2,8 +2,7 @@
 
 #include "hotel_database.h"
 
-// An hour in which everybody comes at once: answers take four seconds, some never come, and the hands don't wait. In
-// the end the books hold what was meant.
+// Replies take four seconds, some are lost, and the user types on.
 class BusyHourJourney : public QObject
 {
     Q_OBJECT
@@ -28,8 +27,7 @@ private Q_SLOTS:
             return journey.waitForText(sign);
         };
 
-        // Two walk in, one typed behind the other. Of the first nobody hears whether she is in, and whether she has
-        // paid.
+        // Two walk-ins are typed without a pause. The replies to the first guest's check-in and deposit are lost.
         lose("saveWalkIn");
         lose("saveAccount");
         const QStringList guests[] = {{"2", "506", "Ann Able", "P1230001", "500"},
@@ -41,7 +39,7 @@ private Q_SLOTS:
         }
         QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "450.00")));
 
-        // She stays for five nights, not for fifteen.
+        // She stays for five nights instead of fifteen.
         QVERIFY(open("605", journey.uiText("folio_post")));
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("inlive_days_colon"), "Shift+Tab"));
@@ -49,22 +47,24 @@ private Q_SLOTS:
         journey.type("5\t");
         journey.takeScreenshot("nights");
         journey.pressKey("Alt+S");
-        QVERIFY(journey.click(journey.uiText("okLabel"))); // at the same price
+        QVERIFY(journey.click(journey.uiText("okLabel"))); // the price per night stays the same
 
-        // The thumb slips, and the amount goes nowhere. Then it is charged once, although no answer comes.
+        // A wrong key is pressed, and the amount that follows must be ignored. Afterwards it is charged once, although
+        // the reply is lost.
         QVERIFY(open("201", "3000.00 (3)"));
         const QString charge = "2020\t58\n\n";
         journey.pressKey("Alt+9");
         journey.type(charge);
         QVERIFY(journey.waitForText(journey.uiText("key_refused").replace("{0}", "Alt+9")));
         journey.takeScreenshot("refused");
-        QTest::qWait(1500); // who reads it types nothing
+        QTest::qWait(1500); // the user reads the message and doesn't type
         lose("saveAccount");
         journey.pressKey("Alt+E");
         journey.type(charge);
-        QVERIFY(journey.waitForText("103.00 (2)")); // beside an earlier one
+        QVERIFY(journey.waitForText("103.00 (2)")); // the total includes an earlier charge
 
-        // The next one pays and leaves, though nobody hears of it; who presses once more hears that it is done.
+        // The next guest pays and checks out, but the reply is lost. Pressing the key again reports that the check-out
+        // is done.
         QVERIFY(open("210", "523.00"));
         journey.pressKey("Alt+O");
         QVERIFY(journey.waitForText(journey.uiText("settle_owed")));
@@ -83,7 +83,7 @@ private Q_SLOTS:
                      "master_base m on m.id = a.accnt where a.id > ? order by a.id",
                      {lastLine}),
                  "506 9000 500; 605 9000 450; 201 2020 58; 210 9000 523");
-        // Nobody else has come, gone, moved or paid.
+        // No other guest has arrived, left, moved or paid.
         QCOMPARE(all("select rmno || ' ' || sta || ' ' || cast(julianday(date(dep)) - julianday(date(biz_date)) as "
                      "int) || ' ' || (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from "
                      "master_base except select * from earlier), business_day order by rmno"),

@@ -1,6 +1,5 @@
 #include "journey.h"
 
-// What a cashier looks up and writes down.
 class CashierDeskJourney : public QObject
 {
     Q_OBJECT
@@ -11,7 +10,6 @@ class CashierDeskJourney : public QObject
     }
 
 private Q_SLOTS:
-    // A guest who arrived today wants an invoice, and the accountant looks for it.
     void anInvoiceIsFoundByItsNumber()
     {
         Journey journey("invoice");
@@ -21,7 +19,8 @@ private Q_SLOTS:
         journey.type("1000\t12o0");
         QTest::qWait(1100);
         journey.type("\n\n");
-        QVERIFY(journey.waitForText(journey.uiText("amount_again").replace("{0}", "2"))); // and nothing is posted
+        // An invalid amount must not be posted.
+        QVERIFY(journey.waitForText(journey.uiText("amount_again").replace("{0}", "2")));
         QTest::qWait(1100);
         journey.type("1200\n\n");
         QVERIFY(journey.waitForText("1200.00 (1)"));
@@ -30,7 +29,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("invoice_new")));
         for (const auto &[number, amount] : {std::pair("10070001", "700"), std::pair("10070002", "500")}) {
             journey.pressKey("Alt+N");
-            // Faster than the program, to the button after the remark.
+            // Types ahead of the program, up to the button after the remark.
             journey.type(QStringLiteral("\n%1\nsum\n%2\n\n\n\t\n").arg(number, amount));
             QVERIFY(journey.waitForText(number));
             QVERIFY(journey.waitForTextGone(journey.uiText("invoice_rest")));
@@ -42,7 +41,7 @@ private Q_SLOTS:
         journey.takeScreenshot("found");
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("invoice_rest")));
-        // A colleague writes a remark meanwhile.
+        // Meanwhile a colleague edits the remark.
         HotelDatabase books(journey.folder.filePath("hotel.db"));
         books.run("update receipt set remark = 'paper'");
         journey.type("499");
@@ -62,7 +61,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone("499.00"));
     }
 
-    // The tax office's interface gives the number; the register knows it then.
+    // The tax office's interface returns the invoice number, which then appears in the register.
     void settledBillIsInvoiced_data() { addLanguageRows(); }
     void settledBillIsInvoiced()
     {
@@ -124,7 +123,7 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.waitForText("500.00"));
         journey.takeScreenshot("lines");
-        // The folio may be another guest's: the search goes on where it was.
+        // After another guest's folio was opened, the search continues at its previous place.
         for (int guest = 0; guest < 2; ++guest) {
             journey.pressKey("Down");
             journey.pressKey("Return");
@@ -136,7 +135,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("reset_label")));
         QVERIFY(journey.click(journey.uiText("search_label")));
         QVERIFY(journey.waitForText("128.00"));
-        QVERIFY(journey.click("B0001")); // which went on a room
+        QVERIFY(journey.click("B0001")); // this bill was charged to a room
         QVERIFY(journey.waitForTextGone("128.00"));
         journey.takeScreenshot("outlets");
         journey.pressKey("Tab");
@@ -148,7 +147,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
     }
 
-    // The hotel's server was away when a phone paid.
+    // The hotel's server was offline when a guest paid by phone.
     void unpostedPhonePaymentIsPosted()
     {
         Journey journey("scan-log", "zh_CN");
@@ -161,7 +160,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("search_label")));
         QVERIFY(journey.waitForText("188.00"));
         journey.takeScreenshot("listed");
-        // Nobody knows whether it went well, and nothing is said about it later.
+        // The result of the posting is unknown. The later search must not show an old message.
         journey.sendHotelCommand("trouble?call=listScanPayLogDto&kind=fail");
         QVERIFY(journey.click(journey.uiText("scan_log_mend")));
         QVERIFY(journey.waitForText("Trouble, as ordered"));
@@ -178,7 +177,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("scan_log_mended")));
         journey.takeScreenshot("mended");
         journey.type("\n");
-        // Amounts are held at the desk only, whatever was chosen.
+        // Pre-authorisations exist only for guests, no matter which type of account was selected.
         QVERIFY(journey.focusField(journey.uiText("scan_log_account")));
         journey.pressKey("Up");
         journey.pressKey("Shift+Tab");

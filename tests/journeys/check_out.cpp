@@ -1,6 +1,5 @@
 #include "journey.h"
 
-// From the last charge to the door, by keyboard.
 class CheckOutJourney : public QObject
 {
     Q_OBJECT
@@ -13,14 +12,14 @@ class CheckOutJourney : public QObject
         journey.type(code + '\t' + amount + "\n\n");
         return journey.waitForText(amount + " (1)"); // the new line is selected
     }
-    // To the payment, past the question about the nights that were booked.
+    // Opens the payment and confirms the question about an early departure.
     static bool openPayment(Journey &journey, const QString &keys = "Alt+O")
     {
         journey.pressKey(keys);
         return (keys == "Alt+M" || confirmEarlyDeparture(journey)) &&
                journey.waitForText(journey.uiText("settle_owed"));
     }
-    // The guests leave before their time. Where rooms are chosen, this is asked for those.
+    // Confirms that the guests leave early. If several rooms are shown, the question refers to the selected ones.
     static bool confirmEarlyDeparture(Journey &journey)
     {
         return journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone(journey.uiText("yesLabel"));
@@ -28,7 +27,8 @@ class CheckOutJourney : public QObject
 
 private Q_SLOTS:
     void aGuestPaysAndLeaves_data() { addLanguageRows(); }
-    // Two nights and a minibar, which is typed wrongly at first; half is paid by cheque and half by card.
+    // A charge for two nights and a wrong minibar charge, which is corrected. Half of the bill is paid by cheque, half
+    // by card.
     void aGuestPaysAndLeaves()
     {
         QFETCH(QString, language);
@@ -36,10 +36,10 @@ private Q_SLOTS:
         QVERIFY(journey.openFolio());
         QVERIFY(charge(journey, "1000", "1200.00"));
         QVERIFY(charge(journey, "2020", "85.00"));
-        // What the chosen line costs isn't what the guest owes.
+        // The sum of the selected line is shown separately from the balance.
         QVERIFY(journey.waitForText(journey.uiText("folio_selected").replace("{0}", "1").replace("{1}", "3")));
         journey.takeScreenshot("posted");
-        // Picked by hand; the second Enter comes before the answer, and opens nothing.
+        // The lines are selected with the mouse. The second Enter comes before the reply and must not open anything.
         QVERIFY(journey.click("1200.00") && journey.click("85.00"));
         journey.pressKey("Alt+R");
         QVERIFY(journey.focusField(journey.uiText("folio_reason")));
@@ -73,7 +73,7 @@ private Q_SLOTS:
         QTRY_COMPARE(journey.printedFiles().size(), 1);
         QVERIFY(journey.waitForTextGone(journey.uiText("print_success")));
 
-        // The wrong guest was checked out.
+        // Undo the check-out of the wrong guest.
         journey.pressKey("Alt+V");
         const auto question = journey.uiText("settle_back_sure").section("{1}", 0, 0).replace("{0}", "9");
         QTRY_VERIFY(!journey.visibleTexts().filter(question).isEmpty());
@@ -84,18 +84,18 @@ private Q_SLOTS:
         journey.takeScreenshot("back");
     }
 
-    // Nobody knows whether the night was charged, or the guest has left: the folio tells, and nothing is done twice.
+    // After lost replies, the folio shows whether a charge or a check-out was done.
     void uncertainRequestsAreVerifiedInFolio()
     {
         Journey journey("lost-charge");
         QVERIFY(journey.openFolio());
-        QVERIFY(journey.waitForText("9000")); // it is listed
+        QVERIFY(journey.waitForText("9000")); // the payment is listed
         journey.sendHotelCommand("trouble?call=listAccountByAccntWithPage&kind=fail");
         QVERIFY(journey.click("All") && journey.waitForText(journey.uiText("folio_outdated")));
         QVERIFY(journey.click("Open") && journey.waitForTextGone(journey.uiText("folio_outdated")));
         journey.sendHotelCommand("trouble?call=addRoomCharge&kind=cut");
         journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind=cut&times=2");
-        journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind="); // before it leaves
+        journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind="); // the query before the request succeeds
         journey.pressKey("Alt+H");
         QVERIFY(journey.click(journey.uiText("promt_day")));
         QVERIFY(journey.waitForText(journey.uiText("underway_look")));
@@ -104,7 +104,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("underway_look")));
         QVERIFY(journey.waitForText("439.00 (1)"));
         QVERIFY(openPayment(journey));
-        // A colleague gives the rest back, while the bill stands here.
+        // A colleague refunds the remaining amount while the bill is open.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run(
             "insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9001', '98', charge - "
@@ -118,7 +118,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
         QVERIFY(journey.waitForText("B8;"));
         QCOMPARE(hotel.cell("select count(*) from account where rmno = '807' and ta_code = '9001'").toInt(), 1);
-        // What a colleague posts while another step is open counts beside the folio, too.
+        // A colleague's posting also updates the balance while another step is displayed.
         journey.pressKey("Alt+5");
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9000', '98', 58 from "
                   "master_base where rmno = '807'");
@@ -126,7 +126,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("-58.00"));
     }
 
-    // The company pays the room, the guests what they drank, and all three rooms leave on one bill.
+    // The company pays for the room and the guests for their drinks. All three rooms check out with one bill.
     void threeRoomsCheckOutOnOneBill()
     {
         Journey journey("one-bill");
@@ -135,12 +135,12 @@ private Q_SLOTS:
         QVERIFY(journey.click("This room"));
         QVERIFY(journey.click("Detail"));
         QVERIFY(journey.waitForText("1000.00 (1)"));
-        // Its bill is looked at, and it stays the only one: a phone would pay for all rooms that are shown.
+        // Previewing the bill of this room keeps its selection; otherwise a payment by phone would include all rooms.
         journey.pressKey("Alt+F");
         QVERIFY(journey.click(journey.uiText("preview")) && journey.waitForText("125%"));
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone("125%") && journey.waitForText("1000.00 (1)"));
-        // What the hotel refuses is typed anew where it stands.
+        // A rejected line can be corrected in its place.
         journey.sendHotelCommand("trouble?call=saveAccount&kind=refuse");
         journey.pressKey("Alt+E");
         QVERIFY(journey.focusField(journey.uiText("charge_code_colon")));
@@ -153,7 +153,7 @@ private Q_SLOTS:
         journey.type("950\n");
         QVERIFY(journey.waitForText("The part must be smaller than the entry"));
         journey.type("300");
-        QVERIFY2(journey.waitForText("300"), "in place of the other amount");
+        QVERIFY2(journey.waitForText("300"), "typing must replace the rejected amount");
         QVERIFY(journey.click(journey.uiText("cancelLabel")) && journey.waitForTextGone("300"));
         journey.pressKey("Alt+T");
         QVERIFY(journey.focusField(journey.uiText("folio_target")));
@@ -170,32 +170,31 @@ private Q_SLOTS:
         journey.takeScreenshot("linked");
         journey.pressKey("Alt+G");
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
-        journey.pressKey("Return"); // sends nobody away who is staying
+        journey.pressKey("Return"); // Enter must not check out a guest who is staying
         QVERIFY(journey.waitForTextGone(journey.uiText("yesLabel")));
         QVERIFY(openPayment(journey, "Alt+G"));
         QVERIFY(journey.waitForText("-2955.00"));
         journey.takeScreenshot("bill");
         journey.type("\n\n");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
-        QVERIFY(journey.waitForText("9/9")); // nobody owes anything, whoever paid
+        QVERIFY(journey.waitForText("9/9")); // the balance is zero, no matter which guest paid
         QVERIFY(journey.click("Detail"));
         QVERIFY(journey.waitForText("B9;"));
         journey.takeScreenshot("gone");
         journey.pressKey("Alt+V");
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
-        journey.pressKey("Return"); // brings nobody back who has gone
+        journey.pressKey("Return"); // Enter must not undo the check-out
         QVERIFY(journey.waitForTextGone(journey.uiText("yesLabel")));
         QVERIFY(journey.click(journey.uiText("print_bills")));
-        QVERIFY2(journey.waitForText("B9"), "what they paid together, before what one of them had");
+        QVERIFY2(journey.waitForText("B9"), "the bill of the joint settlement must be selected, not an earlier one");
     }
 
-    // The hotel can't say at first what is owed. Then a colleague takes as much as is given back, and the next payment
-    // looks like the one before.
+    // At first the balance can't be loaded. Then a colleague takes the amount that is refunded here.
     void splitPaymentsSettleBill()
     {
         Journey journey("parts");
         QVERIFY(journey.openFolio());
-        // Somebody has moved in meanwhile, and stays.
+        // Meanwhile another guest has moved into the room and stays.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set master_id = 10057, rmno = '807' where id = 10013");
         journey.pressKey("Alt+O");
@@ -205,16 +204,16 @@ private Q_SLOTS:
         hotel.run("update master_base set master_id = id, rmno = '303' where id = 10013");
         QVERIFY(openPayment(journey));
         QVERIFY(journey.waitForText("-1000.00"));
-        journey.type("9100\n\n"); // the code of a card, in place of the amount
+        journey.type("9100\n\n"); // the code of a card is typed into the field of the amount
         const auto question = journey.uiText("settle_unusual").replace("{0}", "9100.00").replace("{1}", "1000.00");
         QVERIFY(journey.waitForText(question));
-        journey.pressKey("Return"); // No
+        journey.pressKey("Return"); // the default answer is No
         QVERIFY(journey.waitForTextGone(question));
         journey.sendHotelCommand("trouble?call=getChargeAndPay&kind=fail");
         journey.type("100\n\n");
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter("Server.Processing").isEmpty(); }));
         journey.takeScreenshot("unknown");
-        QTest::qWait(1100); // what is pressed in one breath with the first keys doesn't count
+        QTest::qWait(1100); // further keys are ignored for a moment after the first ones
         journey.sendHotelCommand("trouble?call=saveAccount&kind=slow");
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("settle_taking")));
@@ -226,8 +225,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("-900.00"));
         QCOMPARE(hotel.cell("select group_concat(pay) from account where rmno = '807' and ta_code = '9001'"),
                  "-100,-100");
-        // Another sum goes back to the card that was chosen, also after the hotel has refused the first, and a part
-        // that was typed since stays.
+        // A different amount is refunded to the selected card, even after the first attempt was rejected. A partial
+        // amount that was typed since is kept.
         journey.pressKey("Shift+Tab");
         journey.type("9110\t");
         journey.sendHotelCommand("trouble?call=saveAccount&kind=refuse");
@@ -242,7 +241,7 @@ private Q_SLOTS:
         };
         QVERIFY(arrives("50"));
         QVERIFY(journey.waitForText("9110") && journey.waitForText("70.00"));
-        // So does what waits behind a payment that was lost, and arrives late.
+        // Amounts that wait behind a lost payment are also refunded.
         journey.sendHotelCommand("trouble?call=saveAccount&kind=lost");
         for (const auto *amount : {"20", "60"}) {
             QVERIFY(journey.focusField(journey.uiText("money_colon")));
@@ -256,7 +255,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("9110") && journey.waitForText("60.00"));
     }
 
-    // Two rooms leave. Who shares the third one stays, and so does what that card holds.
+    // Two rooms check out. A guest who shares the third room stays, and so does the amount held on that guest's card.
     void onlyDepartingGuestSeesHeldAmount()
     {
         Journey journey("some-rooms");
@@ -268,12 +267,12 @@ private Q_SLOTS:
         journey.pressKey("Alt+X");
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         journey.takeScreenshot("release");
-        journey.pressKey("Return"); // releases nothing of who is staying
+        journey.pressKey("Return"); // the amount held for the remaining guest isn't released
         QVERIFY(journey.waitForTextGone(journey.uiText("yesLabel")));
         QVERIFY(openPayment(journey, "Alt+M"));
         journey.type("100\n\n");
         QVERIFY(confirmEarlyDeparture(journey) && journey.waitForText("-2986.00"));
-        // What was paid for all of them checks nobody out when those are chosen who owe nothing.
+        // A payment for all rooms doesn't check out the selected ones that have no balance.
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, charge) select id, rmno, '1000', '1', 1000 "
                   "from master_base where rmno in ('705', '803') and sta = 'I'");
         QVERIFY(journey.click("201 张秋月"));
@@ -285,14 +284,15 @@ private Q_SLOTS:
                                         .replace("{1}", "201 张秋月")));
         journey.type("\n");
         QVERIFY(confirmEarlyDeparture(journey) && journey.waitForTextGone(journey.uiText("settle_owed")));
-        const auto isTold = [&](const QString &card) { return !journey.visibleTexts().filter(card).isEmpty(); };
-        QVERIFY(journey.waitUntil([&] { return isTold("2222") || isTold("1111"); }));
+        const auto isCardShown = [&](const QString &card) { return !journey.visibleTexts().filter(card).isEmpty(); };
+        QVERIFY(journey.waitUntil([&] { return isCardShown("2222") || isCardShown("1111"); }));
         QTest::qWait(500);
         journey.takeScreenshot("held");
-        QVERIFY(isTold("2222") && !isTold("1111"));
+        QVERIFY(isCardShown("2222") && !isCardShown("1111"));
     }
 
-    // A phone pays a part; then what a card holds since check-in, and the same card the rest.
+    // The guest pays a part by phone, then with the pre-authorisation from the check-in, and the rest with the same
+    // card.
     void preauthorisationPaysFirst()
     {
         Journey journey("held");
@@ -308,7 +308,7 @@ private Q_SLOTS:
         journey.takeScreenshot("article");
         journey.type("\n\n");
         QVERIFY(journey.waitForText("16.00 (1)"));
-        // A phone pays the whole, not the line that was just posted, also when the bill was looked at.
+        // A payment by phone includes the whole balance, not only the line that was just posted, even after a preview.
         QVERIFY(openPayment(journey));
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
@@ -330,7 +330,7 @@ private Q_SLOTS:
             QVERIFY(journey.waitForText(journey.uiText("folio_post")));
             if (amount == "150")
                 break;
-            journey.pressKey("Alt+X"); // that was too little
+            journey.pressKey("Alt+X"); // removes the first amount, which was too small
             QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
             journey.takeScreenshot("release");
             journey.pressKey("Return");
@@ -341,7 +341,7 @@ private Q_SLOTS:
         QVERIFY(openPayment(journey));
         QVERIFY(journey.waitForText("216.00"));
         journey.pressKey("Shift+Tab");
-        journey.type("9200\t50\n280000000000000001\n"); // a scanner ends with Enter
+        journey.type("9200\t50\n280000000000000001\n"); // a barcode scanner sends Enter at the end
         QVERIFY(journey.waitForText(journey.uiText("settle_part")
                                         .replace("{0}", journey.uiText("payment_of").replace("{0}", "50.00"))
                                         .replace("{1}", "166.00")));
@@ -360,14 +360,14 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("B8;"));
         journey.takeScreenshot("gone");
 
-        // It was the wrong guest, and what the card had held goes back to it.
+        // Undo the check-out of the wrong guest. The pre-authorised amount is held on the card again.
         journey.pressKey("Alt+V");
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone("B8;") && journey.click("150.00"));
         journey.pressKey("Alt+K");
         QVERIFY(journey.waitForText(journey.uiText("settle_return")));
-        QTest::qWait(1100); // what is pressed in one breath with the first keys doesn't count
+        QTest::qWait(1100); // further keys are ignored for a moment after the first ones
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("card_back_now")));
         journey.pressKey("Return");
@@ -376,7 +376,7 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select ta_code || pay from account order by id desc"), "9100-150");
     }
 
-    // Whoever looks at the folio while the terminal works comes back to a payment that is under way.
+    // A user who opens the folio while the terminal is working returns to the pending payment.
     void depositIsTakenOnceDuringSlowPayment()
     {
         Journey journey("deposit-once");
@@ -399,18 +399,18 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("preauth_taken").replace("{0}", "80.00")));
         QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")));
 
-        // The guest gets the cash back, and the card would hold on.
-        QTest::qWait(1100); // what follows a refused key in one breath goes with it
+        // The cash deposit would be refunded, but the card's pre-authorisation would remain.
+        QTest::qWait(1100); // keys that directly follow a rejected key are discarded with it
         journey.pressKey("Alt+6");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         QVERIFY(openPayment(journey));
         QVERIFY(journey.waitForText("-1000.00"));
         journey.type("\n\n");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
-        const auto isTold = [&] {
+        const auto isRefundShown = [&] {
             return !journey.visibleTexts().filter(QRegularExpression("80.00 .*\\*2222$")).isEmpty();
         };
-        QVERIFY(journey.waitUntil(isTold));
+        QVERIFY(journey.waitUntil(isRefundShown));
         journey.takeScreenshot("held");
         QVERIFY(journey.answerNotice(journey.uiText("card_release")));
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
@@ -418,10 +418,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("card_back_now")));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("card_released")));
-        QVERIFY(!isTold());
+        QVERIFY(!isRefundShown());
     }
 
-    // Another sum would be given back besides, or the same one again in cash.
+    // Otherwise the same amount could be refunded again in cash during a pending refund.
     void billIsLockedDuringPayment()
     {
         Journey journey("rooms-of-a-bill");
@@ -445,8 +445,7 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select pay from account order by id desc").toInt(), -2955);
     }
 
-    // Nobody knows yet what a card got back for one room when another one settles them all; then that one stays, and
-    // the money is paid back once, for who leaves.
+    // The refund for one room is still uncertain when another room settles the bill for all. Then the first room stays.
     void refundIsPaidOnce()
     {
         Journey journey("back-once");
@@ -468,7 +467,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("201 张秋月    Balance: -955.00"));
         QVERIFY(openPayment(journey, "Alt+M"));
         QVERIFY(journey.waitForText("-2955.00"));
-        journey.type("\n\n"); // all of it in cash
+        journey.type("\n\n"); // the whole amount is refunded in cash
         QVERIFY(confirmEarlyDeparture(journey) && journey.waitForText(journey.uiText("card_unknown_wait")));
         journey.takeScreenshot("unknown");
         journey.pressKey("Return");
@@ -489,7 +488,7 @@ private Q_SLOTS:
             "IOO");
     }
 
-    // The card is charged, the terminal loses its line, and then the workstation its power.
+    // The card is charged, the terminal loses its connection, and then the workstation loses its power.
     void cardPaymentSurvivesPowerFailure()
     {
         Journey journey("terminal");
@@ -503,7 +502,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("card_as_usual")));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("settle_taking")));
-        QTest::qWait(3000); // the order has left
+        QTest::qWait(3000); // by now the terminal has received the payment
         journey.takeScreenshot("lost");
         journey.restart();
         QVERIFY(journey.simulateDevice("301", "works"));
@@ -517,7 +516,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("card_settled").replace("{0}", payment).replace("{1}", guest)));
         journey.takeScreenshot("found");
 
-        // The money goes back to the card, whoever only presses on.
+        // By default, the money is refunded to the card.
         QVERIFY(journey.click(journey.uiText("today_arriving")) && journey.click("807"));
         journey.pressKey("Return");
         QVERIFY(journey.click("Bank Card"));
@@ -532,19 +531,19 @@ private Q_SLOTS:
     {
         Journey journey("settled-lines");
         QVERIFY(journey.openFolio("201"));
-        QVERIFY(journey.click("This room") && journey.click("Minibar")); // all of them
+        QVERIFY(journey.click("This room") && journey.click("Minibar")); // selects all minibar charges
         journey.pressKey("Alt+K");
         QVERIFY(journey.waitForText(journey.uiText("settle_take")));
-        // A part is paid, though nobody hears of it, and the rest later.
+        // A partial payment is made although its reply is lost, and the rest is paid later.
         QTest::qWait(1100);
-        for (const auto *trouble :
-             {"saveAccount&kind=cut", "listAccountByAccnt&kind=fail", "listAccountByAccnt&kind="}) // before it leaves
+        for (const auto *trouble : {"saveAccount&kind=cut", "listAccountByAccnt&kind=fail",
+                                    "listAccountByAccnt&kind="}) // the query before the request succeeds
             journey.sendHotelCommand(QStringLiteral("trouble?call=") + trouble);
         journey.type("20\n\n");
         QVERIFY(journey.click(journey.uiText("close_label")));
         QVERIFY(journey.waitForText("25.00"));
         QVERIFY(journey.click(journey.uiText("cancelLabel")) && journey.waitForTextGone(journey.uiText("settle_take")));
-        journey.pressKey("Alt+Q"); // a phone pays no more than that either
+        journey.pressKey("Alt+Q"); // the payment by phone is limited to the same amount
         QVERIFY(journey.waitForText(journey.uiText("phone_code")) && journey.waitForText("25.00"));
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("phone_code")));
@@ -559,10 +558,10 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select total(pay) from account"), paid);
         QVERIFY(journey.click(journey.uiText("cancelLabel")) && journey.waitForTextGone("45.00"));
         journey.pressKey("Alt+F");
-        QVERIFY2(journey.waitForText("B77"), "whoever paid a part gets the bill of it");
+        QVERIFY2(journey.waitForText("B77"), "the bill of the partial payment must be selected");
     }
 
-    // The answer is lost, and the window closed.
+    // The reply is lost, and the dialog is closed.
     void repeatedChargeReportsDeliveredOne()
     {
         Journey journey("typed-again");
@@ -577,12 +576,15 @@ private Q_SLOTS:
         };
         QVERIFY(charge() && journey.click(journey.uiText("close_label")) &&
                 journey.click(journey.uiText("cancelLabel")));
-        const auto arrived = journey.uiText("underway_arrived").section("{1}", 1); // after the time
-        const auto isTold = [&] { return !journey.visibleTexts().filter(arrived).filter("58.00").isEmpty(); };
-        QVERIFY(charge() && journey.waitUntil(isTold));
+        // The part of the message after the time.
+        const auto arrived = journey.uiText("underway_arrived").section("{1}", 1);
+        const auto isDuplicateReported = [&] {
+            return !journey.visibleTexts().filter(arrived).filter("58.00").isEmpty();
+        };
+        QVERIFY(charge() && journey.waitUntil(isDuplicateReported));
         journey.takeScreenshot("arrived");
-        journey.type("\n\n"); // one too many
-        QVERIFY(journey.waitForTextGone(journey.uiText("charge_code_colon")) && !isTold());
+        journey.type("\n\n"); // Enter is pressed once more than necessary
+        QVERIFY(journey.waitForTextGone(journey.uiText("charge_code_colon")) && !isDuplicateReported());
         QCOMPARE(
             HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from account where charge = 58"),
             1);
@@ -594,7 +596,7 @@ private Q_SLOTS:
         QTest::newRow("linked") << false;
         QTest::newRow("co-guest") << true;
     }
-    // The other's minibar is paid from this folio, and the hotel's computer goes down meanwhile.
+    // The other guest's minibar charge is paid from this folio, and the hotel's server goes down meanwhile.
     void transferredChargeIsPaidOnce()
     {
         QFETCH(bool, isCoGuest);

@@ -2,7 +2,6 @@
 
 #include "hotel_database.h"
 
-// Guests get their cards, lose one, and move to another room.
 class DoorCardsJourney : public QObject
 {
     Q_OBJECT
@@ -13,7 +12,7 @@ class DoorCardsJourney : public QObject
             .cell("select coalesce(sum(num), 0) from doorcard_log where " + condition)
             .toInt();
     }
-    // The card is made and its message read.
+    // Waits until the card is written, and closes the message.
     static bool makeCard(Journey &journey, const QString &step)
     {
         if (!journey.waitForText(journey.uiText("write_card_success")))
@@ -36,7 +35,7 @@ private Q_SLOTS:
         QTest::addRow("en_US") << "Std Twin";
         QTest::addRow("zh_CN") << "标准双床房";
     }
-    // Two cards for the room, the first with one key after the check-in, and one for who shares it; that one is lost.
+    // Two cards for the main guest, and one for the guest who shares the room, which is lost.
     void twoGuestsGetTheirCards()
     {
         const QString language = QTest::currentDataTag();
@@ -63,9 +62,9 @@ private Q_SLOTS:
         journey.takeScreenshot("window");
 
         QVERIFY(journey.click(journey.uiText("door_card_sharers")));
-        QVERIFY(journey.waitForText(cardCountText(journey, 1, 2))); // none until they have come
+        QVERIFY(journey.waitForText(cardCountText(journey, 1, 2))); // guests who haven't arrived get no card
         journey.pressKey("Tab");
-        journey.pressKey("Space"); // not for who has two
+        journey.pressKey("Space"); // excludes the guest who has two cards
         journey.pressKey("Alt+M");
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.takeScreenshot("lay");
@@ -80,7 +79,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 2)));
         QCOMPARE(issuedCardCount(journey, "guest_name = 'Ada Berg'"), 2);
         QCOMPARE(issuedCardCount(journey, "guest_name = 'Ben Berg'"), 0);
-        // The lost one opens the door until there is a new one, not a copy, also when the window was closed meanwhile.
+        // A copy would leave the lost card valid.
         const int before = issuedCardCount(journey, "card_type = '1'");
         journey.pressKey("Escape");
         journey.pressKey("Alt+F12");
@@ -89,8 +88,8 @@ private Q_SLOTS:
         QVERIFY(makeCard(journey, "replaced"));
         QCOMPARE(issuedCardCount(journey, "card_type = '1'"), before + 1);
 
-        // Who shares the room has a window of their own, and would lock out the other one. That they should have left
-        // an hour ago is said before.
+        // A new card for the guest who shares the room would invalidate that of the other guest. The dialog also warns
+        // that the departure time has passed.
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("update master_base set dep = datetime('now', 'localtime', '-1 hour') where id = (select id from "
                  "master_guest where name = 'Ben Berg')");
@@ -110,7 +109,7 @@ private Q_SLOTS:
         QCOMPARE(issuedCardCount(journey, "guest_name = 'Ben Berg'"), 1);
     }
 
-    // Whoever types a deposit by then takes it with the next keys, and the card waits.
+    // If a deposit is being typed, the next keys complete it, and the door card waits.
     void cardWaitsUntilDepositIsTaken()
     {
         Journey journey("door-cards-deposit");
@@ -158,7 +157,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(cardCountText(journey, 3, 3)));
     }
 
-    // Where the program speaks to the encoder itself, a card that opens another door isn't written over.
+    // A directly connected encoder can recognize the card of another room.
     void cardOfAnotherRoomIsNotOverwritten()
     {
         Journey journey("door-cards-moved");
@@ -176,7 +175,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("room_no_colon")));
         journey.type("307\t2\t");
         QVERIFY(!journey.visibleTexts().contains("807"));
-        journey.pressKey("Alt+F12"); // the guest still lives where they were
+        journey.pressKey("Alt+F12"); // the guest is still in the previous room
         QVERIFY(journey.waitForText("807"));
         journey.pressKey("Escape");
         journey.pressKey("Alt+S");
@@ -195,13 +194,13 @@ private Q_SLOTS:
         QVERIFY(makeCard(journey, "after"));
         QCOMPARE(issuedCardCount(journey, "rmno = '807'"), 0);
         QCOMPARE(issuedCardCount(journey, "rmno = '307'"), 1);
-        // Whoever lost it needs nobody's leave.
+        // Reporting a lost card needs no permission.
         journey.pressKey("Alt+L");
         QVERIFY(journey.waitForText(journey.uiText("door_card_uncounted")));
         QCOMPARE(issuedCardCount(journey, "rmno = '307'"), 0);
     }
 
-    // A card that was found leads to its guest, through the gateway or without it.
+    // Tests the device gateway and a direct connection.
     void foundCardLeadsToItsGuest_data()
     {
         QTest::addColumn<QString>("isDirect");
@@ -218,7 +217,7 @@ private Q_SLOTS:
         journey.pressKey("Ctrl+D");
         QVERIFY(journey.waitForText("Patrick O'Brien"));
         journey.takeScreenshot("read");
-        // They leave: the room is looked at, and then they pay.
+        // The guest checks out: the room is inspected first, then the bill is paid.
         QVERIFY(journey.click(journey.uiText("door_card_check_room")));
         QVERIFY(journey.waitForText(journey.uiText("door_card_check_sent")));
         journey.pressKey("Return");
@@ -226,7 +225,6 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
 
-        // A card for a room where nobody stays.
         journey.pressKey("Alt+F12");
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 1)));
         QVERIFY(journey.click(journey.uiText("door_card_times")));
@@ -260,7 +258,7 @@ private Q_SLOTS:
                      .toInt(),
                  1);
 
-        // Nobody leaves before the encoder is done.
+        // The screen can't be closed while the encoder is working.
         QVERIFY(journey.simulateDevice("206", "stall"));
         QVERIFY(journey.click(journey.uiText("door_card_make")));
         journey.pressKey("F12");

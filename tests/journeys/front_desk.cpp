@@ -1,6 +1,5 @@
 #include "journey.h"
 
-// A receptionist looks through all stays and reservations.
 class FrontDeskJourney : public QObject
 {
     Q_OBJECT
@@ -22,18 +21,18 @@ private Q_SLOTS:
         journey.pressKey("F3");
         QVERIFY(journey.waitForText(journey.uiText("join_house_vy_all_checkin")));
         journey.takeScreenshot("registered");
-        journey.pressKey("F2"); // what was searched for is over
+        journey.pressKey("F2"); // opening the screen again resets the search
         QVERIFY(journey.waitForText("R10106"));
         journey.pressKey("F3");
         QVERIFY(journey.click("303"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("detail")));
-        journey.pressKey("Alt+1"); // the folio has a button of that name, too
+        journey.pressKey("Alt+1"); // the folio also has a button with this name
         QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("mem_channel")));
         journey.takeScreenshot("stay");
-        journey.pressKey("Return"); // back
+        journey.pressKey("Return"); // Return on the Back button leads to the list
         QVERIFY(journey.waitForTextGone(journey.uiText("mem_channel")));
         journey.pressKey("F3");
         const QList<std::pair<const char *, const char *>> lists{

@@ -1,7 +1,6 @@
-#include "journeys/journey.h"
 #include "hotel_database.h"
+#include "journeys/journey.h"
 
-// Another guest than the one who is known, in the real form.
 class GuestIdentityJourney : public QObject
 {
     Q_OBJECT

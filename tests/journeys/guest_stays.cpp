@@ -1,12 +1,10 @@
-#include "journey.h"
 #include "hotel_database.h"
+#include "journey.h"
 
-// Between check-in and departure, by keyboard.
 class GuestStaysJourney : public QObject
 {
     Q_OBJECT
 
-    // Half a name, and the guest's stay is open.
     static bool openStay(Journey &journey, const QString &typed)
     {
         if (!journey.searchFinds(typed))
@@ -24,67 +22,69 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("stays-" + language, language);
-        const auto say = [&](const char *key) { return journey.uiText(key); };
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("lin"));
         QVERIFY(openStay(journey, "Lindq"));
         journey.takeScreenshot("board");
 
         journey.pressKey("Alt+M");
-        QVERIFY(journey.waitForText(say("content_colon")));
+        QVERIFY(journey.waitForText(uiText("content_colon")));
         journey.type("Call home");
         journey.takeScreenshot("message");
-        journey.sendHotelCommand("trouble?call=saveOrUpdateMsgLoc&kind=cut"); // the list beside it tells
+        // The list beside the form shows the result.
+        journey.sendHotelCommand("trouble?call=saveOrUpdateMsgLoc&kind=cut");
         journey.pressKey("Return");
-        QVERIFY(journey.answerNotice(say("close_label")));
-        QVERIFY(journey.click(say("okLabel")) && journey.waitForText(say("again_in_doubt"))); // and is there twice
+        QVERIFY(journey.answerNotice(uiText("close_label")));
+        QVERIFY(journey.click(uiText("okLabel")) &&
+                journey.waitForText(uiText("again_in_doubt"))); // the message may exist twice
         journey.pressKey("Escape");
-        QVERIFY(journey.waitForTextGone(say("again_in_doubt")) && journey.click(say("cancelLabel")));
-        QVERIFY(journey.waitForText(say("guest_message_told")));
+        QVERIFY(journey.waitForTextGone(uiText("again_in_doubt")) && journey.click(uiText("cancelLabel")));
+        QVERIFY(journey.waitForText(uiText("guest_message_told")));
         journey.takeScreenshot("messages");
         journey.pressKey("Escape");
 
         journey.pressKey("Alt+W");
-        QVERIFY(journey.waitForText(say("wakeup_time")));
-        // Soon, so that it rings at once.
+        QVERIFY(journey.waitForText(uiText("wakeup_time")));
+        // An early time, so that the alarm appears during the test.
         const auto soon = QDateTime::currentDateTime().addSecs(180);
         journey.type(soon.toString("yyyyMMdd") + '\n' + soon.toString("HHmm"));
         journey.takeScreenshot("wakeup");
-        journey.type("\n\n\n"); // once more than it takes
-        QVERIFY(journey.waitForText(say("modify_label")));
+        journey.type("\n\n\n"); // Enter is pressed once more than necessary
+        QVERIFY(journey.waitForText(uiText("modify_label")));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select count(*) from alarm_clock where body like '%Lindqvist'").toInt(), 1);
         journey.takeScreenshot("wakeups");
         journey.pressKey("Escape");
-        const auto rings = say("notice_reminder").section("{1}", 0, 0).replace("{0}", soon.toString("MM-dd HH:mm")) +
+        const auto rings = uiText("notice_reminder").section("{1}", 0, 0).replace("{0}", soon.toString("MM-dd HH:mm")) +
                            "205 Anna Lindqvist";
         QVERIFY(journey.waitForText(rings));
 
         journey.pressKey("Alt+H");
-        QVERIFY(journey.focusField(say("room_change_to")));
+        QVERIFY(journey.focusField(uiText("room_change_to")));
         journey.type("506\t2\t");
         journey.takeScreenshot("room");
-        // At the rate that a colleague has agreed meanwhile.
+        // A colleague has agreed on another rate meanwhile.
         hotel.run("update master_base set real_rate = 250 where rmno = '205' and sta = 'I'");
-        journey.sendHotelCommand("trouble?call=updateMaster&kind=cut"); // done, but nobody hears of it
-        journey.pressKey("Alt+S"); // the save of the screen means the open form, too
-        QVERIFY(journey.waitForText(say("form_not_saved")));
+        journey.sendHotelCommand("trouble?call=updateMaster&kind=cut"); // the change is saved, but its reply is lost
+        journey.pressKey("Alt+S");                                      // saving the screen includes the open form
+        QVERIFY(journey.waitForText(uiText("form_not_saved")));
         journey.pressKey("Return");
-        QVERIFY(journey.waitForTextGone(say("room_change_to")));
+        QVERIFY(journey.waitForTextGone(uiText("room_change_to")));
         QTRY_VERIFY(!journey.visibleTexts().filter("506 Anna Lindqvist").isEmpty());
         journey.takeScreenshot("moved");
         QCOMPARE(hotel.cell("select real_rate from master_base where rmno = '506' and sta = 'I'").toInt(), 250);
 
-        // The call still stands, for where she lives by now.
+        // The wake-up call is still set, for the new room.
         journey.restart();
         journey.type("lin\tmivo\n");
         QVERIFY(journey.waitForText(QString(rings).replace("205", "506")));
     }
 
-    // A companion's card is read, and one of two asks for another room.
+    // A member's card is read for the second guest, and one of the two guests asks for another room.
     void roomChangeAsksAboutSharer()
     {
         Journey journey("shares");
-        const auto say = [&](const char *key) { return journey.uiText(key); };
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set rmno = '205', rmtype = 'ST', master_id = (select id from master_base where "
                   "rmno = '205' and "
@@ -102,45 +102,45 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QVERIFY(openStay(journey, names[0]));
         journey.pressKey("Alt+2");
-        QVERIFY(journey.click(say("readCard")));
-        QVERIFY(journey.waitForText(say("card_in_place").replace("{0}", "何雨桐").replace("{1}", names[0])));
+        QVERIFY(journey.click(uiText("readCard")));
+        QVERIFY(journey.waitForText(uiText("card_in_place").replace("{0}", "何雨桐").replace("{1}", names[0])));
         journey.takeScreenshot("card");
-        QVERIFY(journey.click(say("noLabel")));
+        QVERIFY(journey.click(uiText("noLabel")));
 
         journey.pressKey("Alt+5");
-        QVERIFY(journey.waitForText(say("cyc_recieve_cost")));
+        QVERIFY(journey.waitForText(uiText("cyc_recieve_cost")));
         journey.pressKey("Alt+H");
-        QVERIFY(journey.focusField(say("room_change_to")));
+        QVERIFY(journey.focusField(uiText("room_change_to")));
         journey.type("506\t2\t\n");
-        const auto question = say("room_change_all").replace("{0}", "506") + '\n' + names[1] + '\n' + names[0];
+        const auto question = uiText("room_change_all").replace("{0}", "506") + '\n' + names[1] + '\n' + names[0];
         QVERIFY(journey.waitForText(question));
         journey.takeScreenshot("everybody");
-        journey.pressKey("Return"); // who didn't read it moves nobody
+        journey.pressKey("Return"); // by default, no guest is moved
         QVERIFY(journey.waitForTextGone(question));
         QCOMPARE(inRoom("205"), names.join(", "));
         journey.pressKey("Return");
-        QVERIFY(journey.waitForText(question) && journey.click(say("yesLabel")));
+        QVERIFY(journey.waitForText(question) && journey.click(uiText("yesLabel")));
         QVERIFY(
-            journey.waitForText(say("stay_moved").replace("{0}", names[1] + ", " + names[0]).replace("{1}", "506")));
+            journey.waitForText(uiText("stay_moved").replace("{0}", names[1] + ", " + names[0]).replace("{1}", "506")));
         QCOMPARE(inRoom("506"), names.join(", "));
 
-        // Who stays longer than the main guest has the room for these nights alone.
-        QTRY_VERIFY(!journey.visibleTexts().filter(say("room_is_of").replace("{0}", names[1])).isEmpty());
+        // A guest who stays longer than the main guest has the room alone on these nights.
+        QTRY_VERIFY(!journey.visibleTexts().filter(uiText("room_is_of").replace("{0}", names[1])).isEmpty());
         journey.pressKey("Alt+1");
-        QVERIFY(journey.focusField(say("inlive_days_colon")));
+        QVERIFY(journey.focusField(uiText("inlive_days_colon")));
         journey.type("4\t");
         journey.pressKey("Alt+S");
-        QVERIFY(journey.waitForText(say("stay_longer_title")));
+        QVERIFY(journey.waitForText(uiText("stay_longer_title")));
         journey.takeScreenshot("longer");
         journey.pressKey("Return");
-        QVERIFY(journey.waitForText(say("comm_save_success")));
+        QVERIFY(journey.waitForText(uiText("comm_save_success")));
         QCOMPARE(hotel.cell("select count(*) from rsv_rate where rmno = '506' and type = 'RMFEE'").toInt(), 4);
         QCOMPARE(
             hotel.cell("select count(distinct date(dep)) from master_base where rmno = '506' and sta = 'I'").toInt(),
             2);
     }
 
-    // A charge in one go, and then a reminder and a save in the middle of an address.
+    // A charge is typed without a pause. Then a reminder and a save occur while an address is being typed.
     void remindersAndSavesDoNotInterruptTyping()
     {
         Journey journey("typed-on");
@@ -173,7 +173,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select street from master_guest where name = 'Bo Baker'").toString(), "Low Road 3");
-        // The answer gets lost, and the next save begins while the program still looks.
+        // The reply is lost, and the next save begins while the program is still checking the result.
         QVERIFY(journey.waitForText(journey.uiText("comm_save_success")));
         journey.type("4");
         journey.sendHotelCommand("trouble?call=updateMaster&kind=cut");
@@ -184,35 +184,36 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("comm_save_success")));
     }
 
-    // Two nights more at the price of before, then two more at those of the rate code.
+    // Two additional nights at the agreed price, then two more at the price of the rate code.
     void extendedStayIsPriced_data() { addLanguageRows(); }
     void extendedStayIsPriced()
     {
         QFETCH(QString, language);
         Journey journey("longer-" + language, language);
-        const auto say = [&](const char *key) { return journey.uiText(key); };
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("lin"));
         QVERIFY(openStay(journey, "Lindq"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        hotel.run("update master_base set real_rate = 300 where rmno = '205' and sta = 'I'"); // by a colleague
+        // A colleague has changed the price.
+        hotel.run("update master_base set real_rate = 300 where rmno = '205' and sta = 'I'");
         for (const bool byCode : {false, true}) {
             journey.pressKey("Alt+1");
-            QVERIFY(journey.focusField(say("inlive_days_colon")));
+            QVERIFY(journey.focusField(uiText("inlive_days_colon")));
             journey.pressKey("Ctrl+A");
-            journey.type(byCode ? "6" : "4\t1400"); // and a little later
+            journey.type(byCode ? "6" : "4\t1400"); // the second stay also ends later in the day
             journey.pressKey("Alt+S");
-            QVERIFY(journey.waitForText(say("stay_longer_until")));
-            if (!byCode) { // nothing is saved yet, and it is said so
+            QVERIFY(journey.waitForText(uiText("stay_longer_until")));
+            if (!byCode) { // the form says that nothing is saved yet
                 journey.pressKey("Escape");
-                QVERIFY(journey.waitForText(say("typed_not_saved")));
+                QVERIFY(journey.waitForText(uiText("typed_not_saved")));
                 journey.pressKey("Alt+S");
-                QVERIFY(journey.waitForText(say("stay_longer_until")));
+                QVERIFY(journey.waitForText(uiText("stay_longer_until")));
             }
             if (byCode)
-                QVERIFY(journey.click(say("stay_longer_code_rates")));
+                QVERIFY(journey.click(uiText("stay_longer_code_rates")));
             journey.takeScreenshot(byCode ? "by-code" : "one-rate");
-            QVERIFY(journey.click(say("okLabel")));
-            QVERIFY(journey.waitForTextGone(say("stay_longer_until")));
+            QVERIFY(journey.click(uiText("okLabel")));
+            QVERIFY(journey.waitForTextGone(uiText("stay_longer_until")));
         }
         QTRY_COMPARE(hotel
                          .cell("select group_concat(r.real_rate, ' ') from rsv_rate r join master_base m on m.id = "
@@ -221,24 +222,24 @@ private Q_SLOTS:
                      "300 300 300.00 300.00 291 291");
         QCOMPARE(hotel.cell("select time(dep) from master_base where rmno = '205' and sta = 'I'"), "14:00:00");
 
-        // Also hours may be those of the next guest.
+        // Additional hours may also conflict with the next guest.
         hotel.run(
             "update master_base set rmno = '205', arr = date(s.dep) || ' 15:00:00', dep = date(s.dep, '+1 day') from "
             "(select dep from master_base where rmno = '205' and sta = 'I') s where rmno = '505' and sta = 'R'");
         journey.pressKey("Alt+1");
-        QVERIFY(journey.focusField(say("inlive_days_colon")));
+        QVERIFY(journey.focusField(uiText("inlive_days_colon")));
         journey.type("\t1900");
         journey.pressKey("Alt+S");
-        QTRY_VERIFY(!journey.visibleTexts().filter(say("rooms_sold_out").right(5)).isEmpty());
-        journey.pressKey("Return"); // sells nothing, and is told so
-        QVERIFY(journey.waitForText(say("typed_not_saved")));
+        QTRY_VERIFY(!journey.visibleTexts().filter(uiText("rooms_sold_out").right(5)).isEmpty());
+        journey.pressKey("Return"); // the room isn't sold, and a message says so
+        QVERIFY(journey.waitForText(uiText("typed_not_saved")));
     }
 
-    // Whatever room the hotel gives them, the guest pays for the one that was booked, also for another night.
+    // The price also applies to additional nights.
     void freeUpgradeKeepsPriceOfBookedRoom()
     {
         Journey journey("upgrade");
-        const auto say = [&](const char *key) { return journey.uiText(key); };
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto free = [&](const char *rmtype) {
             return hotel
@@ -257,44 +258,44 @@ private Q_SLOTS:
         QVERIFY(openStay(journey, "Lindq"));
         for (const auto *rmtype : {"SU", "DK"}) {
             journey.pressKey("Alt+H");
-            QVERIFY(journey.focusField(say("room_change_to")));
+            QVERIFY(journey.focusField(uiText("room_change_to")));
             journey.type(free(rmtype) + "\t2\t\n");
             QVERIFY(journey.waitForText(rmtype == QByteArray("SU") ? "666.00" : "366.00"));
             journey.takeScreenshot(rmtype);
-            journey.type("\n\n"); // is no answer
-            QVERIFY(journey.click(say("master_upgrade_free")));
+            journey.type("\n\n"); // Enter isn't accepted as an answer
+            QVERIFY(journey.click(uiText("master_upgrade_free")));
             QTRY_COMPARE(stay(), rmtype + QString(" ST 291.00"));
-            QVERIFY(journey.waitForTextGone(say("room_change_to")));
+            QVERIFY(journey.waitForTextGone(uiText("room_change_to")));
         }
         journey.pressKey("Alt+1");
-        QVERIFY(journey.focusField(say("inlive_days_colon")));
+        QVERIFY(journey.focusField(uiText("inlive_days_colon")));
         journey.pressKey("Ctrl+A");
         journey.type("4");
         journey.pressKey("Alt+S");
-        QVERIFY(journey.waitForText(say("stay_longer_until")));
-        QVERIFY(journey.click(say("okLabel")));
-        QVERIFY(journey.waitForTextGone(say("stay_longer_until")));
+        QVERIFY(journey.waitForText(uiText("stay_longer_until")));
+        QVERIFY(journey.click(uiText("okLabel")));
+        QVERIFY(journey.waitForTextGone(uiText("stay_longer_until")));
         QTRY_COMPARE(stay(), "DK ST 291.00");
 
-        // Who pays for a better room pays less after moving back.
+        // After a paid upgrade, moving back reduces the price.
         hotel.run("update room_no set room_sta = 'R' where code = '810'");
         for (const auto &[rmtype, answer, pays] : {std::tuple("SU", "master_upgrade_paid", "SU  666.00"),
                                                    std::tuple("DK", "master_upgrade_keep", "DK  366.00")}) {
             journey.pressKey("Alt+5");
             journey.pressKey("Alt+H");
-            QVERIFY(journey.focusField(say("room_change_to")));
+            QVERIFY(journey.focusField(uiText("room_change_to")));
             journey.type(free(rmtype) + "\t2\t\n");
-            QVERIFY(journey.waitForText(say(answer)));
+            QVERIFY(journey.waitForText(uiText(answer)));
             journey.takeScreenshot(answer);
-            if (rmtype == QByteArray("SU")) // has no default, and the second answer is meant
+            if (rmtype == QByteArray("SU")) // this question has no default; the second answer is selected
                 journey.pressKey("Right"), journey.pressKey("Right");
             journey.pressKey("Return");
             QTRY_COMPARE(stay(), pays);
-            QVERIFY(journey.waitForTextGone(say("room_change_to")));
+            QVERIFY(journey.waitForTextGone(uiText("room_change_to")));
         }
     }
 
-    // What was typed just before belongs to who comes in; whom a colleague has cancelled doesn't.
+    // A guest whom a colleague has cancelled isn't checked in.
     void checkInIncludesUnsavedChanges()
     {
         Journey journey("as-typed");
@@ -326,7 +327,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(
             QString(isIn).replace("{0}", value(row, "rmno").toString() + ' ' + value(row, "name").toString())));
 
-        // Who has left meanwhile keeps the reservation.
+        // The check-in of a guest who has checked out meanwhile can't be undone, so the reservation stays as it is.
         journey.pressKey("Alt+5");
         QVERIFY(journey.click(journey.uiText("cancel_inlive")));
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
@@ -337,11 +338,10 @@ private Q_SLOTS:
                  "R");
     }
 
-    // Into a group and out of it, and from nights to hours.
     void stayChangesGroupAndRateClass()
     {
         Journey journey("kinds-of-stay");
-        const auto say = [&](const char *key) { return journey.uiText(key); };
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(openStay(journey, "Lindq"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
@@ -349,51 +349,52 @@ private Q_SLOTS:
             return hotel.cell("select " + QLatin1String(column) + " from master_base where rmno = '205' and sta = 'I'")
                 .toString();
         };
-        QVERIFY(journey.click(say("in_group")));
-        QVERIFY(journey.waitForText(say("accounts")));
+        QVERIFY(journey.click(uiText("in_group")));
+        QVERIFY(journey.waitForText(uiText("accounts")));
         journey.pressKey("Down");
         journey.takeScreenshot("group");
         journey.type("\n");
-        QVERIFY(journey.waitForText(say("out_group")));
+        QVERIFY(journey.waitForText(uiText("out_group")));
         QVERIFY(stay("grp_accnt").toInt() > 0);
         journey.takeScreenshot("in-group");
-        QVERIFY(journey.click(say("out_group")));
-        QVERIFY(journey.click(say("yesLabel")));
-        QVERIFY(journey.focusField(say("room_rate_code_colon")));
+        QVERIFY(journey.click(uiText("out_group")));
+        QVERIFY(journey.click(uiText("yesLabel")));
+        QVERIFY(journey.focusField(uiText("room_rate_code_colon")));
         QCOMPARE(stay("grp_accnt"), "0");
 
         journey.pressKey("Alt+5");
         journey.pressKey("Alt+D");
-        QVERIFY(journey.focusField(say("room_rate_code_colon")));
+        QVERIFY(journey.focusField(uiText("room_rate_code_colon")));
         journey.type("DAY\t");
         QVERIFY(journey.waitForText("136.00"));
         journey.takeScreenshot("day-use");
-        // Another price has its reason, and its limit.
+        // A different price needs a reason, and is limited.
         QVERIFY(journey.focusField(journey.uiText("house_price_colon")));
         journey.type("10\t");
         QVERIFY(journey.focusField(journey.uiText("reason")));
         journey.type("01\t\n");
         QVERIFY(journey.waitForText("Notice") &&
-                journey.waitForText(say("price_not_allow_beyond"))); // beside the field, too
+                journey.waitForText(uiText("price_not_allow_beyond"))); // the limit is also displayed beside the field
         journey.takeScreenshot("day-use-limit");
         QCOMPARE(stay("rsv_class"), "F");
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("136.00"));
-        hotel.run("update master_base set remark = 'Late flight' where rmno = '205' and sta = 'I'"); // by a colleague
+        hotel.run("update master_base set remark = 'Late flight' where rmno = '205' and sta = 'I'"); // a colleague adds
+                                                                                                     // a remark
         journey.type("\t\n");
         QTRY_COMPARE(stay("rsv_class"), "D");
         QCOMPARE(stay("remark"), "Late flight");
-        QVERIFY(journey.waitForText(say("hourroom")));
+        QVERIFY(journey.waitForText(uiText("hourroom")));
         journey.takeScreenshot("by-the-hour");
     }
 
-    // Whoever answers each question with Enter takes neither a room nor a night from anybody.
+    // Each question is answered with Enter.
     void defaultAnswersTakeNoRoomFromOthers_data()
     {
         QTest::addColumn<QString>("room");
         QTest::addColumn<QString>("begin");
         QTest::addColumn<QString>("asked");
-        QTest::addColumn<QString>("before"); // state and class
+        QTest::addColumn<QString>("before"); // state and class of the stay
         QTest::addColumn<QString>("after");
         QTest::newRow("due later") << "306"
                                    << "in_live"
@@ -433,10 +434,11 @@ private Q_SLOTS:
         hotel.run("update master_base set arr = datetime(arr, '+4 days'), dep = datetime(dep, '+4 days') where rmno = "
                   "'306'");
         hotel.run("update master_base set sta = 'I' where rmno = '702'");
-        // Who comes later shares their room.
+        // The guest who arrives later shares the room of the first one.
         hotel.run("update master_base set (rmno, master_id, rsv_id) = (select rmno, id, rsv_id from master_base where "
                   "rmno = '702') where rmno = '809'");
-        const bool hasPartner = QByteArray(QTest::currentDataTag()).contains("partner"); // who stays on longer
+        // A second guest in the room, who stays longer.
+        const bool hasPartner = QByteArray(QTest::currentDataTag()).contains("partner");
         if (hasPartner) {
             hotel.run("update master_base set (rmno, master_id) = ('205', 10005), dep = datetime(dep, '+9 days') where "
                       "rmno = '302'");
@@ -458,11 +460,11 @@ private Q_SLOTS:
         if (room == "702" || hasPartner)
             QVERIFY(journey.visibleTexts().filter(question).first().endsWith(hasPartner ? "\n张思远" : "\n赵小雨"));
         journey.takeScreenshot("asked");
-        QTest::qWait(500); // a question that has just appeared takes no press yet
+        QTest::qWait(500); // a new question ignores keys for a moment
         journey.pressKey("Return");
         QVERIFY(asks(false));
         QCOMPARE(now(), before);
-        if (hasPartner) { // nor does it help to type
+        if (hasPartner) { // typing a letter doesn't confirm the question either
             QVERIFY(journey.focusField(journey.uiText("room_rate_code_colon")));
             journey.type("DAY\t");
         } else if (begin == "stay_day_use") {
@@ -474,11 +476,11 @@ private Q_SLOTS:
         QTRY_COMPARE(now(), after);
     }
 
-    // A coupon, a night for points, and a file beside the stay.
+    // The stay also gets a file attached.
     void memberUsesCouponAndPoints()
     {
         Journey journey("member-in-house");
-        const auto say = [&](const char *key) { return journey.uiText(key); };
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto cell = [&](const char *column, const char *from) {
             return hotel.cell(QStringLiteral("select %1 from %2").arg(QLatin1String(column), QLatin1String(from)))
@@ -490,18 +492,18 @@ private Q_SLOTS:
         journey.pressKey("Alt+Q");
         QVERIFY(journey.click("C8002"));
         journey.takeScreenshot("coupons");
-        QVERIFY(journey.click(say("coupon_use")));
+        QVERIFY(journey.click(uiText("coupon_use")));
         QVERIFY(journey.waitForTextGone("C8002"));
         QVERIFY(!cell("used", "coupon where coupon_no = 'C8002'").isEmpty());
         journey.pressKey("Escape");
 
-        QVERIFY(journey.click(say("list_mem_point_label")));
+        QVERIFY(journey.click(uiText("list_mem_point_label")));
         QVERIFY(journey.waitForText("M10004"));
         journey.takeScreenshot("points");
-        QVERIFY(journey.click(say("okLabel")));
-        const auto question = say("points_pay_nights").replace("{0}", "M10004 赵建国").replace("{1}", "900000.00");
+        QVERIFY(journey.click(uiText("okLabel")));
+        const auto question = uiText("points_pay_nights").replace("{0}", "M10004 赵建国").replace("{1}", "900000.00");
         QVERIFY(journey.waitForText(question));
-        QVERIFY(journey.click(say("yesLabel")));
+        QVERIFY(journey.click(uiText("yesLabel")));
         QTRY_COMPARE(cell("price", "night_price join business_day where rsv_src_id = 10004 and night = date(biz_date)"),
                      "0");
 
@@ -510,22 +512,22 @@ private Q_SLOTS:
         letter.write("Dear guest");
         letter.close();
         journey.pressKey("Alt+U");
-        QVERIFY(journey.focusField(say("file_name")));
+        QVERIFY(journey.focusField(uiText("file_name")));
         journey.type(letter.fileName() + '\n');
         QVERIFY(journey.waitForText("letter.txt"));
         journey.takeScreenshot("files");
         QTRY_COMPARE(cell("substr(extra_flag, 1, 1)", "master_base where id = 10004"), "1");
     }
 
-    // Three rooms get another market in one go.
+    // The market code of three rooms is changed at once.
     void linkedRoomsAreChangedTogether()
     {
         Journey journey("party");
-        const auto say = [&](const char *key) { return journey.uiText(key); };
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(openStay(journey, "201"));
         journey.pressKey("Alt+N");
-        QVERIFY(journey.focusField(say("market")));
+        QVERIFY(journey.focusField(uiText("market")));
         journey.type("COR\t");
         journey.takeScreenshot("change");
         journey.type("\n");
@@ -533,86 +535,85 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and market = 'COR'").toInt(),
                      3);
 
-        // Two would stay longer in the last room of their type.
-        QVERIFY(journey.waitForTextGone(say("okLabel")));
+        // Two guests want to stay longer, but only one room of their type is free.
+        QVERIFY(journey.waitForTextGone(uiText("okLabel")));
         const auto day = [](int days) { return QDate::currentDate().addDays(days).toString("yyyy-MM-dd"); };
         hotel.run("update rsv_src set rmtype = 'SK', rsv_arr_date = ?, rsv_dep_date = ?, rmnum = (select count(*) from "
                   "room_no where rmtype = 'SK') - 2 where accnt = 10124",
                   {day(20), day(21)});
         journey.pressKey("Alt+5");
-        QVERIFY(journey.click(say("linked_change")));
-        QVERIFY(journey.focusField(say("leaving_colon")));
+        QVERIFY(journey.click(uiText("linked_change")));
+        QVERIFY(journey.focusField(uiText("leaving_colon")));
         journey.type(QDate::currentDate().addDays(21).toString("yyyyMMdd"));
-        QVERIFY(journey.click(say("okLabel")));
-        QVERIFY(journey.waitForText("803 郭建国: " + say("rmtype_full").replace("{0}", "SK")));
+        QVERIFY(journey.click(uiText("okLabel")));
+        QVERIFY(journey.waitForText("803 郭建国: " + uiText("rmtype_full").replace("{0}", "SK")));
         const auto stayed = [&] {
             return hotel.cell("select count(*) from master_base where link_id = 10001 and dep > ?", {day(21)}).toInt();
         };
         QTRY_COMPARE(stayed(), 2);
-        QVERIFY(journey.click(say("okLabel")));
+        QVERIFY(journey.click(uiText("okLabel")));
 
-        // A rate has its reason, and its limit.
-        QVERIFY(journey.waitForTextGone(say("okLabel")));
+        // A different rate needs a reason, and is limited.
+        QVERIFY(journey.waitForTextGone(uiText("okLabel")));
         journey.pressKey("Alt+5");
-        QVERIFY(journey.click(say("linked_change")));
-        QVERIFY(journey.focusField(say("house_price_colon")));
+        QVERIFY(journey.click(uiText("linked_change")));
+        QVERIFY(journey.focusField(uiText("house_price_colon")));
         journey.type("0\t");
-        QVERIFY(journey.focusField(say("preferential_reason")));
+        QVERIFY(journey.focusField(uiText("preferential_reason")));
         journey.type("02\t");
         journey.takeScreenshot("rate");
-        QVERIFY(journey.click(say("okLabel")));
-        QVERIFY(journey.waitForTextGone(say("preferential_reason")));
+        QVERIFY(journey.click(uiText("okLabel")));
+        QVERIFY(journey.waitForTextGone(uiText("preferential_reason")));
         journey.takeScreenshot("refused");
         QCOMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and real_rate = 0").toInt(), 0);
     }
 
-    // More rooms are sold than there are, on some days.
     void overbookingLimitIsSet_data() { addLanguageRows(); }
     void overbookingLimitIsSet()
     {
         QFETCH(QString, language);
         Journey journey("over-booking-" + language, language);
-        const auto say = [&](const char *key) { return journey.uiText(key); };
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto limits = [&] { return hotel.cell("select group_concat(overbook_num) from rsv_limit").toString(); };
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F4");
-        QVERIFY(journey.click(say("availability_limits")));
-        QVERIFY(journey.waitForText(say("list_nothing_found")));
-        QVERIFY(journey.click(say("add_label")));
-        QVERIFY(journey.waitForText(say("cancelLabel")));
-        QVERIFY(journey.focusField(say("end_date")));
+        QVERIFY(journey.click(uiText("availability_limits")));
+        QVERIFY(journey.waitForText(uiText("list_nothing_found")));
+        QVERIFY(journey.click(uiText("add_label")));
+        QVERIFY(journey.waitForText(uiText("cancelLabel")));
+        QVERIFY(journey.focusField(uiText("end_date")));
         journey.type(QDate::currentDate().addDays(13).toString("yyyyMMdd") + '\t');
-        QVERIFY(journey.focusField(say("room_type")));
+        QVERIFY(journey.focusField(uiText("room_type")));
         journey.type("ST\t");
-        QVERIFY(journey.focusField(say("super_res")));
+        QVERIFY(journey.focusField(uiText("super_res")));
         journey.type("2");
         journey.takeScreenshot("limit");
         journey.type("\n");
-        QVERIFY(journey.waitForTextGone(say("cancelLabel")));
+        QVERIFY(journey.waitForTextGone(uiText("cancelLabel")));
         QVERIFY(limits().startsWith("2,2,2,2"));
         QVERIFY(journey.waitForText("11.11%"));
         journey.takeScreenshot("limits");
-        QVERIFY(journey.click(say("delete_label")));
-        QVERIFY(journey.waitForText(say("end_date")));
+        QVERIFY(journey.click(uiText("delete_label")));
+        QVERIFY(journey.waitForText(uiText("end_date")));
         journey.takeScreenshot("delete");
         const int before = limits().size();
-        QVERIFY(journey.click(say("okLabel")));
+        QVERIFY(journey.click(uiText("okLabel")));
         QTRY_COMPARE(limits().size(), before - 2);
 
-        QVERIFY(journey.click(say("super_res_set")));
-        QVERIFY(journey.waitForText(say("overbooking_house")));
+        QVERIFY(journey.click(uiText("super_res_set")));
+        QVERIFY(journey.waitForText(uiText("overbooking_house")));
         journey.takeScreenshot("quantities");
-        // A colleague sets the same one meanwhile, which is asked about, and another.
+        // Meanwhile a colleague changes two room types. The program asks before it overwrites one of them; the other
+        // keeps the colleague's value.
         hotel.run("update room_type set over_quan = case code when 'SK' then 4 when 'ST' then 5 else 0 end");
         journey.type("3\n");
-        QVERIFY(journey.click(say("okLabel")));
-        QVERIFY(journey.click(say("yesLabel")));
-        QVERIFY(journey.waitForTextGone(say("overbooking_house")));
+        QVERIFY(journey.click(uiText("okLabel")));
+        QVERIFY(journey.click(uiText("yesLabel")));
+        QVERIFY(journey.waitForTextGone(uiText("overbooking_house")));
         QCOMPARE(hotel.cell("select group_concat(over_quan) from room_type where code in ('SK', 'ST')"), "3,5");
     }
 
-    // Who pays without a room.
     void anAccountIsOpened()
     {
         Journey journey("house-accounts");
@@ -624,11 +625,12 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("Lakeside Golf Club\t9000\t");
         journey.takeScreenshot("new");
-        // The answer gets lost, and the hotel can't be asked at once; one more press makes no second account.
+        // The reply is lost, and the program can't check the result at once. Pressing the key again doesn't create a
+        // second account.
         journey.sendHotelCommand("trouble?call=saveHMaster&kind=cut");
         journey.sendHotelCommand("trouble?call=listBySyslistMeta&kind=fail");
         journey.sendHotelCommand(
-            "trouble?call=listBySyslistMeta&kind=slow"); // the question before that, which comes first
+            "trouble?call=listBySyslistMeta&kind=slow"); // delays the query that runs before the failing one
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("underway_look")));
         journey.takeScreenshot("unknown");
@@ -657,27 +659,27 @@ private Q_SLOTS:
         journey.takeScreenshot("rooms");
     }
 
-    // What stands open at the desk while a party is in the house.
+    // The forms that can be open while a group of linked rooms is in the hotel.
     void linkedRoomsAreShownTogether_data() { addLanguageRows(); }
     void linkedRoomsAreShownTogether()
     {
         QFETCH(QString, language);
         Journey journey("linked-" + language, language);
-        const auto say = [&](const char *key) { return journey.uiText(key); };
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(openStay(journey, "Lindq"));
         journey.pressKey("Alt+2");
-        QVERIFY(journey.focusField(say("address_colon")));
+        QVERIFY(journey.focusField(uiText("address_colon")));
         journey.type("Low Road");
         journey.pressKey("Alt+5");
         journey.pressKey("Alt+L");
-        QVERIFY(journey.focusField(say("room_link_with")));
+        QVERIFY(journey.focusField(uiText("room_link_with")));
         journey.type("201\t");
         journey.takeScreenshot("link");
-        journey.pressKey("Alt+S"); // both
-        QVERIFY(journey.waitForText(say("form_not_saved")));
+        journey.pressKey("Alt+S"); // saves the changed address and the open form
+        QVERIFY(journey.waitForText(uiText("form_not_saved")));
         journey.pressKey("Return");
-        QVERIFY(journey.waitForText(say("comm_save_success")) && journey.waitForText(say("delete_label")));
+        QVERIFY(journey.waitForText(uiText("comm_save_success")) && journey.waitForText(uiText("delete_label")));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(
             hotel.cell(
@@ -687,28 +689,28 @@ private Q_SLOTS:
         journey.pressKey("Escape");
         journey.takeScreenshot("board");
         journey.pressKey("Alt+N");
-        QVERIFY(journey.waitForText(say("leaving_colon")));
+        QVERIFY(journey.waitForText(uiText("leaving_colon")));
         journey.takeScreenshot("change");
         journey.pressKey("Escape");
         for (const auto *key : {"Alt+U", "Alt+D", "Alt+R", "Alt+K", "Alt+Y", "Alt+C"}) {
             journey.pressKey(key);
-            QVERIFY(journey.waitForText(say("cancelLabel")));
+            QVERIFY(journey.waitForText(uiText("cancelLabel")));
             journey.takeScreenshot(key);
-            if (QLatin1String(key) == "Alt+D") { // shows other days already
+            if (QLatin1String(key) == "Alt+D") { // this form opens with other dates
                 journey.pressKey("Alt+S");
-                QVERIFY(journey.waitForText(say("form_not_saved")));
-                journey.pressKey("Escape"); // back to the form, which the next one closes
+                QVERIFY(journey.waitForText(uiText("form_not_saved")));
+                journey.pressKey("Escape"); // closes the message; the next Escape closes the form
             }
-            // The first one may only close the list of a field.
-            for (int i = 0; i < 2 && journey.visibleTexts().contains(say("cancelLabel")); ++i)
+            // The first Escape may only close a drop-down list.
+            for (int i = 0; i < 2 && journey.visibleTexts().contains(uiText("cancelLabel")); ++i)
                 journey.pressKey("Escape");
-            QVERIFY(journey.waitForTextGone(say("cancelLabel")));
+            QVERIFY(journey.waitForTextGone(uiText("cancelLabel")));
         }
         journey.pressKey("Alt+F2");
-        QVERIFY(journey.waitForText(say("log_before")));
+        QVERIFY(journey.waitForText(uiText("log_before")));
         journey.takeScreenshot("log");
         journey.pressKey("Escape");
-        // Both folios, as one.
+        // Both folios are shown as one.
         journey.pressKey("Alt+6");
         QVERIFY(journey.waitForText("201"));
         journey.takeScreenshot("folio");

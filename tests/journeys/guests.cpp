@@ -1,12 +1,11 @@
-#include "journey.h"
 #include "hotel_database.h"
+#include "journey.h"
 
-// How the desk gets to know who comes.
 class GuestsJourney : public QObject
 {
     Q_OBJECT
 
-    // The reservation of 505, whose guest has shown no document yet.
+    // Opens the reservation for room 505, whose guest has no document yet.
     static bool openExpectedStay(Journey &journey, HotelDatabase &hotel, const QString &name = "周敏")
     {
         hotel.run("update master_guest set name = ?, id_no = '' "
@@ -51,16 +50,16 @@ private Q_SLOTS:
         journey.type("San");
         QVERIFY(journey.waitForText("P5010123"));
         journey.takeScreenshot("found");
-        journey.pressKey("Down"); // another guest of this name
+        journey.pressKey("Down"); // selects another guest with the same name
         journey.pressKey("Down");
         journey.type("\n");
         QVERIFY(journey.waitForText("13900010123"));
-        QVERIFY(journey.answerNotice(text("is_show"))); // other stays with this number
+        QVERIFY(journey.answerNotice(text("is_show"))); // the notice lists other stays with this telephone number
         QVERIFY(journey.waitForText(text("note_produce_rema")));
         journey.takeScreenshot("same-number");
         journey.type("\n");
 
-        // The next document means another person, here in place of the first.
+        // The next document belongs to another person, who replaces the first guest here.
         QVERIFY(journey.click(text("scan_document")));
         QVERIFY(journey.click(text("yesLabel")));
         QVERIFY(journey.waitForText("1985-09-23"));
@@ -76,13 +75,12 @@ private Q_SLOTS:
         journey.takeScreenshot("more");
         QVERIFY(journey.click(text("guest_info1_title")));
 
-        // The card that a member hands over.
         QVERIFY(journey.click(text("readCard")));
         QVERIFY(journey.waitForText("8800001001"));
         journey.takeScreenshot("member");
     }
 
-    // The card still has the number of an old passport.
+    // The member's card still contains the number of an old passport.
     void memberCardAndDocumentAreReadInAnyOrder_data()
     {
         QTest::addColumn<QByteArrayList>("order");
@@ -112,7 +110,7 @@ private Q_SLOTS:
             "01 990101199005170220 8800001001 MEMB");
     }
 
-    // Whoever has a reservation lays down their document in front of "Check in", or a moment after it.
+    // The document of a guest with a reservation is read before "Check in" is pressed, or shortly after.
     void documentOfExpectedGuestIsReadAtCheckIn_data()
     {
         QTest::addColumn<bool>("isLate");
@@ -140,7 +138,7 @@ private Q_SLOTS:
                      "990101199005170220");
     }
 
-    // The second guest lays theirs down while the first one is being saved.
+    // The second guest's document is scanned while the first guest is being saved.
     void documentScannedDuringSaveIsKept()
     {
         Journey journey("both");

@@ -15,7 +15,7 @@ private Q_SLOTS:
                                               "Due in, not arrived"}
                                << "No open records";
     }
-    // The practice hotel's day is the same in every run.
+    // The practice hotel has the same arrivals in every run.
     void homeScreenShowsDaysArrivals()
     {
         const QString language = QTest::currentDataTag();
@@ -29,7 +29,7 @@ private Q_SLOTS:
             QVERIFY(journey.waitForText(seen[list]));
             journey.takeScreenshot(QString::number(list));
         }
-        // It follows the lists of all stays to departures, and stays there behind those that it has nothing like.
+        // The home screen follows the selected list of the front-desk screen, if it has the same one.
         journey.pressKey("F2");
         for (const auto *list : {"today_leave", "now_sta_in_S", "all_prebook", "history_note"})
             QVERIFY(journey.click(journey.uiText(list)));
@@ -54,7 +54,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("House status"));
         QVERIFY(journey.waitForText("Staying Overnight"));
         journey.takeScreenshot("house");
-        // What a shift began with counts as cash, and what was cancelled doesn't.
+        // The cash float counts as cash. Cancelled input doesn't.
         for (const auto &[typed, answer] : {std::pair("200\n", ""), {"500", "Cancel"}}) {
             QVERIFY(journey.click("Cash float"));
             QVERIFY(journey.waitForText("Cancel"));
@@ -74,7 +74,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("Open books"));
     }
 
-    // The power was gone, and the line still is.
+    // The workstation restarts while the server is unreachable.
     void emergencyListsOpenWhileOffline()
     {
         Journey journey("emergency");
@@ -101,13 +101,13 @@ private Q_SLOTS:
         QVERIFY(journey.click("Log in by phone"));
         journey.takeScreenshot("code");
         QVERIFY(journey.waitForTextGone("User name"));
-        // Nobody has linked this one, and the user name is typed after all.
+        // This phone isn't linked to a user, so the user name is typed.
         journey.sendHotelCommand("scan?status=authFailed");
         QVERIFY(journey.waitForText(journey.uiText("qr_no_user")));
         journey.type("meifang");
         QVERIFY(journey.waitForText("meifang") && journey.click("Log in by phone"));
         HotelDatabase books(journey.folder.filePath("hotel.db"));
-        QTRY_COMPARE(books.cell("select count(*) from scan").toInt(), 2); // the next code
+        QTRY_COMPARE(books.cell("select count(*) from scan").toInt(), 2); // the program requests the next QR code
         journey.sendHotelCommand("scan?status=scan");
         QVERIFY(journey.waitForText("Confirm the login on your phone."));
         journey.sendHotelCommand("scan?status=success&user_code=LIN&shift=2");
@@ -115,7 +115,8 @@ private Q_SLOTS:
         journey.takeScreenshot("in");
     }
 
-    // The phone has confirmed, but new files are still looked for, and a colleague takes the desk.
+    // The phone has confirmed the login, but the program is still checking for updates when a colleague logs in with a
+    // password.
     void passwordLoginCancelsPhoneLogin()
     {
         Journey journey("phone-and-password");
@@ -138,7 +139,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click(journey.uiText("wechat_link")));
         journey.takeScreenshot("choice");
-        journey.pressKey("Return"); // the first choice is called as the button that shows them
+        journey.pressKey("Return"); // the first option has the same name as the button that opens the menu
         journey.type("mivo\n");
         QVERIFY(journey.waitForText(journey.uiText("scan_by_wechart")));
         journey.takeScreenshot("link");
@@ -167,7 +168,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("Try again"));
         QVERIFY(journey.waitForText("Couldn't update the hotel's codes and settings"));
         journey.takeScreenshot("failed");
-        // Nor does a session that is lost meanwhile keep the day's work away.
+        // A lost session doesn't prevent the screen from loading.
         journey.sendHotelCommand("lose-sessions");
         QVERIFY(journey.click("Try again"));
         QVERIFY(journey.waitForPasswordPrompt());

@@ -2,7 +2,7 @@
 
 #include <sys/stat.h>
 
-// Whoever writes a guest's name writes on every screen of the hotel.
+// Guest names come from outside and appear on every screen, so they must never be interpreted as HTML.
 class HostileNamesJourney : public QObject
 {
     Q_OBJECT
@@ -11,7 +11,7 @@ private Q_SLOTS:
     void htmlInNamesIsShownAsText()
     {
         Journey journey("hostile-names");
-        // Whoever opens the file stands still.
+        // Opening this named pipe would block the program.
         const auto trap = journey.folder.filePath("trap");
         QCOMPARE(mkfifo(QFile::encodeName(trap), 0600), 0);
         const auto name = "<link rel=stylesheet href=" + trap + "><img src=" + trap + "><b>Li Ming</b><!--";
@@ -26,7 +26,8 @@ private Q_SLOTS:
             return journey.waitUntil([&] { return !journey.visibleTexts().filter(text).isEmpty(); });
         };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(journey.waitForText(journey.uiText("notice_later")) && reads(name)); // in the notice
+        // The name also appears in the notice.
+        QVERIFY(journey.waitForText(journey.uiText("notice_later")) && reads(name));
         QVERIFY(journey.answerNotice(journey.uiText("notice_later")));
         QVERIFY(journey.click(journey.uiText("msg_model")) && reads(name.toHtmlEscaped()));
         journey.takeScreenshot("messages");

@@ -9,7 +9,7 @@
 #include <csignal>
 #include <sys/prctl.h>
 
-// The rows of a journey that is made in Chinese and in English.
+// Runs a journey once in Chinese and once in English.
 inline void addLanguageRows()
 {
     QTest::addColumn<QString>("language");
@@ -17,16 +17,15 @@ inline void addLanguageRows()
         QTest::addRow("%s", language) << language;
 }
 
-// A practice hotel, its devices and the real program on a workstation of its own. The journey says what a person does
-// and sees:
+// Runs the real program on its own workstation, with a practice hotel and its devices:
 //
 //     Journey journey("login");
 //     journey.type("lin\tmivo\n");
-//     QVERIFY(journey.shows("Lakeside Practice Hotel"));
+//     QVERIFY(journey.waitForText("Lakeside Practice Hotel"));
 class Journey
 {
 public:
-    // A new workstation knows no hotel yet.
+    // A new workstation isn't registered with a hotel yet.
     enum Workstation { Registered, New };
     explicit Journey(const QString &name, const QString &language = "en_US", Workstation workstation = Registered,
                      const QStringList &hotelArguments = {})
@@ -39,13 +38,13 @@ public:
         startHotel();
         startDevicesAndProgram();
     }
-    // Another workstation of the same hotel.
-    Journey(const QString &name, const Journey &beside)
-        : port(beside.port)
+    // Starts another workstation of the same hotel.
+    Journey(const QString &name, const Journey &other)
+        : port(other.port)
         , name(name)
-        , language(beside.language)
+        , language(other.language)
     {
-        const QDir known(beside.folder.filePath("db"));
+        const QDir known(other.folder.filePath("db"));
         QDir().mkpath(folder.filePath("db"));
         for (const auto &file : known.entryList({"RegisterHotel.*", "LocalStore.*", "ServerUrl.*"}))
             QFile::copy(known.filePath(file), folder.filePath("db/" + file));
@@ -74,7 +73,7 @@ public:
             qFatal("the practice hotel does not start");
         port = QUrl(hotel.readLine().trimmed()).port();
     }
-    // The workstation serves this one as well, PRACTICE10, whose books are in other.db.
+    // Starts a second hotel, PRACTICE10, for the same workstation. Its database is other.db.
     void startOtherHotel()
     {
         otherHotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
@@ -84,7 +83,7 @@ public:
         if (!otherHotel.waitForReadyRead(-1))
             qFatal("the other hotel does not start");
     }
-    // As when the workstation loses its power.
+    // Kills the program and starts it again, as after a power failure.
     void restart()
     {
         program.kill();
@@ -99,7 +98,7 @@ public:
         hotel.waitForFinished();
     }
 
-    // A setting of the hotel, such as "interface/fuzhu_screen"; the program reads it at its next login.
+    // Changes a setting of the hotel, such as "interface/fuzhu_screen". The program reads it at the next login.
     void setOption(const QString &option, const QString &value)
     {
         HotelDatabase books(folder.filePath("hotel.db"));
@@ -110,56 +109,57 @@ public:
                   name + QVariantList{value});
     }
 
-    // Makes the device behind a channel "fail", "stall", "close" and more; "works" mends it.
+    // Simulates a fault of the device behind a channel, such as "fail", "stall" or "close"; "works" ends it.
     bool simulateDevice(const QString &channel, const QString &trouble)
     {
         QTcpSocket socket;
         socket.connectToHost(QHostAddress::LocalHost, devicePort);
         const auto text = "tell|" + channel + '|' + trouble;
         socket.write('C' + QByteArray::number(text.size()) + ':' + text.toUtf8());
-        const bool isTold =
+        const bool isAccepted =
             socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
-        execute("waits"); // the program has heard of it before the next key, however busy the machine is
-        return isTold;
+        execute("waits"); // the program must notice it before the next key, even on a busy machine
+        return isAccepted;
     }
-    // What the printer and the police system took, newest last.
+    // Returns the files that the printer and the police system received, newest last.
     QStringList printedFiles() const { return QDir(folder.filePath("prints")).entryList(QDir::Files, QDir::Name); }
-    // "trouble?call=NAME&kind=fail" or "lose-sessions"
-    void sendHotelCommand(const QString &order)
+    // Sends a test command such as "trouble?call=NAME&kind=fail" or "lose-sessions" to the practice hotel.
+    void sendHotelCommand(const QString &command)
     {
         QNetworkAccessManager network;
-        auto *reply = network.post(QNetworkRequest(QUrl(address() + "practice/" + order)), QByteArray());
+        auto *reply = network.post(QNetworkRequest(QUrl(address() + "practice/" + command)), QByteArray());
         QTRY_VERIFY(reply->isFinished());
     }
     QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(port); }
 
-    // With the home screen and its first reservations there.
+    // Logs in and waits until the home screen shows its first reservations.
     bool logIn(const QString &user)
     {
         type(user + "\tmivo\n");
         return waitForText("R10108");
     }
-    // Many journeys in one program: each takes a login instead of a start, and finds the hotel as the last one left it.
-    //     Journey journey{"screens"}; // of the test class
-    //     QVERIFY(journey.logInAgain("lin"));
+    // Logs in without restarting the program, for test classes with many journeys. The hotel keeps the data of the
+    // previous journey.
+    //     Journey journey{"screens"}; // a member of the test class
+    //     QVERIFY(journey.logOutAndLogIn("lin"));
     bool logOutAndLogIn(const QString &user)
     {
         if (!isRunning())
             restart();
-        // Whatever the last one left open is given up.
-        const auto leave = [this] {
+        // Close all screens that the previous journey left open.
+        const auto closeScreens = [this] {
             if (execute("shows", "1.0.0").toBool())
                 return true;
             if (!execute("click", uiText("yesLabel")).toBool() && !execute("click", uiText("logout")).toBool())
                 pressKey("Esc");
             return false;
         };
-        if (!waitUntil(leave))
+        if (!waitUntil(closeScreens))
             return false;
         type(user + "\tmivo\n");
-        return click(uiText("today_no_arrive")) && waitForText("R10108"); // the home screen keeps its list
+        return click(uiText("today_no_arrive")) && waitForText("R10108"); // the home screen remembers its last list
     }
-    // A cashier opens the folio of a guest who arrived today; the one in 807 has paid 1000.00.
+    // Logs in as a cashier and opens the folio of a guest who arrived today. The guest in 807 has paid 1000.00.
     bool openFolio(const QString &room = "807")
     {
         if (!logIn("zhou") || !click(uiText("today_arriving")) || !click(room))
@@ -168,51 +168,50 @@ public:
         return waitForText(uiText("folio_post"));
     }
 
-    // Tries again for as long as a busy machine may take, and gives up at once when the program has crashed.
+    // Repeats the check until it succeeds or times out. Fails at once if the program has crashed.
     template <class Condition>
     bool waitUntil(const Condition &condition)
     {
-        const QDeadlineTimer late(timeoutMs);
+        const QDeadlineTimer deadline(timeoutMs);
         while (!condition()) {
             if (uiDriver.state() != QLocalSocket::ConnectedState) {
                 program.waitForFinished();
                 qWarning() << "the program has ended:" << program.exitStatus() << program.exitCode();
                 return false;
             }
-            if (late.hasExpired())
+            if (deadline.hasExpired())
                 return false;
             QTest::qWait(50);
         }
         return true;
     }
-    // True as soon as the text stands somewhere on the screen.
-    bool waitForText(const QString &text, bool isThere = true)
+    // Waits until the text is visible on the screen or, if `isVisible` is false, until it has disappeared.
+    bool waitForText(const QString &text, bool isVisible = true)
     {
-        return waitUntil([&] { return execute("shows", text).toBool() == isThere; }) ||
-               reportFailure((isThere ? "not on the screen: " : "still on the screen: ") + text);
+        return waitUntil([&] { return execute("shows", text).toBool() == isVisible; }) ||
+               reportFailure((isVisible ? "not on the screen: " : "still on the screen: ") + text);
     }
     bool waitForTextGone(const QString &text) { return waitForText(text, false); }
-    // Whoever has read it types on then.
+    // Waits for the message that a code isn't in the list, and for the moment that a user needs to read it.
     bool waitForCodeRejected(const QString &code)
     {
-        const bool isRefused = waitForText(uiText("code_not_in_list").replace("{0}", code));
+        const bool isRejected = waitForText(uiText("code_not_in_list").replace("{0}", code));
         QTest::qWait(500);
-        return isRefused;
+        return isRejected;
     }
-    // A printed document is named, and the message goes by itself.
+    // Waits for the message that names the printed document, and until it has disappeared.
     bool waitForPrintConfirmation()
     {
-        const auto isSaid = [this] { return !visibleTexts().filter(uiText("print_success")).isEmpty(); };
-        return waitUntil(isSaid) && waitUntil([&] { return !isSaid(); });
+        const auto isMessageVisible = [this] { return !visibleTexts().filter(uiText("print_success")).isEmpty(); };
+        return waitUntil(isMessageVisible) && waitUntil([&] { return !isMessageVisible(); });
     }
-    // Presses what stands free and can be pressed.
+    // Clicks the widget with this text as soon as it is visible and enabled.
     bool click(const QString &text)
     {
-        return waitUntil([&] { return tryClick(text); }) || reportFailure("can't be pressed: " + text);
+        return waitUntil([&] { return tryClick(text); }) || reportFailure("can't be clicked: " + text);
     }
-    // The same, without waiting for it.
     bool tryClick(const QString &text) { return execute("click", text).toBool(); }
-    // A notice that has just appeared takes no press yet.
+    // Waits for a notice, and for the short time in which a new notice ignores clicks.
     bool waitForNotice(const QString &text)
     {
         const bool isShown = waitForText(text);
@@ -221,11 +220,11 @@ public:
     }
     bool answerNotice(const QString &text) { return waitForNotice(text) && click(text); }
     bool waitForPasswordPrompt() { return waitForText(uiText("input_open_password")); }
-    // Tabs and line feeds are pressed as keys.
+    // Types a text. Tabs and line feeds are sent as the Tab and Return keys.
     void type(const QString &text)
     {
         const auto parts = text.split(QRegularExpression("(?<=[\t\n])|(?=[\t\n])"), Qt::SkipEmptyParts);
-        for (const auto &part : parts) // in one breath, however busy the machine is
+        for (const auto &part : parts) // sent together, so that a busy machine can't delay the next key
             part == "\t"   ? sendCommand("key", "Tab")
             : part == "\n" ? sendCommand("key", "Return")
                            : sendCommand("type", part);
@@ -233,12 +232,12 @@ public:
             readResult();
     }
     void pressKey(const QString &keys) { execute("key", keys); }
-    // What the program says in the language of the journey; without the colon of a caption.
+    // Returns a text of the program in the language of the journey, without the colon of a caption.
     QString uiText(const QString &key) const
     {
         QFile file("assets/language/" + language + ".xml");
         if (!file.open(QFile::ReadOnly))
-            qFatal("journeys start in the folder of the sources");
+            qFatal("journeys must run in the source folder");
         const QRegularExpression element('<' + key + "(?: [^>]*)?>([^<]*)</");
         return element.match(QString::fromUtf8(file.readAll()))
             .captured(1)
@@ -247,13 +246,14 @@ public:
     }
     // Presses Tab, or Shift+Tab, until the field with this caption has the focus.
     bool focusField(const QString &caption, const QString &tab = "Tab") { return !tabsToField(caption, tab).isNull(); }
-    // The same, and answers the Tabs, for who will type on without a look; null where no field has the caption.
+    // Like focusField(), but returns the required Tabs, so that tests can type ahead. Null if no field has the caption.
     QString tabsToField(const QString &caption, const QString &tab = "Tab")
     {
-        // Keys that still wait for the hotel would lead on from there.
+        // Wait for keys that are still queued behind a reply of the hotel; they would move the focus again.
         const auto isReady = [this] { return execute("ready").toBool(); };
         QStringList passed;
-        for (int i = 0; i < 60 && waitUntil(isReady); ++i) { // around the screen, where a late key passed it
+        // May take more than one round if a late key skipped the field.
+        for (int i = 0; i < 60 && waitUntil(isReady); ++i) {
             passed << execute("field").toString();
             if (passed.last() == caption)
                 return QString(i, '\t');
@@ -262,19 +262,19 @@ public:
         reportFailure("no field " + caption + " among " + passed.join(", "));
         return {};
     }
-    // The Tabs from a guest's document to the check-in, learned with a guest who is left half typed.
+    // Returns the keys from a guest's document to the check-in. Finds them with a guest whose form is left half filled.
     QString keysToCheckIn()
     {
         pressKey("Ctrl+W");
         type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
-        // The way begins where these keys end.
+        // The returned keys start from the field that these keys reach.
         if (!waitUntil([this] { return execute("field").toString() == uiText("sex_colon"); }))
-            reportFailure("the keys don't end at the sex");
+            reportFailure("the keys don't lead to the field of the guest's sex");
         const auto toCountry = tabsToField(uiText("nationality_colon"));
         type("GB");
         return toCountry + "GB" + tabsToField(uiText("commission_code_colon")) + '\t';
     }
-    // A guest for 506 with a deposit of 500, on the form that is one page.
+    // Fills the single-page check-in form with a guest for room 506 and a deposit of 500.
     bool fillOnePageForm()
     {
         type("Ann Able\t02\tP1230001\tGB\t");
@@ -286,7 +286,7 @@ public:
         type("500");
         return waitForText("388.00");
     }
-    // What the search finds for half a name or a room stands below it, and may stand elsewhere on the screen, too.
+    // Types into the search and waits for a result. The text may also be visible elsewhere.
     bool searchFinds(const QString &typed)
     {
         pressKey("F1");
@@ -295,12 +295,11 @@ public:
         return waitUntil([&] { return visibleTexts().filter(typed).size() > before + 1; });
     }
     QStringList visibleTexts() { return execute("texts").toVariant().toStringList(); }
-    // Left in the build folder for whoever wants to see what the user saw, with the answers to what was done; who types
-    // on doesn't wait for them.
+    // Saves a screenshot in the build folder. Replies are awaited only after a step that looks at the screen.
     void takeScreenshot(const QString &step)
     {
-        const QDeadlineTimer late(1000);
-        while (!late.hasExpired() && execute("waits").toBool())
+        const QDeadlineTimer deadline(1000);
+        while (!deadline.hasExpired() && execute("waits").toBool())
             QTest::qWait(20);
         QDir().mkpath(buildFolder + "/pictures");
         execute("picture", QStringLiteral("%1/pictures/%2-%3.png").arg(buildFolder, name, step));
@@ -309,19 +308,18 @@ public:
     {
         execute("guestPicture", QStringLiteral("%1/pictures/%2-%3.png").arg(buildFolder, name, step));
     }
-    // The guest writes on the place for the signature.
     bool drawSignature() { return execute("sign").toBool(); }
     bool isRunning() const { return program.state() == QProcess::Running; }
 
     QTemporaryDir folder;
     int port = 0;
-    int timeoutMs = 60000; // longer where each answer takes its time
+    int timeoutMs = 60000; // must be longer if every reply is slow
 
 private:
-    bool reportFailure(const QString &what)
+    bool reportFailure(const QString &message)
     {
         if (isRunning()) {
-            qWarning().noquote() << what << "in" << visibleTexts();
+            qWarning().noquote() << message << "in" << visibleTexts();
             takeScreenshot("missing");
         }
         return false;
@@ -358,25 +356,25 @@ private:
             qFatal("the program does not start");
     }
 
-    QJsonValue execute(const QString &what, const QString &argument = {})
+    QJsonValue execute(const QString &command, const QString &argument = {})
     {
-        sendCommand(what, argument);
+        sendCommand(command, argument);
         return readResult();
     }
-    void sendCommand(const QString &what, const QString &argument)
+    void sendCommand(const QString &command, const QString &argument)
     {
-        uiDriver.write(QJsonDocument(QJsonArray{what, argument}).toJson(QJsonDocument::Compact) + '\n');
+        uiDriver.write(QJsonDocument(QJsonArray{command, argument}).toJson(QJsonDocument::Compact) + '\n');
     }
     QJsonValue readResult()
     {
-        // A late answer would be taken for that of the next order.
+        // Wait for a late reply; otherwise it would be taken for that of the next command.
         while (!uiDriver.canReadLine())
             if (!uiDriver.waitForReadyRead(30000) && uiDriver.state() != QLocalSocket::ConnectedState)
                 return {};
         return QJsonDocument::fromJson(uiDriver.readLine()).array()[0];
     }
 
-    // However the journey ends, what it has started ends with it.
+    // Ends with the test process, even if that crashes.
     struct ChildProcess : QProcess
     {
         ChildProcess()

@@ -52,7 +52,7 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("비밀번호"));
         journey.stopHotel();
-        journey.startHotel(); // which has English for a workstation without a language
+        journey.startHotel(); // the new hotel has English as its default language
         journey.restart();
         QVERIFY(journey.waitForText("비밀번호"));
     }
@@ -81,7 +81,7 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().contains("first.pdf"));
     }
 
-    // Two hotels at one desk: each has its own shifts, codes and guests.
+    // A workstation with two hotels, which have different shifts, codes and guests.
     void hotelSwitchClearsDataOfPreviousHotel()
     {
         Journey journey("next-hotel");

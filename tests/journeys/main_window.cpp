@@ -18,7 +18,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("1. Stay"));
         journey.takeScreenshot("forward");
         QVERIFY(journey.click("Back"));
-        QVERIFY(journey.click("Check-in")); // in the menu
+        QVERIFY(journey.click("Check-in"));
         QVERIFY(journey.waitForText("1. Stay"));
         QVERIFY(journey.click("Home"));
         QVERIFY(journey.waitForText("R10108"));
@@ -74,32 +74,31 @@ private Q_SLOTS:
         journey.type("李四\n");
         journey.pressKey("Alt+A");
         journey.type("Cora\t\t\tE12");
-        journey.pressKey("F2"); // somebody telephones
+        journey.pressKey("F2"); // the user switches to another screen
         QVERIFY(journey.waitForText("All reservations"));
         QVERIFY(journey.click("Back"));
-        journey.type("34"); // the typing goes on where it was
+        journey.type("34"); // typing continues at the same place
         QVERIFY(journey.waitForText("E1234"));
         journey.pressKey("F12");
         QVERIFY(journey.waitForText("There is work that isn't saved. Finish it first?"));
-        journey.type("\n"); // to see what it is
+        journey.type("\n"); // Return shows the unsaved work
         QVERIFY(journey.waitForText("Not saved"));
         journey.takeScreenshot("tray");
         journey.pressKey("Esc");
         journey.pressKey("F12");
         QVERIFY(journey.waitForText("There is work that isn't saved. Finish it first?"));
-        journey.type("\t\n"); // log out all the same
+        journey.type("\t\n"); // logs out despite the unsaved work
         QVERIFY(journey.waitForText("1.0.0"));
         QVERIFY(journey.logIn("lin"));
         journey.pressKey("F8");
         QVERIFY(journey.click("703"));
         QVERIFY(journey.waitForText("Cora"));
-        journey.type("Dora\t"); // in place of who was being typed
+        journey.type("Dora\t"); // replaces the half-typed name of the previous guest
         QVERIFY(journey.waitForText("Dora") && journey.waitForTextGone("Cora"));
         QVERIFY(journey.visibleTexts().contains("李四"));
     }
 
 private:
-    // A new stay, up to the guest.
     void chooseRoom()
     {
         journey.pressKey("Ctrl+W");

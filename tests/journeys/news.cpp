@@ -2,7 +2,6 @@
 
 #include "hotel_database.h"
 
-// What the hotel tells the desk while somebody works there.
 class NewsJourney : public QObject
 {
     Q_OBJECT
@@ -22,23 +21,23 @@ private Q_SLOTS:
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("update alarm_clock set times = datetime('now', 'localtime')");
         journey.type("lin\nmivo\n");
-        const auto say = [&](const char *key) { return journey.uiText(key); };
-        QVERIFY(journey.waitForText(say("notice_later")));
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
+        QVERIFY(journey.waitForText(uiText("notice_later")));
         journey.pressKey("F1");
         journey.type("Anna");
         QVERIFY(journey.waitForText("Anna"));
         journey.takeScreenshot("rings");
-        QVERIFY(journey.answerNotice(say("yes_deal")));
-        QVERIFY(journey.waitForTextGone(say("notice_later")));
-        journey.type(" L"); // the click took no focus
+        QVERIFY(journey.answerNotice(uiText("yes_deal")));
+        QVERIFY(journey.waitForTextGone(uiText("notice_later")));
+        journey.type(" L"); // the click on the notice didn't move the focus
         QVERIFY(journey.waitForText("Anna L"));
-        QVERIFY(journey.click(say("msg_model")));
+        QVERIFY(journey.click(uiText("msg_model")));
         QVERIFY(journey.waitForText("下午三点前厅例会"));
         journey.takeScreenshot("messages");
-        QVERIFY(journey.click(say("message_mark_done")));
+        QVERIFY(journey.click(uiText("message_mark_done")));
         QVERIFY(journey.waitForTextGone("下午三点前厅例会"));
-        // Who presses once more, since the answer was late, means no other message.
-        QVERIFY(journey.click(say("message_mark_done")));
+        // Pressing again because of a slow reply doesn't affect the next message.
+        QVERIFY(journey.click(uiText("message_mark_done")));
         QTest::qWait(500);
         QVERIFY(!journey.visibleTexts().filter("有快递在前台").isEmpty());
     }

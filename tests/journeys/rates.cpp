@@ -2,7 +2,6 @@
 
 #include "hotel_database.h"
 
-// What a night costs: a revenue manager changes it, and reception sells at it.
 class RatesJourney : public QObject
 {
     Q_OBJECT
@@ -13,7 +12,7 @@ class RatesJourney : public QObject
                journey.waitForText(journey.uiText("door_card_log")) &&
                journey.click(journey.uiText("house_price_set_model")) && journey.waitForText("RACKB");
     }
-    // Shows one rate code alone, with its first room type.
+    // Shows a single rate code, with its first room type.
     static bool selectRateCode(Journey &journey, const QString &ratecode)
     {
         if (!journey.click(journey.uiText("rates_find")) || !journey.focusField(journey.uiText("rates_codes")))
@@ -21,7 +20,6 @@ class RatesJourney : public QObject
         journey.type(ratecode + '\t');
         return journey.click(journey.uiText("okLabel")) && isRateCodeLoaded(journey, ratecode);
     }
-    // Nothing can be done to it before the hotel has answered.
     static bool isRateCodeLoaded(Journey &journey, const QString &ratecode)
     {
         return journey.waitUntil(
@@ -34,7 +32,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("rates-" + language, language);
-        // Who logs in hears of prices that end soon.
+        // The login shows a notice about rate codes that expire soon.
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("update code_ratecode set date_end = datetime('now', 'localtime', '+9 days') where code = 'PROMO'");
         journey.type("zhou\tmivo\n");
@@ -64,7 +62,7 @@ private Q_SLOTS:
         journey.takeScreenshot("hours");
     }
 
-    // Another rate code's definition was only looked at.
+    // Viewing the definition of another rate code doesn't change the calendar.
     void calendarShowsSelectedRateCode()
     {
         Journey journey("rates-marked");
@@ -76,7 +74,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("house_price_set_model")) && journey.waitForText(calendar));
     }
 
-    // It is there, and nobody heard of it.
+    // The change is saved, but the reply is lost.
     void discardedFormShowsDeliveredChange()
     {
         Journey journey("rates-unheard");
@@ -99,12 +97,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("1234"));
     }
 
-    // A rate code for weekends costs more on the days of a fair, once somebody has approved it.
+    // A weekend rate code costs more during a trade fair, after the adjustment was approved.
     void approvedAdjustmentRaisesWeekendPrices()
     {
         Journey journey("fair");
         QVERIFY(openRates(journey));
-        // Begun by mistake, then in earnest
         QVERIFY(journey.click("+"));
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
         QVERIFY(journey.waitForText(journey.uiText("rates_by_day")));
@@ -112,14 +109,14 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("code")));
         journey.type("rack\tR\t周末价\tWeekend Rate\t\tWLK\tWI\t");
         journey.pressKey("Alt+S");
-        // That code is taken; the rest needn't be typed again.
+        // The code already exists. The other fields are kept.
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.focusField(journey.uiText("code")));
         journey.type("weekend\t");
         journey.takeScreenshot("code");
         journey.pressKey("Alt+S");
         QVERIFY(isRateCodeLoaded(journey, "WEEKEND"));
 
-        // Every weekday at the price of the first, and today another one.
+        // All weekdays get the price of the first one, and today gets a different price.
         QVERIFY(journey.click(journey.uiText("house_price_set")));
         QVERIFY(journey.focusField(journey.uiText("end_date")));
         journey.type("\t\t300\t");
@@ -130,8 +127,8 @@ private Q_SLOTS:
         journey.takeScreenshot("preview");
         QVERIFY(journey.click(journey.uiText("save")));
         QVERIFY(journey.waitForText("RACKB"));
-        QVERIFY(isRateCodeLoaded(journey, "WEEKEND")); // still, for the next price
-        // Prices that were given up in the preview aren't there to be saved later.
+        QVERIFY(isRateCodeLoaded(journey, "WEEKEND")); // the rate code stays selected for the next price
+        // Prices that were discarded in the preview can't be saved later.
         QVERIFY(journey.click(journey.uiText("house_price_set")) && journey.focusField(journey.uiText("end_date")));
         journey.type("\t\t999\t");
         QVERIFY(journey.click(journey.uiText("preview")) && journey.waitForText(journey.uiText("save")));
@@ -139,14 +136,14 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("more")) && journey.click(journey.uiText("house_price_set_model")));
         QVERIFY(journey.click(journey.uiText("rates_by_day")));
         QVERIFY(journey.waitForText("300"));
-        // A price with a slip isn't its first digit, nor the former one.
+        // An invalid price is neither truncated to its first digit nor replaced by the previous one.
         journey.type("3o2");
-        for (const auto *leaving : {"Down", "Alt+S"}) {
+        for (const auto *key : {"Down", "Alt+S"}) {
             QTest::qWait(1100);
-            journey.pressKey(leaving);
+            journey.pressKey(key);
         }
         QTest::qWait(1100);
-        journey.type("320"); // saved without Enter
+        journey.type("320"); // the price is saved without Enter
         QVERIFY(journey.waitForText(journey.uiText("rates_unsaved")));
         journey.takeScreenshot("day");
         journey.pressKey("Alt+S");
@@ -155,13 +152,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("rates_adjust")));
         QVERIFY(journey.focusField(journey.uiText("rates_name")));
         journey.type("Trade fair\tWEEKEND\t");
-        // A click beside it loses nothing unasked.
+        // Clicking outside the form warns about unsaved data.
         QVERIFY(journey.click("RACKB"));
         QVERIFY(journey.waitForText(journey.uiText("typed_not_saved")));
         journey.takeScreenshot("leave");
         journey.pressKey("Escape");
         QVERIFY(journey.focusField(journey.uiText("rates_room_types")));
-        journey.type("SK\t\t\tx\t90\t"); // percent, perhaps
+        journey.type("SK\t\t\tx\t90\t"); // 90 might be meant as a percentage
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.waitForText(journey.uiText("rates_operation_factor")));
         const auto today = QDate::currentDate(), sunday = today.addDays(7 - today.dayOfWeek());
@@ -169,7 +166,7 @@ private Q_SLOTS:
         journey.pressKey("Shift+Tab");
         journey.type("+\t50\t");
         journey.pressKey("Space");
-        // The fair comes again.
+        // The adjustment also applies to a second trade fair.
         const auto again = QDate::currentDate().addDays(60).toString("yyyyMMdd");
         QVERIFY(journey.click(journey.uiText("rates_periods").replace("{0}", "0")));
         QVERIFY(journey.focusField(journey.uiText("begin_date")));

@@ -1,17 +1,16 @@
-#include "journey.h"
 #include "hotel_database.h"
+#include "journey.h"
 
 class RoomsJourney : public QObject
 {
     Q_OBJECT
 
 private Q_SLOTS:
-    // A dirty room is cleaned and sold to who stands at the desk, without the mouse where keys are quicker.
     void dirtyRoomIsCleanedAndSold_data() { addLanguageRows(); }
     void dirtyRoomIsCleanedAndSold()
     {
         QFETCH(QString, language);
-        // In place of a loudspeaker.
+        // Replaces the sound player to record the alarm sounds.
         const QTemporaryDir ears;
         QFile player(ears.filePath("pw-play"));
         QVERIFY(player.open(QFile::WriteOnly));
@@ -36,12 +35,13 @@ private Q_SLOTS:
         journey.type("602 504 ");
         QVERIFY(journey.waitForText("504,602"));
         journey.takeScreenshot("picked");
-        journey.type("\n\n"); // once more than it takes
+        journey.type("\n\n"); // Enter is pressed once more than necessary
         QVERIFY(journey.waitForText(dirty + "9"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select count(*) from house_keeping_log where coalesce(house_keeper, '') = ''").toInt(), 2);
 
-        // Out of order with its reason, and back. The desk hears who was due in one of them.
+        // Two rooms are taken out of order and returned. The user is warned about the guest who is expected in one of
+        // them.
         QVERIFY(journey.click(journey.uiText("board_states")));
         journey.takeScreenshot("states");
         QVERIFY(journey.click(journey.uiText("maintain")));
@@ -55,7 +55,7 @@ private Q_SLOTS:
         journey.type("602 ");
         journey.takeScreenshot("tip");
 
-        // Housekeeping looks after the rooms that are asked for.
+        // Housekeeping handles the requested rooms.
         QVERIFY(journey.click(journey.uiText("home")));
         QVERIFY(journey.click(journey.uiText("more")));
         QVERIFY(journey.click(journey.uiText("check_rooms")));
@@ -70,7 +70,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("queue_finish")));
         QVERIFY(journey.waitForTextGone("ZHOU"));
 
-        // Three presses from the free room to a guest in it.
+        // Three key presses check a guest into a free room.
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(dirty + "9"));
         QVERIFY(journey.click(journey.uiText("quick_reg_model")));
@@ -81,7 +81,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("live_info_1")));
         journey.takeScreenshot("guest");
 
-        // A member's card tells who is in the room.
+        // A member's card identifies the guest.
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(journey.uiText("inCleanName") + " 28"));
         QVERIFY(journey.click(journey.uiText("quick_reg_model")));
@@ -104,13 +104,13 @@ private Q_SLOTS:
 
         journey.pressKey("F6");
         QVERIFY(journey.click(journey.uiText("board_states")));
-        journey.pressKey("Escape"); // and the number is that of a room again
+        journey.pressKey("Escape"); // digits select a room again afterwards
         journey.type("801\n");
         QVERIFY(journey.waitForText(journey.uiText("live_info_1")));
-        QVERIFY(journey.waitForText("388")); // the price of this room
+        QVERIFY(journey.waitForText("388")); // the price of the selected room
         journey.takeScreenshot("check-in");
 
-        // For some hours, at the price of that.
+        // A day use at its own price.
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(journey.uiText("inCleanName") + " 29"));
         QVERIFY(journey.click(journey.uiText("quick_reg_model")));
@@ -124,7 +124,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("live_info_1")));
         journey.takeScreenshot("name");
 
-        // Who comes with friends gets the cards of all their rooms.
+        // A guest who checks in with friends gets the cards for all their rooms.
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(journey.uiText("inCleanName") + " 30"));
         QVERIFY(journey.click(journey.uiText("quick_reg_model")));

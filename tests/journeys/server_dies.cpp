@@ -2,14 +2,14 @@
 
 #include "hotel_database.h"
 
-// The hotel's server goes away at each step of a check-in. Whoever types goes on, and nothing is there twice.
+// The server stops at each step of a check-in. The user can continue, and nothing is created twice.
 class ServerDiesJourney : public QObject
 {
     Q_OBJECT
 
     const QString unreachable = "The hotel's server can't be reached. Check the network and try again.";
 
-    // The hotel's computer is back, and knows nobody any more: the next question asks for the password.
+    // Restarts the hotel's server, which has lost all sessions. The next request asks for the password.
     bool restartHotelAndLogIn(Journey &journey, const QString &asking, const QString &trouble = {})
     {
         journey.startHotel();
@@ -33,12 +33,12 @@ private Q_SLOTS:
         QVERIFY(journey.focusField("Room type"));
         QVERIFY(journey.waitForText("Sellable"));
 
-        // Looking for a room
+        // The server is down during the search for a room.
         journey.stopHotel();
         journey.type("ST\t");
         QVERIFY(journey.waitForText(unreachable));
         journey.takeScreenshot("room");
-        // The hotel doesn't get to say what the night costs.
+        // The server doesn't return the price of the night.
         const QString noPrice = "trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=stall&times=9";
         QVERIFY(restartHotelAndLogIn(journey, "Down", noPrice));
         QVERIFY(journey.focusField("Room no."));
@@ -47,7 +47,7 @@ private Q_SLOTS:
         journey.pressKey("Down");
         journey.type("\n");
 
-        // Looking for the guest
+        // The server is down during the search for the guest.
         QVERIFY(journey.focusField("Name"));
         journey.stopHotel();
         journey.type("Nora O'Neil\t");
@@ -58,10 +58,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("P7001234"));
         journey.takeScreenshot("guest");
 
-        // What the night costs isn't known, and nobody stays for nothing.
+        // The price is unknown, so the check-in is rejected.
         QVERIFY(journey.click("3. Market and sales"));
         const auto isRefused = [&] {
-            journey.pressKey("Alt+S"); // which waits while the price is asked for
+            journey.pressKey("Alt+S"); // saving waits while the price is being requested
             return journey.visibleTexts().contains("Enter a valid rate.");
         };
         QVERIFY(QTest::qWaitFor(isRefused, 60000));
@@ -72,13 +72,13 @@ private Q_SLOTS:
         journey.pressKey("Alt+3");
         QVERIFY(journey.waitForText("388.00"));
 
-        // The hotel has the guest, and the program doesn't hear of it.
+        // The guest is checked in, but the reply is lost.
         journey.sendHotelCommand("trouble?call=saveWalkIn&kind=cut");
         QVERIFY(journey.focusField("Commission code"));
         journey.pressKey("Tab");
         QVERIFY(journey.waitForText("Take deposit"));
         QVERIFY(journey.focusField("Amount"));
-        QTest::qWait(1500); // what follows a check-in has reached the hotel
+        QTest::qWait(1500); // requests that follow a check-in need some time
 
         journey.stopHotel();
         journey.type("500\n\n");
@@ -97,7 +97,7 @@ private Q_SLOTS:
         journey.takeScreenshot("folio");
     }
 
-    // Neither the answers arrive, nor those to the question whether it was done.
+    // Both the replies and the queries that would check the result are lost.
     void unverifiablePaymentIsNotRepeated()
     {
         Journey journey("unheard");
@@ -111,7 +111,7 @@ private Q_SLOTS:
             journey.sendHotelCommand(QStringLiteral("trouble?call=") + trouble);
         journey.pressKey("Alt+S");
         QVERIFY(journey.answerNotice("Check again"));
-        // The guest is in, and the next one isn't kept waiting by the deposit.
+        // The guest is checked in, and the uncertain deposit doesn't block the next guest.
         QVERIFY(journey.waitForText(
             "506 Ann Able: The payment of 500.00 (Cash): The connection was lost, but it may still have gone through. "
             "Check before you try again."));
@@ -123,7 +123,6 @@ private Q_SLOTS:
                  "LIN 500");
     }
 
-    // The check-in arrived, and the program didn't live to hear of it.
     void checkInSurvivesProgramCrash()
     {
         Journey journey("dying-program");
@@ -146,10 +145,10 @@ private Q_SLOTS:
                          .toInt(),
                      1);
         journey.pressKey("F8");
-        QVERIFY(journey.waitForText(journey.uiText("tray_empty"))); // nobody checks her in once more
+        QVERIFY(journey.waitForText(journey.uiText("tray_empty"))); // the guest isn't offered for another check-in
     }
 
-    // The hotel has the change, the program didn't live to hear of it, and the police still do.
+    // The police report must still be sent.
     void policeReportSurvivesProgramCrash()
     {
         Journey journey("dying-reports");
@@ -158,11 +157,11 @@ private Q_SLOTS:
         const auto reports = [&](const char *point) {
             return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {point});
         };
-        const auto guest = [&](const char *name, const char *what) {
+        const auto guest = [&](const char *name, const char *column) {
             return hotel
                 .cell(QString("select %1 from master_base m join master_guest g on g.id = m.id where g.name = ? and "
                               "m.rmno = '306'")
-                          .arg(what),
+                          .arg(column),
                       {name})
                 .toString();
         };
@@ -183,7 +182,7 @@ private Q_SLOTS:
             return isThere;
         };
 
-        // Somebody who has reserved comes.
+        // A guest with a reservation arrives.
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click(journey.uiText("home_all_lists")));
         QVERIFY(journey.click("黄子轩"));
@@ -195,7 +194,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QTRY_COMPARE(reports("CHECKIN").toString(), guest("黄子轩", "m.id"));
 
-        // And shows another document.
+        // The guest shows another document.
         QVERIFY(open());
         QVERIFY(showDocument("P7770001"));
         journey.sendHotelCommand("trouble?call=updateMaster&kind=stall");
@@ -205,7 +204,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QTRY_COMPARE(reports("GUESTCHGIN").toString(), guest("黄子轩", "m.id"));
 
-        // Who came along goes away again.
+        // A second guest is added and removed again.
         QVERIFY(open());
         journey.pressKey("Alt+A");
         QVERIFY(journey.focusField("Name"));

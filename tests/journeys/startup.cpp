@@ -2,7 +2,7 @@
 
 #include <QStringEncoder>
 
-// What a hotel gets from the maker: its code, name and lines.
+// Returns the registration code that a hotel gets from the vendor, with its code, name and server addresses.
 static QString registrationCode(const QString &addresses)
 {
     QStringEncoder chinese("GB18030");
@@ -28,7 +28,7 @@ private Q_SLOTS:
         journey.takeScreenshot("registered");
         journey.type("lin\nmivo\n");
         QVERIFY(journey.waitForText("林晓"));
-        QVERIFY(tryLogOut(journey, "LIN")); // who was here last
+        QVERIFY(tryLogOut(journey, "LIN")); // the user name of the last login is filled in
     }
 
     void unreachableServerLineIsReplaced()
@@ -40,7 +40,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("测试速度"));
         QVERIFY(journey.waitForText("0KB/S"));
         journey.takeScreenshot("speeds");
-        QVERIFY(journey.click("湖畔练习酒店")); // the first line, which is dead
+        QVERIFY(journey.click("湖畔练习酒店")); // the first server address, which is unreachable
         QVERIFY(journey.click("选择"));
         QVERIFY(journey.waitForText("用户名"));
         journey.type("lin\nmivo\n");
@@ -69,7 +69,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("This update is needed before you can log in."));
         journey.takeScreenshot("refused");
         journey.type("lin\nmivo\n");
-        QVERIFY(journey.waitForText("Lin Xiao")); // the update comes by itself
+        QVERIFY(journey.waitForText("Lin Xiao")); // the update is installed automatically
         QVERIFY(tryLogOut(journey, "Staff code"));
     }
 
@@ -78,7 +78,7 @@ private Q_SLOTS:
         Journey journey("lock");
         logInAndLoseTheSession(journey);
         journey.takeScreenshot("locked");
-        // The password that follows shall not end the program.
+        // The password that is typed next must not close the program.
         QVERIFY(journey.click("Exit program") && journey.waitForText("Yes"));
         journey.pressKey("Esc");
         journey.type("wrong\n");
@@ -105,10 +105,10 @@ private Q_SLOTS:
         journey.type("3\t\tDK");
         QVERIFY(journey.waitForText("DK"));
         journey.sendHotelCommand("lose-sessions");
-        journey.type("\t"); // the field asks the hotel
+        journey.type("\t"); // leaving the field sends a request
         QVERIFY(journey.waitForText("Enter your password to unlock."));
-        journey.type("P7001234\t\n"); // without a look at the screen
-        // These were refused, or a wrong password where the program was slow.
+        journey.type("P7001234\t\n"); // the user types without looking at the screen
+        // The keys above were ignored, or taken as a wrong password if the program was slow.
         const auto unlocks = [&] {
             journey.type("mivo\n");
             return QTest::qWaitFor([&] { return !journey.visibleTexts().contains("Screen lock"); }, 10000);
@@ -117,7 +117,7 @@ private Q_SLOTS:
         journey.takeScreenshot("unlocked");
         for (const auto *typed : {"3", "DK"})
             QVERIFY2(journey.waitForText(typed), typed);
-        // Left for something else, it waits in the tray.
+        // A stay that was left unfinished waits in the tray.
         QVERIFY(QTest::qWaitFor(
             [&] { return journey.pressKey("Esc"), journey.visibleTexts().contains("Anna Lindqvist"); }, 15000));
         journey.pressKey("F8");
@@ -139,12 +139,12 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().contains("OK"));
         QVERIFY(journey.click("Exit program"));
         QVERIFY(journey.waitForText("Yes"));
-        journey.click("Yes"); // the program ends before it can say that it was clicked
+        journey.click("Yes"); // the program may end before it confirms the click
         QTRY_VERIFY(!journey.isRunning());
     }
 
 private:
-    // While the program is busy it takes no keys.
+    // Retries, because a busy program ignores keys.
     static bool tryLogOut(Journey &journey, const QString &text)
     {
         return QTest::qWaitFor([&] { return journey.pressKey("F12"), journey.visibleTexts().contains(text); }, 15000);
@@ -154,7 +154,7 @@ private:
         QVERIFY(journey.waitForText("User name"));
         journey.type("lin\nmivo\n");
         QVERIFY(journey.waitForText("Lin Xiao"));
-        QVERIFY(journey.waitForText("Anna Lindqvist")); // on the list of arrivals
+        QVERIFY(journey.waitForText("Anna Lindqvist")); // the guest is in the list of arrivals
         journey.sendHotelCommand("lose-sessions");
         const QString question = "Enter your password to unlock.";
         QVERIFY(

@@ -1,5 +1,5 @@
-// The hand and the eyes of a journey: Qt loads this plugin into the real program, where it types, clicks and reads the
-// screen as the test tells it over a local socket. The program itself knows nothing of it.
+// A Qt plugin that controls the real program in journeys. It types, clicks and reads the screen by commands that the
+// test sends over a local socket. The program itself has no code for this.
 #include <QtGui/QGenericPlugin>
 #include <QtNetwork>
 #include <QtTest>
@@ -16,7 +16,7 @@ QString plain(QString text)
 QStringList visibleTextsOf(const QWidget *widget)
 {
     if (const auto *label = qobject_cast<const QLabel *>(widget)) {
-        // As it is read
+        // The visible text of a label, without HTML markup.
         const bool isHtml = label->textFormat() == Qt::RichText ||
                             (label->textFormat() == Qt::AutoText && Qt::mightBeRichText(label->text()));
         return {isHtml ? QTextDocumentFragment::fromHtml(label->text()).toPlainText() : label->text()};
@@ -62,7 +62,6 @@ bool isOnTop(QWidget *widget)
     return hit && (hit == widget || widget->isAncestorOf(hit));
 }
 
-// In the panel that has the focus.
 bool isInFocusedPanel(const QWidget *widget)
 {
     const auto *panel = QApplication::focusWidget();
@@ -71,16 +70,17 @@ bool isInFocusedPanel(const QWidget *widget)
     return panel && panel->isAncestorOf(widget);
 }
 
-// A button before a text, what no panel covers before both, and what was just opened before all. Of equal ones the
-// upper left, as Qt lists widgets in another order each time.
+// Finds the widget with this text. Widgets in the focused panel come first, then uncovered ones, then buttons. If
+// several are equal, the upper left one is returned, because the order of Qt's widget list isn't stable.
 QWidget *findWidgetByText(const QString &text)
 {
     QWidget *found = nullptr;
     std::tuple<int, int, int> best;
     for (auto *widget : visibleWidgets()) {
-        // What a question is about stands below it.
-        if (std::ranges::none_of(visibleTextsOf(widget),
-                                 [&](const QString &one) { return one == text || one.startsWith(text + u'\n'); }))
+        // A question may have further lines, which describe its subject.
+        if (std::ranges::none_of(visibleTextsOf(widget), [&](const QString &visible) {
+                return visible == text || visible.startsWith(text + u'\n');
+            }))
             continue;
         const int rank =
             4 * isInFocusedPanel(widget) + 2 * isOnTop(widget) + bool(qobject_cast<QAbstractButton *>(widget));
@@ -94,8 +94,8 @@ QWidget *findWidgetByText(const QString &text)
     return found;
 }
 
-// False while the program waits for the hotel and lets no press through.
-bool isDelivered(QObject *taker, QEvent::Type type, const std::function<void()> &press, int patience = 0)
+// Whether the press reaches the widget. Returns false while the program blocks input because it waits for the hotel.
+bool isDelivered(QObject *target, QEvent::Type type, const std::function<void()> &press, int timeoutMs = 0)
 {
     struct Presses : QObject
     {
@@ -108,22 +108,23 @@ bool isDelivered(QObject *taker, QEvent::Type type, const std::function<void()> 
         bool arrived = false;
     } presses;
     presses.type = type;
-    taker->installEventFilter(&presses);
+    target->installEventFilter(&presses);
     press();
-    return presses.arrived || (patience > 0 && QTest::qWaitFor([&] { return presses.arrived; }, patience));
+    return presses.arrived || (timeoutMs > 0 && QTest::qWaitFor([&] { return presses.arrived; }, timeoutMs));
 }
 
-// Whether the keys before are all pressed and the program takes the next one; this one does nothing.
+// Whether all earlier keys are processed and the program accepts the next one. Sends a key without effect.
 bool acceptsKeys(QWindow *window)
 {
     return isDelivered(window, QEvent::KeyPress,
                        [&] { QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier); });
 }
 
-// Presses only what can be pressed: it isn't covered everywhere, and nothing about it is still on its way.
+// Clicks the first of the places that isn't covered. Returns false if the widget is disabled, or if earlier keys are
+// still pending.
 bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
 {
-    // Nobody chooses from a list that has only just come.
+    // Give a new drop-down list the time that a user needs to read it.
     for (const auto *part = widget.data(); part; part = part->parentWidget())
         if (part->inherits("DropDown")) {
             QTest::qWait(750);
@@ -143,22 +144,23 @@ bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
     if (place == places.end() || !widget->isEnabled())
         return false;
     auto *window = widget->window()->windowHandle();
-    // Else the click would wait behind the keys, and come once more when it is tried again.
+    // Otherwise the click would be queued behind the keys, and the next attempt would click again.
     if (window->type() != Qt::Tool && !acceptsKeys(window))
         return false;
     const auto at = widget->mapTo(widget->window(), *place);
-    auto *taker = widget->window()->childAt(at);
+    auto *target = widget->window()->childAt(at);
     const auto press = [&] { QTest::mouseClick(window, Qt::LeftButton, {}, at); };
-    return taker && isDelivered(taker, QEvent::MouseButtonPress, press, 2000); // it may wait for a screen that opens
+    // The click may have to wait until a screen has opened.
+    return target && isDelivered(target, QEvent::MouseButtonPress, press, 2000);
 }
 
-// The text left of the field that has the focus.
+// Returns the caption of the field that has the focus: its accessible name, or the text to its left.
 QString focusedFieldCaption()
 {
     const auto *field = QApplication::focusWidget();
     if (!field)
         return {};
-    // In a table of fields the captions stand above.
+    // In a table of fields, the captions are above the fields.
     for (const QWidget *named : {field, static_cast<const QWidget *>(field->parentWidget())})
         if (named && !named->accessibleName().isEmpty())
             return named->accessibleName();
@@ -166,7 +168,7 @@ QString focusedFieldCaption()
     QString caption;
     int nearest = 400;
     for (auto *widget : visibleWidgets())
-        // A remark about another field may stand nearer for a while.
+        // A temporary error message of another field may be nearer.
         if (auto *label = qobject_cast<QLabel *>(widget); label && label->property("look") != "errorTip") {
             const QRect area(label->mapToGlobal(QPoint()), label->size());
             if (area.top() <= at.y() && area.bottom() >= at.y() && area.right() <= at.x() &&
@@ -178,7 +180,6 @@ QString focusedFieldCaption()
     return caption;
 }
 
-// A wave across what a guest signs on.
 bool drawSignature()
 {
     for (auto *widget : visibleWidgets())
@@ -197,7 +198,7 @@ bool drawSignature()
     return false;
 }
 
-// Who looks before they type has read what has just opened.
+// Waits until a panel that has just opened accepts keys, as a user would who has looked at the screen.
 void waitUntilPanelReady(QWindow *window)
 {
     for (int i = 0; i < 12 && isInFocusedPanel(QApplication::focusWidget()) && !acceptsKeys(window); ++i)
@@ -210,23 +211,24 @@ bool hasPendingReplies()
     return std::any_of(replies.begin(), replies.end(), [](const auto *reply) { return reply->isRunning(); });
 }
 
-// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "waits", "field", "texts", "picture" FILE
-QJsonValue executeCommand(const QString &what, const QString &argument)
+// Commands: "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "waits", "field", "texts", "picture" FILE,
+// "guestPicture" FILE, "sign"
+QJsonValue executeCommand(const QString &command, const QString &argument)
 {
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // what was just shown finds its place
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // gives new widgets their position and size
     static bool hasLooked = false;
-    if (what == "waits")
+    if (command == "waits")
         return hasLooked && hasPendingReplies();
-    hasLooked |= what != "type" && what != "key" && what != "ready";
+    hasLooked |= command != "type" && command != "key" && command != "ready";
     auto *window = QGuiApplication::focusWindow();
-    // On a desktop the screen for guests never has the keyboard.
+    // On a real desktop, the guest's screen never has the keyboard focus.
     if (!window || window->type() == Qt::Tool)
         for (auto *widget : QApplication::topLevelWidgets())
             if (widget->isVisible() && widget->windowType() == Qt::Window) {
                 widget->activateWindow();
                 window = widget->windowHandle();
             }
-    if (what == "texts") {
+    if (command == "texts") {
         QJsonArray all;
         for (auto *widget : visibleWidgets())
             for (const auto &text : visibleTextsOf(widget))
@@ -234,24 +236,24 @@ QJsonValue executeCommand(const QString &what, const QString &argument)
                     all << text;
         return all;
     }
-    if (what == "field")
+    if (command == "field")
         return focusedFieldCaption();
-    if (what == "shows")
+    if (command == "shows")
         return findWidgetByText(argument) != nullptr;
-    if (what == "picture")
+    if (command == "picture")
         return QApplication::topLevelWidgets().isEmpty()
                    ? false
                    : window && QWidget::find(window->winId())->grab().save(argument);
-    if (what == "sign")
+    if (command == "sign")
         return drawSignature();
-    // The screen that is turned to the guest.
-    if (what == "guestPicture") {
+    // The second screen, which faces the guest.
+    if (command == "guestPicture") {
         for (auto *widget : QApplication::topLevelWidgets())
             if (widget->isVisible() && widget->windowType() == Qt::Tool)
                 return widget->grab().save(argument);
         return false;
     }
-    if (what == "click") {
+    if (command == "click") {
         auto *widget = findWidgetByText(argument);
         if (widget)
             if (auto *view = qobject_cast<QAbstractItemView *>(widget); view && !qobject_cast<QHeaderView *>(widget)) {
@@ -276,22 +278,22 @@ QJsonValue executeCommand(const QString &what, const QString &argument)
         }
         if (!widget)
             return false;
-        // A list may cover one end of a button.
+        // A drop-down list may cover one end of a button.
         const auto area = widget->rect();
         const QPoint aside(area.width() * 2 / 5, 0);
         return click(widget, {area.center(), area.center() + aside, area.center() - aside});
     }
     if (!window || window->type() == Qt::Tool)
         return false;
-    if (what == "ready")
+    if (command == "ready")
         return acceptsKeys(window);
     if (std::exchange(hasLooked, false))
         waitUntilPanelReady(window);
-    if (what == "type") {
-        for (const auto letter : argument) // dates are typed by their keys
+    if (command == "type") {
+        for (const auto letter : argument) // date fields handle digits by their key codes
             QTest::sendKeyEvent(QTest::Click, window, letter.isDigit() ? Qt::Key(letter.unicode()) : Qt::Key_unknown,
                                 letter, Qt::NoModifier);
-    } else if (what == "key") {
+    } else if (command == "key") {
         const QKeyCombination keys = QKeySequence(argument)[0];
         QTest::keyClick(window, keys.key(), keys.keyboardModifiers());
     }
@@ -308,8 +310,8 @@ public:
             auto *socket = server.nextPendingConnection();
             connect(socket, &QLocalSocket::readyRead, socket, [socket] {
                 while (socket->canReadLine()) {
-                    const auto order = QJsonDocument::fromJson(socket->readLine()).array();
-                    const auto result = executeCommand(order[0].toString(), order[1].toString());
+                    const auto command = QJsonDocument::fromJson(socket->readLine()).array();
+                    const auto result = executeCommand(command[0].toString(), command[1].toString());
                     socket->write(QJsonDocument(QJsonArray{result}).toJson(QJsonDocument::Compact) + '\n');
                 }
             });

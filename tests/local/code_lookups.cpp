@@ -35,7 +35,7 @@ class TestCodeLookups : public QObject
         insertCode<CodeTransaction>(fields);
     }
     static QString codeOf(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
-    // "C(9001:9001/9002/-)": an entry, its codes by stage, its children.
+    // Formats payment methods as "C(9001:9001/9002/-)": the entry, its codes for three stages, its children.
     static QString describe(const QList<PayWay> &ways)
     {
         QStringList entries;
@@ -176,7 +176,7 @@ private Q_SLOTS:
         QCOMPARE(describe(getChargeTree("9")), "");
     }
 
-    // What is paid in cash goes by no code that may give it back.
+    // A cash payment must not get a code that is meant for refunds.
     void cashCodeFollowsStage()
     {
         insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
@@ -191,7 +191,7 @@ private Q_SLOTS:
         for (const auto *flag : {"A", "C", "J"})
             insertCode<CodeBase>(
                 {{"parentCode", "payment_category"}, {"code", flag}, {"flag", *flag == 'C' ? "" : flag}});
-        addPaymentCode("9001", "2000", {{"catBal", "F"}}); // cash, in house only
+        addPaymentCode("9001", "2000", {{"catBal", "F"}}); // cash that is only accepted in house
         addPaymentCode("9010", "0400", {{"catBal", "F"}});
         addPaymentCode("9050", "0050", {{"extraCategroy1", "9010"}, {"catDept", "T"}});
         addPaymentCode("9051", "0050", {{"extraCategroy1", "9001"}});
@@ -199,7 +199,7 @@ private Q_SLOTS:
         addPaymentCode("9070", "0000", {{"catPosting", "TA"}});
         addPaymentCode("9080", "", {{"catPosting", "RCV"}, {"catBal", "T"}});
 
-        // every stage can be posted, and a pre-authorisation is completed by its bank-card code
+        // Every stage has a code. A pre-authorisation is completed with the code of its bank card.
         const QString cash = "A:9001/9001/9001 ", card = "9010:9010/9010/9010", auth = " 9050:9050/9010/-";
         QCOMPARE(describe(getPayWay2()), cash + "C(9001:9001/9001/9001 " + card + auth + " 9051:9051/9051/-)");
         QCOMPARE(describe(getPayWay2({.normal = false})), "C(" + auth.trimmed() + ')');
@@ -211,7 +211,7 @@ private Q_SLOTS:
         QCOMPARE(describe(getPayWayByOneLevel("905")), QString("9050:9050/9050/9050 9051:9051/9051/9051"));
         QVERIFY(!describe(getPayWayByOneLevel()).contains("9070"));
 
-        // a typed text keeps the caller's filter, also when nothing matches
+        // A search keeps the caller's filter, also if nothing matches.
         const PaymentFilter balance{.preAuth = false, .members = true, .beforeCheckoutOnly = true};
         QCOMPARE(describe(getPayWay3("1", balance)), "9001:9001/9001/9001 " + card);
         QCOMPARE(describe(getPayWay3("none", balance)), describe(getPayWay2(balance)));
@@ -225,7 +225,8 @@ private Q_SLOTS:
         addOption("interface", "use_fypos", "T");
         QVERIFY(describe(getPayWay2({.terminal = true})).contains("9066"));
 
-        // codes reserved to others: whole user codes count, and typing the code doesn't help
+        // Codes can be reserved for certain users. User codes must match as a whole, and typing the payment code
+        // doesn't bypass this.
         addOption("account", "payTaCodeControl", "{9010:JOANNE/BOB},{9051:BOB_ANN},{9050},9001:BOB,{9001:BOB:ANN}");
         QVERIFY(!describe(getPayWay2()).contains("9010:"));
         QVERIFY(!describe(getPayWay3("9010")).contains("9010:"));
@@ -233,7 +234,7 @@ private Q_SLOTS:
         QVERIFY(describe(getPayWay2()).contains("9051:"));
         QVERIFY(describe(getPayWay2()).contains("(9001:"));
 
-        // cash is still found by its category, where a code has that letter, too
+        // Cash is found by its category letter, although a code contains the same letter.
         addPaymentCode("90A1", "");
         QCOMPARE(describe(findPayWays("a")), cash + "90A1:90A1/90A1/90A1");
         QCOMPARE(describe(findPayWays({})), describe(getPayWay2()));

@@ -137,7 +137,7 @@ private Q_SLOTS:
             database.execute("DELETE FROM Price");
             for (price.id = 2; price.id < 5000; price.id = price.id.toDouble() + 1)
                 database.save(price);
-            for (const auto *part : {"", "-wal"}) // what is on the disk at this moment
+            for (const auto *part : {"", "-wal"}) // copies the files as a crash would leave them
                 QVERIFY(QFile::copy(path + part, left + part));
         });
         QCOMPARE(database.value("SELECT count(*) FROM Price"), 4998);
@@ -162,7 +162,7 @@ private Q_SLOTS:
         reportedErrors.clear();
     }
 
-    // Two programs that start at once find the same table missing.
+    // Two processes that start at the same time both try to create the missing table.
     void tableCreationIsSafeAcrossProcesses()
     {
         QStringList errors(4);
@@ -198,7 +198,7 @@ private Q_SLOTS:
 
     void unwritableDiskFallsBackToMemory()
     {
-        setStorageFolder("/proc/mivo"); // where nobody can make a folder
+        setStorageFolder("/proc/mivo"); // no folder can be created there
         QVERIFY(useMemoryIfDiskUnwritable());
         Price price{{}, 1};
         QCOMPARE(Database::of("Price.db").save(price), 1);

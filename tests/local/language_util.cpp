@@ -36,11 +36,11 @@ private Q_SLOTS:
                                           {{"remark", "Note"}, {"okLabel", "Go"}, {"sta_ary", "none"}, {"save", ""}}));
         QCOMPARE(Language::text("remark"), "Note");
         QCOMPARE(Language::text("save"), save);
-        QCOMPARE(Language::text("okLabel"), "OK");     // no file changes the buttons of dialogs
-        QCOMPARE(Language::list("sta_ary").size(), 5); // nor puts a text where a list is needed
+        QCOMPARE(Language::text("okLabel"), "OK");     // a downloaded file can't change dialog buttons
+        QCOMPARE(Language::list("sta_ary").size(), 5); // and can't replace a list by a text
         QVERIFY(!LanguageUtil::saveLocale("ja_JP", "remark", "x"));
 
-        // A damaged file counts as missing.
+        // A damaged file is ignored.
         QFile file(folder.filePath("assets/mivo/en_US.xml"));
         QVERIFY(file.open(QFile::WriteOnly));
         file.write("<Strings><remark>Half");
@@ -71,7 +71,7 @@ private Q_SLOTS:
         QCOMPARE(LocaleUtil::getString("房号:"), "Room");
         QCOMPARE(LocaleUtil::getString("房号:", "list"), "Rooms");
         QCOMPARE(LocaleUtil::getString("{0} 楼", {}, {"3"}), "3 楼");
-        Language::setLocale("ko_KR"); // a column that the table lacks
+        Language::setLocale("ko_KR"); // the table has no column for Korean
         QCOMPARE(LocaleUtil::getString("房号:"), "房号:");
     }
 

@@ -43,8 +43,8 @@ private Q_SLOTS:
             Database::of<RegisterHotel>().insert(
                 RecordType::of<RegisterHotel>(),
                 std::make_unique<RegisterHotel>(RegisterHotel{{}, 1, code, code}).get());
-        QCOMPARE(currentHotelCode(), QString("H2")); // the choice was lost
-        setItem(HOTEL_OR_GROUP_CODE, "");            // the chosen one was deleted
+        QCOMPARE(currentHotelCode(), QString("H2")); // the stored choice was lost
+        setItem(HOTEL_OR_GROUP_CODE, "");            // the chosen hotel was deleted
         QCOMPARE(currentHotelCode(), QString());
         LoginManager::getInstance().loadInfos("-i=H1 -u=lin -p=");
         QCOMPARE(currentHotelCode(), QString("H1"));
@@ -53,7 +53,7 @@ private Q_SLOTS:
         QCOMPARE(currentHotelCode(), QString("H2"));
     }
 
-    // Everybody on the machine reads the list of processes.
+    // Every user of the machine can read the process list.
     void passwordIsNotInProcessArguments()
     {
         char program[] = "mivo", alone[] = "-p=secret", together[] = "-i=H1 -p=secret -c=1";

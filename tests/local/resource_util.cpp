@@ -13,7 +13,7 @@ class TestResourceUtil : public QObject
 
     QTemporaryDir folder;
     FakeHttpServer server;
-    QHash<QByteArray, QByteArray> files; // by address
+    QHash<QByteArray, QByteArray> files; // by request path
 
     static QByteArray entry(const QByteArray &name, const QByteArray &version, const QByteArray &url,
                             const QByteArray &folder = {})
@@ -68,9 +68,10 @@ private Q_SLOTS:
         QVERIFY(QFile::exists(folder.filePath("assets/mivo/pictures/logo.png")));
         QVERIFY(!QFile::exists(folder.filePath("evil")) && !QFile::exists(folder.filePath("assets/evil")));
         QCOMPARE(content("own.txt"), "ours");
-        QVERIFY(content("en_US.xml").contains("<Strings>")); // the program's own stands in
+        QVERIFY(content("en_US.xml").contains("<Strings>")); // falls back to the built-in texts
 
-        // The same version offers nothing; another one fetches what changed, is always fresh, or was missed.
+        // The same version needs no update. A new version fetches files that changed, that failed before, or whose
+        // version is "auto".
         QCOMPARE(ResourceUtil::getInstance().force, true);
         ResourceUtil::getInstance().check();
         QSignalSpy checked(&ResourceUtil::getInstance(), &UpdateStep::checkResult);
@@ -81,15 +82,16 @@ private Q_SLOTS:
         QCOMPARE(sync("2", entry("logo.png", "1", "logo.png", "pictures") + own + lost),
                  QStringList({"own.txt 66", "en_US.xml 100"}));
         QCOMPARE(content("en_US.xml"), "<Strings/>");
-        QCOMPARE(content("own.txt"), "ours"); // the older one stays
+        QCOMPARE(content("own.txt"), "ours"); // the previous copy is kept
 
-        // What the server has dropped is dropped here, but for the texts, which may hold the hotel's own.
+        // Files that the server no longer lists are deleted, except for the texts, which may contain the hotel's own
+        // wording.
         sync("3", entry("logo.png", "1", "logo.png", "pictures"));
         QCOMPARE(content("own.txt"), "");
         QCOMPARE(content("en_US.xml"), "<Strings/>");
         QCOMPARE(content("logo.png"), "one");
 
-        // Another hotel doesn't show this one's picture, even where both count alike.
+        // Another hotel must not show this hotel's logo, even if both files have the same version.
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H2");
         QCOMPARE(content("logo.png"), "");
         QVERIFY(content("en_US.xml").contains("<Strings>"));

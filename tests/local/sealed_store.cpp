@@ -15,7 +15,7 @@ class SealedStoreTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    // A payment that isn't known any more would be taken twice.
+    // A payment whose entry is lost could be taken twice.
     void fullDiskLosesNoEntries()
     {
         QTemporaryDir folder;
@@ -24,7 +24,7 @@ private Q_SLOTS:
         QStringList errors;
         setUncaughtErrorHandler([&](const QString &error) { errors << error; });
 
-        // The key was cut off when it was first written.
+        // The key file was truncated when it was first written.
         QFile key(folder.filePath("sealed.key"));
         QVERIFY(key.open(QFile::WriteOnly) && key.write("cut") == 3);
         key.close();
@@ -33,13 +33,13 @@ private Q_SLOTS:
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"second"});
         QCOMPARE(errors, QStringList());
 
-        // What is replaced may go by itself meanwhile.
+        // The old entry may expire before the new value can be written.
         SealedStore::save("ann", "2", "answered", QDateTime::currentDateTime().addDays(-1));
-        Database::of("Kept.db").execute("PRAGMA max_page_count = 1"); // as many as there are
+        Database::of("Kept.db").execute("PRAGMA max_page_count = 1"); // the database can't grow
         const QString large(100'000, 'x');
         for (const auto *key : {"1", "2"})
             SealedStore::save("ann", key, large);
-        QVERIFY2(errors.size() == 1, "it is said once");
+        QVERIFY2(errors.size() == 1, "the full disk is reported once");
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList({large, large}));
         QCOMPARE(SealedStore::load("ann", "1"), large);
         QCOMPARE(SealedStore::versions("ann").size(), 2);
@@ -48,19 +48,19 @@ private Q_SLOTS:
         const auto versions = SealedStore::versions("ann");
         Database::of("Kept.db").execute("PRAGMA max_page_count = 100000");
         QTRY_COMPARE(Database::of("Kept.db").value("SELECT group_concat(key) FROM KeptWork"), "2");
-        QVERIFY2(SealedStore::versions("ann") == versions, "it is the same piece of work");
+        QVERIFY2(SealedStore::versions("ann") == versions, "writing the entry later must not change its version");
         SealedStore::save("ann", "2", "third");
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"third"});
     }
 
-    // Not even the key has room.
+    // There isn't even space for the key.
     void initiallyFullDiskIsRetried()
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
         setUncaughtErrorHandler([](const QString &) {});
         SealedStore::retryInterval = std::chrono::milliseconds(20);
-        SealedStore::loadAll("ann"); // makes the file
+        SealedStore::loadAll("ann"); // creates the database
         signal(SIGXFSZ, SIG_IGN);
         rlimit size;
         getrlimit(RLIMIT_FSIZE, &size);
@@ -74,7 +74,7 @@ private Q_SLOTS:
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList({"3", "2", "1"}));
     }
 
-    // A workstation isn't closed for weeks.
+    // A workstation can stay on for weeks.
     void expiredEntriesAreRemoved()
     {
         QTemporaryDir folder;
@@ -103,11 +103,11 @@ private Q_SLOTS:
         QVERIFY(SealedStore::isClaimed("ann", "1") && !SealedStore::claim("ann", "1"));
         other.terminate();
         QVERIFY(SealedStore::claim("ann", "1"));
-        Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // something else runs under that number
+        Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // reused process id
         QVERIFY(!SealedStore::isClaimed("ann", "1"));
     }
 
-    // The file stays where it is, and the user hears of it once.
+    // The entries must be kept.
     void unreadableFileIsReportedOnce()
     {
         QTemporaryDir folder;

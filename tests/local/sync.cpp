@@ -20,7 +20,7 @@ class TestSync : public QObject
 
     QTemporaryDir folder;
     FakeHttpServer server;
-    QVariantMap tables;         // what the server answers
+    QVariantMap tables;         // the server's reply
     QVariantList lastArguments; // the arguments of the last call
 
     static QVariant code(double id, const QString &code, double hotel = 1)
@@ -50,7 +50,7 @@ class TestSync : public QObject
             codes.append(row.code);
         return codes.join(',');
     }
-    // "success", or the failure's message.
+    // Returns "success" or the error message.
     static QString runSync()
     {
         SyncDBUtil sync;
@@ -108,7 +108,7 @@ private Q_SLOTS:
         QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
     }
 
-    // The training hotel has code tables of its own, whatever their times.
+    // The training hotel has its own code tables, so timestamps can't tell whether they are up to date.
     void switchingToTrainingHotelFetchesEverything()
     {
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X")}},
@@ -147,17 +147,17 @@ private Q_SLOTS:
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("false"));
     }
 
-    // The first run follows the opening of a shift, which is no reason to check anything.
+    // After a change, the user is asked to check that change. Opening a shift isn't such a change.
     void failedSyncAfterLoginOffersRetry()
     {
         static constexpr Remote<void()> openShift{"codeCacheFacadeService", "openShift"};
         const auto answer = server.answer;
-        QString told;
+        QString result;
         openShift({this, [&] {
                        server.answer = [](auto &&...) { return FakeHttpServer::response("", "500 Broken"); };
-                       told = runSync();
+                       result = runSync();
                    }});
-        QTRY_COMPARE(told, connectionFaultText(u"Channel.Call.Failed"_qs));
+        QTRY_COMPARE(result, connectionFaultText(u"Channel.Call.Failed"_qs));
         server.answer = answer;
     }
 
@@ -169,7 +169,7 @@ private Q_SLOTS:
         QVERIFY(!sync.asyncCode({}, name, time(3)));
         QVERIFY(!sync.asyncCode({}, "com.ostrel.entity.Nobody", time(9)));
         QVERIFY(!sync.asyncCode({1, 2}, name, time(9)));
-        Database::getInstance().execute("UPDATE CodeCache SET modifyDatetime = NULL"); // it never changed before
+        Database::getInstance().execute("UPDATE CodeCache SET modifyDatetime = NULL"); // never changed before
         QVERIFY(sync.asyncCode({}, name, time(3)));
         QTRY_COMPARE(codes(), QString("N"));
         tables = {{name, QVariantList{code(8, "O")}}};
@@ -178,7 +178,7 @@ private Q_SLOTS:
         QVERIFY(!sync.asyncCode({}, name, time(4)));
     }
 
-    // What was asked for earlier and comes later doesn't bring the former price back.
+    // A late reply would restore an old price.
     void outdatedReplyIsIgnored()
     {
         const QString name = "com.ostrel.entity.CodeBase";
@@ -208,11 +208,11 @@ private Q_SLOTS:
         QCOMPARE(codes(), QString("Z"));
     }
 
-    // Another program on this workstation may work for any of them.
+    // Another process on this workstation may be logged in to another hotel.
     void tablesAreSeparatePerHotel()
     {
         SyncDBUtil::selectHotel("LAKE");
-        QCOMPARE(codes(), QString("Z")); // as they were
+        QCOMPARE(codes(), QString("Z")); // unchanged by selecting the hotel
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "S")}},
                   {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 1)}};
         for (const auto &[hotel, isTraining] : {std::pair("SEA:2/../..", false), {"LAKE", true}}) {

@@ -5,7 +5,6 @@
 
 #include <QTemporaryDir>
 
-// What stands on the papers that guests and their companies get.
 class BillsTest : public QObject
 {
     Q_OBJECT
@@ -27,7 +26,7 @@ class BillsTest : public QObject
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
-    // Reserved until tomorrow, its only room left this morning.
+    // The group is reserved until tomorrow, but its only room checked out this morning.
     void groupBillCoversItsRooms()
     {
         const double group = 10108, room = 10032;
@@ -40,7 +39,7 @@ private Q_SLOTS:
         QCOMPARE(departure(), QDate::currentDate().toString(Qt::ISODate));
         QVERIFY(billTexts(group, "207").contains("迷你吧 Minibar"));
         hotel->store.run("update account set close_flag = 'C' where accnt = ? and ta_code = '2020'", {room});
-        QVERIFY2(!billTexts(group, "207").contains("迷你吧 Minibar"), "it was reversed");
+        QVERIFY2(!billTexts(group, "207").contains("迷你吧 Minibar"), "a reversed charge must not appear on the bill");
         hotel->store.run("update master_base set sta = 'I' where id = ?", {room});
         QVERIFY(departure() > QDate::currentDate().toString(Qt::ISODate));
     }

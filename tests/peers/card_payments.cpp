@@ -19,7 +19,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// From the card terminal to the folio, whatever breaks off on the way.
 class CardPaymentsTest : public QObject
 {
     Q_OBJECT
@@ -41,13 +40,12 @@ class CardPaymentsTest : public QObject
         line.genDate = QDateTime::currentDateTime();
         return line;
     }
-    // What is looked after in the background takes its turns at the terminal.
+    // Background tasks also use the terminal, so it may be busy for a moment.
     static bool isTerminalBusy(const QString &text)
     {
         return text == Language::text("card_terminal_busy") ||
                text.endsWith(Language::text("taking_open").section("{0}", 1));
     }
-    // Whether the payment is in the books at once.
     bool payByCard(const CardPayment &payment, const CardPaymentEntry &entry = {})
     {
         std::optional<bool> taken;
@@ -58,26 +56,25 @@ class CardPaymentsTest : public QObject
                                                taken = true;
                                            }},
                                           {this,
-                                           [&](const CardPaymentError &why) {
-                                               errorText = why.text;
+                                           [&](const CardPaymentError &error) {
+                                               errorText = error.text;
                                                taken = false;
                                            }},
                                           entry);
         if (!QTest::qWaitFor([&] { return taken.has_value(); }, 20000))
-            qFatal("no answer");
+            qFatal("no reply");
         return !*taken && isTerminalBusy(errorText) ? payByCard(payment, entry) : *taken;
     }
-    // Why nothing else can be paid for the account, or nothing.
+    // Returns the reason why the account can't be paid now, or an empty error.
     CardPaymentError openPaymentError(Num account)
     {
         std::optional<CardPaymentError> answer;
         CardPayments::instance()->ensureNonePending({account}, {this, [&] { answer = CardPaymentError(); }},
-                                                    {this, [&](const CardPaymentError &why) { answer = why; }});
+                                                    {this, [&](const CardPaymentError &error) { answer = error; }});
         if (!QTest::qWaitFor([&] { return answer.has_value(); }, 20000))
-            qFatal("no answer");
+            qFatal("no reply");
         return isTerminalBusy(answer->text) ? openPaymentError(account) : *answer;
     }
-    // Each answer of the hotel takes so long from now on.
     void delayReplies(int milliseconds)
     {
         bool done = false;
@@ -91,11 +88,11 @@ class CardPaymentsTest : public QObject
     {
         return hotel->store.cell("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
     }
-    // Somebody has changed a held amount since it was listed.
-    void changeHeldAmount(const QString &which)
+    // Simulates that a colleague has changed a held amount since it was listed.
+    void changeHeldAmount(const QString &condition)
     {
         hotel->store.run("update accredit set modify_datetime = datetime(modify_datetime, '+9 seconds') where " +
-                         which);
+                         condition);
     }
     bool findsSimilarPayment(Money amount) const
     {
@@ -128,7 +125,7 @@ private Q_SLOTS:
     {
         QVERIFY2(payByCard(388.5), qPrintable(errorText));
         QCOMPARE(paidAmount(), 388.5);
-        QVERIFY(!payByCard(100.13)); // the card has no money
+        QVERIFY(!payByCard(100.13)); // amounts ending in .13 are rejected for lack of money
         devices->setSimulatedState("301", "fail");
         QVERIFY(!payByCard(10));
         QCOMPARE(errorText, "设备故障");
@@ -136,7 +133,7 @@ private Q_SLOTS:
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
     }
 
-    // The card was charged when the line broke. Nothing else is charged until that is known, and it is posted once.
+    // The card was charged before the connection was lost.
     void lostConnectionPostsPaymentOnce()
     {
         devices->setSimulatedState("301", "lose");
@@ -150,17 +147,17 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 200.);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(chargeCount(), 1);
-        // Whoever hasn't heard of it and begins the same is asked once.
+        // The next attempt to charge the same amount is reported as a possible duplicate, but only once.
         QVERIFY(!findsSimilarPayment(100) && findsSimilarPayment(200) && !findsSimilarPayment(200));
     }
 
-    // Whoever comes after the one who took it hears once that it is open, and when that is over.
+    // The next user gets a single notice about the pending payment, and another when it is completed.
     void nextUserSeesPendingPayment()
     {
         QSignalSpy unclear(CardPayments::instance(), &CardPayments::outcomeUnknown),
             ended(CardPayments::instance(), &CardPayments::finished);
         devices->setSimulatedState("301", "lose");
-        const auto begins = [&] { // the terminal may still be asked for the last one
+        const auto begins = [&] { // the terminal may still be busy with the query for the last payment
             CardPayments::instance()->execute(CardPayment::of(line(25)), {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
@@ -173,7 +170,7 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 25.);
     }
 
-    // Only the terminal's own word that there was no such payment frees the way for another one.
+    // Another payment is possible only after the terminal has confirmed that the first one doesn't exist.
     void unclearTerminalReplyKeepsPaymentPending_data()
     {
         QTest::addColumn<QString>("trouble");
@@ -187,7 +184,7 @@ private Q_SLOTS:
         QFETCH(QString, trouble);
         devices->setSimulatedState("301", trouble);
         QVERIFY(!payByCard(200));
-        QVERIFY(!openPaymentError(guest).unresolvedPayment.isEmpty()); // nor in cash
+        QVERIFY(!openPaymentError(guest).unresolvedPayment.isEmpty()); // a cash payment isn't possible either
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
         const auto mayTake = [this] { return CardPayments::instance()->hasPendingPayment(guest, 200); };
         QVERIFY(mayTake() && !CardPayments::instance()->hasPendingPayment(guest, 100));
@@ -198,7 +195,7 @@ private Q_SLOTS:
         QCOMPARE(chargeCount(), 1);
         QCOMPARE(openPaymentError(guest).text, QString());
     }
-    // The terminal knows of no payment either while the guest still types the secret number.
+    // While the guest is typing the PIN, the terminal doesn't know the payment yet, so its reply isn't final.
     void unconfirmedPinKeepsPaymentPending()
     {
         devices->setSimulatedState("301", "pin");
@@ -211,17 +208,18 @@ private Q_SLOTS:
     }
     void unchargedPaymentCanBeRepeated()
     {
-        devices->setSimulatedState("301", "close"); // before it hears of it
+        devices->setSimulatedState("301", "close"); // the terminal closes the connection before the request arrives
         QVERIFY(!payByCard(50));
         devices->setSimulatedState("301", "works");
-        const auto patience = std::exchange(IPosMisService::operationTimeout, {}); // the guest has gone
+        // Expires the operation, as if the guest had left.
+        const auto defaultTimeout = std::exchange(IPosMisService::operationTimeout, {});
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
-        IPosMisService::operationTimeout = patience;
+        IPosMisService::operationTimeout = defaultTimeout;
         QVERIFY2(payByCard(50), qPrintable(errorText));
         QCOMPARE(paidAmount(), 50.);
     }
 
-    // As the slips say that lie beside it.
+    // If the terminal stays unreachable, the user decides by the printed slips whether the card was charged.
     void userResolvesPaymentOfDeadTerminal()
     {
         for (const bool wasCharged : {false, true}) {
@@ -229,7 +227,7 @@ private Q_SLOTS:
             QVERIFY(!payByCard(60));
             const auto open = openPaymentError(guest).unresolvedPayment;
             QVERIFY(!open.isEmpty());
-            // Nobody else pays with it.
+            // The pending payment can't be used for another account.
             CardPaymentEntry entry{CardPaymentEntry::QueryStatus, {}};
             entry.st.creditNo = open;
             auto other = line(60);
@@ -239,11 +237,12 @@ private Q_SLOTS:
             QVERIFY(!CardPayments::instance()->resolveUnknownPayment(open, false));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
             QCOMPARE(paidAmount(), wasCharged ? 60. : 0.);
-            QVERIFY2(!findsSimilarPayment(-60) && !findsSimilarPayment(60), "who gives it back knows of it");
+            QVERIFY2(!findsSimilarPayment(-60) && !findsSimilarPayment(60),
+                     "a resolved payment must not be reported as a duplicate");
         }
     }
 
-    // Who left meanwhile is told of, and holds up nobody else.
+    // The guest of the failed payment has left meanwhile.
     void failedPaymentDoesNotBlockOthers()
     {
         const auto other =
@@ -252,20 +251,20 @@ private Q_SLOTS:
         QVERIFY(!payByCard(30));
         hotel->store.run("update master_base set sta = 'O' where id = ?", {guest.toDouble()});
         QSignalSpy refused(CardPayments::instance(), &CardPayments::postingRejected);
-        const auto gone = std::exchange(guest, other);
-        simulateFailure(*hotel, "saveAccount"); // whichever of them meets it
+        const auto departedGuest = std::exchange(guest, other);
+        simulateFailure(*hotel, "saveAccount"); // fails the first posting, which may be the retry or the new one
         payByCard(40);
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 40., 20000);
         QTRY_COMPARE(refused.size(), 1);
-        hotel->store.run("update master_base set sta = 'I' where id = ?", {gone.toDouble()});
+        hotel->store.run("update master_base set sta = 'I' where id = ?", {departedGuest.toDouble()});
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(chargeCount(), 2);
     }
 
-    // The guest's phone may have paid it.
+    // The guest may have paid by phone already, so the card isn't charged yet.
     void pendingPhonePaymentBlocksCardPayment()
     {
-        hotel->lateCallDelay = std::chrono::seconds(15); // a busy machine has tried again by then
+        hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
         simulateFailure(*hotel, "saveAccount", "late");
         auto earlier = line(90);
         earlier.taCode = "9000";
@@ -279,10 +278,10 @@ private Q_SLOTS:
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 90., 20000);
         QVERIFY(!payByCard(90));
         QCOMPARE(chargeCount(), 0);
-        QVERIFY2(payByCard(10), qPrintable(errorText)); // now that the user knows
+        QVERIFY2(payByCard(10), qPrintable(errorText)); // the user has seen the warning and continues
     }
 
-    // Whoever works for another hotel by then has other guests under the same numbers.
+    // Another hotel has different guests with the same ids.
     void lateReplyStaysWithItsHotel()
     {
         auto workFor = [login = UserManager::instance(), token = UserManager::getToken()](int number) mutable {
@@ -303,9 +302,9 @@ private Q_SLOTS:
         QTRY_COMPARE(paidAmount(), 35.);
         QCOMPARE(chargeCount(), 1);
 
-        // The next one logs in while the card is still being charged.
+        // The next user logs in while the card is still being charged.
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
-        const auto begins = [&] { // the terminal may still be asked for the last one
+        const auto begins = [&] { // the terminal may still be busy with the query for the last payment
             CardPayments::instance()->execute(CardPayment::of(line(20)), {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
@@ -315,7 +314,7 @@ private Q_SLOTS:
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 55., 20000);
         QCOMPARE(chargeCount(), 2);
 
-        // The same while the hotel is hearing of what the card held.
+        // The next user also logs in while a pre-authorisation is being reported to the hotel.
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         Accredit amount;
         amount.accnt = guest;
@@ -349,10 +348,10 @@ private Q_SLOTS:
         QCOMPARE(chargeCount(), 1);
         CardPayments::instance()->acknowledge(settled[0][0].value<CardPayment>());
         QVERIFY(!findsSimilarPayment(70));
-        // Whoever settles that line by then finds it.
+        // A later settlement that contains this line finds the payment.
         QCOMPARE(Deposits::acceptUnreportedPayments({7}, hotel->store.find<Account>("pay = 70")).size(), 1);
 
-        // What is found there gets its voucher's number, too, and isn't told of any more.
+        // A payment that is found this way also gets its voucher number, and isn't reported again.
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt");
         QVERIFY(!payByCard(71));
@@ -362,7 +361,7 @@ private Q_SLOTS:
         QVERIFY(PendingRequest::find("payment " + guest.toString())->isDone);
     }
 
-    // Held at check-in, paid from there at the end, and both belong to the settlement.
+    // The amount is held at the check-in and captured at the check-out.
     void preauthorisationIsCaptured()
     {
         Accredit amount;
@@ -384,18 +383,18 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 300.);
 
         simulateFailure(*hotel, "updateAccreditCloseId");
-        CardPayments::instance()->linkToSettlement({guest}, 76, {Num(99999)}); // of another line
+        CardPayments::instance()->linkToSettlement({guest}, 76, {Num(99999)}); // this id is a line of another payment
         CardPayments::instance()->linkToSettlement({guest}, 77);
         QTRY_COMPARE(cell("select close_id from accredit where auth_no <> ''"), "77");
         const auto slip = "select count(*) from card_slip where close_id = 77 and sign = '" + last.st->signId + '\'';
         QTRY_COMPARE(cell(qPrintable(slip)), "1");
     }
 
-    // Nobody can end the waiting for the hotel's answer, and it may be lost.
+    // The user can't cancel the wait for a reply, so a lost one must be noticed quickly.
     void lostReplyIsVerifiedQuickly()
     {
-        const auto usual = std::exchange(connectionCheckDelay, std::chrono::milliseconds(200));
-        const auto restore = qScopeGuard([=] { connectionCheckDelay = usual; });
+        const auto defaultDelay = std::exchange(connectionCheckDelay, std::chrono::milliseconds(200));
+        const auto restore = qScopeGuard([=] { connectionCheckDelay = defaultDelay; });
         simulateFailure(*hotel, "saveAccredit", "stall");
         Accredit amount;
         amount.accnt = guest;
@@ -408,7 +407,7 @@ private Q_SLOTS:
         simulateFailure(*hotel, "updateAccredit", "stall");
         QVERIFY(!payByCard(CardPayment::releaseHold(hotel->store.find<Accredit>("amount = 90").value(0))));
         changeHeldAmount("amount = 90");
-        QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0); // the next one can be paid
+        QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0); // no pending payment blocks the next one
     }
 
     void preauthorisationIsReleased()
@@ -429,7 +428,7 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 0.);
     }
 
-    // The payment is posted with what was sold, or by itself where the program ended before.
+    // A card payment is posted with its sale, or on its own if the program ended before.
     void salePostsItsCardPayments()
     {
         auto payment = CardPayment::of(line(20));
@@ -445,7 +444,8 @@ private Q_SLOTS:
         CardPayments::instance()->discardPayments({first});
     }
 
-    // The line broke: what the terminal did pays for what is being sold, or stands alone when nobody sells it any more.
+    // After a lost connection, the payment is used for the current sale. If the sale was abandoned, the payment is
+    // posted on its own.
     void latePaymentBelongsToItsSale()
     {
         QList<CardPayment> late;
@@ -477,23 +477,22 @@ private Q_SLOTS:
                  qPrintable(devices->receivedCommands.value(0)));
         QCOMPARE(paidAmount(), 90.);
 
-        // 70 and 20 are left: what no payment covers goes back in parts.
+        // 70 and 20 can be refunded. An amount above a single payment is refunded in parts.
         for (const auto &[asked, back, left] :
              {std::tuple(60., "60.00", 30.), {30., "20.00", 10.}, {10., "10.00", 0.}}) {
             const auto lines = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});
             const auto &from = folio.value(back == QString("20.00"));
             devices->receivedCommands.clear();
             QVERIFY2(payByCard(CardPayment::refund(line(-asked), lines)), qPrintable(errorText));
-            const auto order = devices->receivedCommands.value(0);
-            QVERIFY2(order.contains(QString("|%1|6222").arg(back)) &&
-                         order.contains('|' + from.taRemark.section(';', 2, 2) + '|'),
-                     qPrintable(order));
+            const auto command = devices->receivedCommands.value(0);
+            QVERIFY2(command.contains(QString("|%1|6222").arg(back)) &&
+                         command.contains('|' + from.taRemark.section(';', 2, 2) + '|'),
+                     qPrintable(command));
             QCOMPARE(paidAmount(), left);
         }
     }
 
-    // Two cards have paid: it goes back to the one whose payment was chosen, also where that was held under another
-    // code, and what went back already counts for its own card.
+    // Two cards have paid. Earlier refunds count only for their own card.
     void refundGoesToPayingCard()
     {
         Accredit typed;
@@ -513,7 +512,7 @@ private Q_SLOTS:
         const auto held = folio().value(2);
         QCOMPARE(held.taCode, "9110");
         QVERIFY(CardPayment::isTerminalPayment(held));
-        auto sold = held; // names its payment, and may be reversed
+        auto sold = held; // a payment in a sale also has its number, and can be reversed
         sold.arrangeCode = "20";
         QVERIFY(!CardPayment::isTerminalPayment(sold));
         for (const auto &[chosen, asked, back] : {std::tuple(0, 60., "60.00|6222000011111111"),
@@ -527,7 +526,7 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 220.);
     }
 
-    // What it took isn't known, so nothing else is charged before somebody has looked at its slip.
+    // If the charged amount is unknown, no other payment is possible until the user has checked the slip.
     void unreadableAmountBlocksFurtherPayments()
     {
         for (const auto &[says, asked] : {std::pair("says,", 1250.), {"says,1,251.00", 1251.}}) {
@@ -542,7 +541,6 @@ private Q_SLOTS:
         QCOMPARE(chargeCount(), 2);
     }
 
-    // A refund or a pre-authorisation whose answer was lost is told as what it is, and so is its end.
     void pendingOperationNamesItsKind()
     {
         Accredit amount;
@@ -565,7 +563,7 @@ private Q_SLOTS:
         }
     }
 
-    // A payment is given back once, also when the hotel hears of it late.
+    // The hotel records the refund late.
     void paymentIsRefundedOnce()
     {
         simulateFailure(*hotel, "updateCancelAccount");
@@ -576,10 +574,11 @@ private Q_SLOTS:
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(devices->receivedCommands.filter("consumeCancel").size(), 1);
         QCOMPARE(cell("select group_concat(id) from card_undone"), "5");
-        QTRY_COMPARE(cell("select count(sign) from card_slip where close_id = 78"), "1"); // what was signed for that
+        QTRY_COMPARE(cell("select count(sign) from card_slip where close_id = 78"),
+                     "1"); // the signed slip of the refund
     }
 
-    // What is looked after later leaves alone what somebody is at, here or in another program.
+    // The background retry skips a payment that another process or the user is handling.
     void paymentIsPostedByOneProcess()
     {
         QSignalSpy settled(CardPayments::instance(), &CardPayments::resolved);
@@ -603,13 +602,13 @@ private Q_SLOTS:
         QTRY_COMPARE(paidAmount(), 45.);
     }
 
-    // Nor does it take the answer to what somebody posts on the same account.
+    // The background retry doesn't take the reply to another posting on the same account.
     void backgroundRetrySkipsActivePayment()
     {
-        const auto usual = std::exchange(CardPayments::retryInterval, std::chrono::hours(1));
+        const auto defaultInterval = std::exchange(CardPayments::retryInterval, std::chrono::hours(1));
         simulateFailure(*hotel, "saveAccount");
         QVERIFY(!payByCard(30));
-        CardPayments::retryInterval = usual;
+        CardPayments::retryInterval = defaultInterval;
         QSignalSpy refused(CardPayments::instance(), &CardPayments::postingRejected);
         simulateFailure(*hotel, "saveAccount", "slow");
         auto charge = line(0);
@@ -624,8 +623,8 @@ private Q_SLOTS:
         QCOMPARE(refused.size(), 0);
     }
 
-    // Whoever sold something has left, and the next one doesn't know of it.
-    // The program ended before it heard that the hotel has the sale, or before it was sent.
+    // The user who sold the articles has logged out. The program ended either before the hotel's confirmation arrived
+    // or before the sale was sent.
     void abandonedSalePostsItsPayment()
     {
         auto payment = CardPayment::of(line(20));
@@ -650,7 +649,7 @@ private Q_SLOTS:
         QCOMPARE(cell("select sum(pay) from account"), "40");
     }
 
-    // The terminal did its work without the program: by its number it is posted once.
+    // A payment that was made at the terminal without the program is posted once, by its reference number.
     void paymentIsFoundByTerminalNumber()
     {
         QVERIFY(payByCard(40));
@@ -664,16 +663,16 @@ private Q_SLOTS:
         };
         QVERIFY2(payByCard(later(40), entry), qPrintable(errorText));
         QCOMPARE(paidAmount(), 40.);
-        QVERIFY2(!payByCard(later(40), entry), "it has paid already");
+        QVERIFY2(!payByCard(later(40), entry), "the payment is already posted");
         auto other = line(40);
         other.accnt = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
-        QVERIFY2(!payByCard(CardPayment::of(other), entry), "another guest has paid with it");
+        QVERIFY2(!payByCard(CardPayment::of(other), entry), "the payment belongs to another guest");
         auto sale = CardPayment::of(line(40));
         sale.isSale = true;
-        QVERIFY2(!payByCard(sale, entry), "it has paid something else");
-        QVERIFY2(!payByCard(CardPayment::of(line(-40)), entry), "it gave nothing back");
+        QVERIFY2(!payByCard(sale, entry), "a payment of a folio can't pay a sale");
+        QVERIFY2(!payByCard(CardPayment::of(line(-40)), entry), "a payment can't be posted as a refund");
         hotel->store.run("update account set close_id = 5");
-        QVERIFY2(!payByCard(CardPayment::of(line(40)), entry), "it belongs to a settlement");
+        QVERIFY2(!payByCard(CardPayment::of(line(40)), entry), "a settled payment can't be posted again");
         entry.st.creditNo = "1";
         QVERIFY(!payByCard(CardPayment::of(line(40)), entry));
         entry = {CardPaymentEntry::Manual, {}, "0815"};
@@ -682,11 +681,11 @@ private Q_SLOTS:
         QCOMPARE(last.st->signId, "S0815");
         QCOMPARE(paidAmount(), 65.);
         QVERIFY(!payByCard(CardPayment::of(other), entry));
-        QVERIFY2(!payByCard(later(25), entry), "the same slip");
-        // A colleague types the slip of what the terminal has posted.
+        QVERIFY2(!payByCard(later(25), entry), "the slip is already posted");
+        // A colleague enters the slip of a payment that is already posted.
         QVERIFY(payByCard(15));
         entry.st.referNo = last.st->referNo;
-        QVERIFY2(!payByCard(later(15), entry), "the slip of another payment");
+        QVERIFY2(!payByCard(later(15), entry), "the slip belongs to another payment");
         QCOMPARE(paidAmount(), 80.);
     }
 

@@ -15,7 +15,6 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 
-// Sales, invoices and queries, with the program's own services.
 class CashierDeskTest : public QObject
 {
     Q_OBJECT
@@ -51,7 +50,7 @@ private Q_SLOTS:
         QVERIFY(fetchCodes());
     }
 
-    // A free article counts among the others and costs nothing.
+    // Free articles are part of the sale but not of the total.
     void saleTotalExcludesFreeArticles()
     {
         ArticleSale sale;
@@ -66,14 +65,14 @@ private Q_SLOTS:
         QCOMPARE(sale.chargeLine().taCode, "2020");
         sale.remark = "late";
         QCOMPARE(sale.chargeLine().taRemark, "late");
-        sale.payments[0].st = PosSt(); // from the terminal's window
+        sale.payments[0].st = PosSt(); // data that the terminal's dialog has added
         sale.payments[0].line->taRemark = "OFFLINE";
         QCOMPARE(sale.chargeLine().taRemark, "OFFLINE");
         sale.articles[0].num = 0;
         QVERIFY(!sale.validationError().isEmpty());
     }
 
-    // What the books hold at the end: money that is given back is a negative payment, whatever its code.
+    // A refund is stored as a negative payment, regardless of its transaction code.
     void returnedArticlesLeaveNoDebt()
     {
         insertCode<CodeTransaction>({{"code", "9002"}, {"catPosting", "RF"}});
@@ -113,7 +112,6 @@ private Q_SLOTS:
         QCOMPARE(sale.amountDue(), Money(40)); // the card stays charged
     }
 
-    // The answer gets lost, and the cashier presses again.
     void aSaleIsPostedOnce()
     {
         ArticleSale sale;
@@ -138,7 +136,7 @@ private Q_SLOTS:
         QCOMPARE(count("select count(*) from account where accnt = 10091"), 3);
         QCOMPARE(count("select count(*) from account_article"), 1);
 
-        // Taken back later, it counts from then on.
+        // A reversal counts from the time when it was made.
         hotel->store.run("update account set gen_date = datetime(gen_date, '-1 hour') where accnt = 10091");
         AccountDto sold;
         sold.accnt = numbers.first();
@@ -149,7 +147,7 @@ private Q_SLOTS:
                  1);
     }
 
-    // Points are counted; stored value is taken from the card by its inner number. A bank card is only named.
+    // Points are stored as a number, stored value with the inner number of the card. A bank card is only noted.
     void paymentIncludesCardData_data()
     {
         QTest::addColumn<QString>("catPosting");
@@ -196,7 +194,7 @@ private Q_SLOTS:
         QCOMPARE(line.cardId.orZero() == 1001, catPosting == "RCV");
     }
 
-    // Payments by phone that are in no folio, of guests and of companies.
+    // Payments by phone that are missing on the folios of guests and the accounts of companies.
     void resolvedPhonePaymentLeavesLog_data()
     {
         QTest::addColumn<QString>("accounts");
@@ -221,13 +219,13 @@ private Q_SLOTS:
         const auto rows = listed();
         QCOMPARE(rows.size(), 1);
         std::optional<QString> fault;
-        ScanLog::repair(rows.first(), {this, [&](const QString &why) { fault = why; }}, {});
+        ScanLog::repair(rows.first(), {this, [&](const QString &text) { fault = text; }}, {});
         QTRY_VERIFY(fault);
         QCOMPARE(*fault, QString());
         QVERIFY(listed().isEmpty());
     }
 
-    // What is invoiced never exceeds the charges, also once a part of them was taken back.
+    // A part of the charges is reversed later.
     void invoicesNeverExceedCharges()
     {
         FMasterDto stay;
@@ -252,16 +250,16 @@ private Q_SLOTS:
             std::optional<QString> fault;
             InvoiceRegister::save(stay, {{"company_name", "O'Neill"}, {"receipt_no", "007"}, {"amount", amount}},
                                   QDateTime::currentDateTime(), {this, [&] { fault = ""; }},
-                                  {this, [&](const Fault &why) { fault = why.faultString; }});
+                                  {this, [&](const Fault &error) { fault = error.faultString; }});
             return QTest::qWaitFor([&] { return fault.has_value(); }, 20000) ? *fault : "no answer";
         };
         QVERIFY(!save(130.01).isEmpty());
-        simulateFailure(*hotel, "saveReceipt", "cut"); // the hotel has it, and nobody heard of it
+        simulateFailure(*hotel, "saveReceipt", "cut"); // the invoice is saved, but the reply is lost
         QCOMPARE(save(60), QString());
         load();
         QCOMPARE(now->remainingAmount(), Money(70));
         QVERIFY(allows(130, value(now->ownInvoices().value(0), "recepitDetailId")) && !allows(70.01));
-        hotel->store.run("update receipt set sta = '3'"); // invalid
+        hotel->store.run("update receipt set sta = '3'"); // all invoices are cancelled
         load();
         QVERIFY(allows(130));
         hotel->store.run("update receipt set sta = '1'");
@@ -269,7 +267,7 @@ private Q_SLOTS:
         load();
         QCOMPARE(now->remainingAmount(), Money(0));
         QVERIFY(!allows(1));
-        // Linked stays are counted together, and each lists its own.
+        // The limit applies to linked stays together, but each lists only its own invoices.
         hotel->store.run("delete from account where accnt = 10090");
         hotel->store.run("insert into account(accnt, ta_code, charge) values (10090, '1000', 50)");
         hotel->store.run("update master_base set link_id = 77 where id in (?, 10090)", {id});
@@ -294,12 +292,12 @@ private Q_SLOTS:
         hotel->store.run("update account set close_flag = 'B', close_id = 77 where id % 3 = 0");
         QList<int> counts;
         for (const auto *isOpen : {"", "1", "0"}) {
-            const QVariantMap asked{{"isOpen", isOpen}, {"payBegin", "0.01"}};
+            const QVariantMap filter{{"isOpen", isOpen}, {"payBegin", "0.01"}};
             std::optional<int> listed, counted;
-            AccountFacadeService::findByCondition(FolioQuery::condition(asked, "a"), "compositeAccoutQuery_f", 0, 30,
+            AccountFacadeService::findByCondition(FolioQuery::condition(filter, "a"), "compositeAccoutQuery_f", 0, 30,
                                                   {this, [&](const Container &page) { listed = page.totalRows; }});
             AccountDto statement;
-            statement.accnt = FolioQuery::sums(asked);
+            statement.accnt = FolioQuery::sums(filter);
             AccountSubFacadeService::listByCode(statement, {}, {this, [&](const QVariantList &rows) {
                                                                     counted = rows.value(0).toList().value(0).toInt();
                                                                 }});

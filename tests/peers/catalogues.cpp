@@ -6,7 +6,6 @@
 
 #include <QTemporaryDir>
 
-// What a hotel sets up once.
 class CataloguesTest : public QObject
 {
     Q_OBJECT
@@ -14,7 +13,7 @@ class CataloguesTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    // "done", or what the hotel says against it.
+    // Returns "done" or the hotel's error message.
     template <class... A, class... B>
     QString resultText(const Remote<void(A...)> &call, const B &...arguments)
     {
@@ -51,7 +50,8 @@ private Q_SLOTS:
         many.rmnoEnd = "22";
         many.rmnoFilter = "4";
         QCOMPARE(resultText(RoomFacadeService::updateMultiAddRoomNo, many, HotelIds()), "done");
-        QCOMPARE(cell("select quantity from room_type where code = 'LOFT'").toInt(), 20); // no 904, no 914
+        QCOMPARE(cell("select quantity from room_type where code = 'LOFT'").toInt(),
+                 20); // rooms 904 and 914 are skipped
         QVERIFY(cell("select 1 from room_no where code = '904'").isNull());
         QCOMPARE(cell("select lock_no from doorcard_map where rmno = '901'").toString(), QString("01"));
         QCOMPARE(cell("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'LOFT'").toInt(), 520);
@@ -61,7 +61,7 @@ private Q_SLOTS:
     {
         const auto floor = hotel->store.first<RoomFloor>("code = '9'");
         QVERIFY(resultText(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()).contains("20"));
-        auto room = hotel->store.first<RoomNo>("code = '201'"); // somebody sleeps there
+        auto room = hotel->store.first<RoomNo>("code = '201'"); // a guest is in this room
         QVERIFY(resultText(RoomFacadeService::deleteRoomNo, *room) != "done");
         room->rmtype = "SU";
         QVERIFY(resultText(RoomFacadeService::updateRoomNo, *room) != "done");

@@ -7,7 +7,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// What the server's codes and options are on the workstation.
 class CodeTablesTest : public QObject
 {
     Q_OBJECT

@@ -5,12 +5,12 @@
 
 #include <QTest>
 
-// The practice devices, where this setting of the workstation says that one stands. They print into the folder.
+// Starts practice devices and saves their address in this setting of the workstation. Printed files go into the folder.
 inline std::unique_ptr<PracticeDevices> startDevices(const QString &folder, const QString &setting)
 {
     auto devices = std::make_unique<PracticeDevices>(folder);
     if (!devices->listen(QHostAddress::LocalHost))
-        qFatal("no devices");
+        qFatal("the practice devices do not start");
     EncryptedLocalStoreUtil::setItem(setting, QString("127.0.0.1:%1").arg(devices->serverPort()));
     return devices;
 }

@@ -10,7 +10,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// What the encoder did is what the books say, whatever breaks off on the way.
+// Door cards are recorded as the encoder has written them, even after lost connections and replies.
 class DoorCardsTest : public QObject
 {
     Q_OBJECT
@@ -19,8 +19,9 @@ class DoorCardsTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     std::unique_ptr<PracticeDevices> devices;
     DoorCardManager *desk = nullptr;
-    QStringList shownTitles, shownTexts; // titles and texts of what the user was told and asked
-    std::function<DoorCardManager::Answer(const QString &title)> answer; // a yes, without it
+    // Titles and texts of the displayed messages and questions.
+    QStringList shownTitles, shownTexts;
+    std::function<DoorCardManager::Answer(const QString &title)> answer; // the user's answer; Yes if not set
 
     DoorcardMakeDto guest(const QString &room)
     {
@@ -54,8 +55,8 @@ private Q_SLOTS:
                                              const DoorCardManager::AnswerHandler &answered) {
             shownTitles += question.title;
             shownTexts += question.text;
-            const auto said = answer ? answer(question.title) : DoorCardManager::Yes;
-            QTimer::singleShot(0, this, [=] { answered(said); });
+            const auto choice = answer ? answer(question.title) : DoorCardManager::Yes;
+            QTimer::singleShot(0, this, [=] { answered(choice); });
         };
         desk = DoorCardManager::instance();
     }
@@ -91,16 +92,16 @@ private Q_SLOTS:
         const auto written = devices->receivedCommands.filter("206|10|");
         QCOMPARE(written.size(), 2);
         QCOMPARE(written[0].section('|', 2, 4), room + "|0" + room + "|1");
-        QCOMPARE(written[0].section('|', 8, 8), "2"); // the next lot
+        QCOMPARE(written[0].section('|', 8, 8), "2"); // the first card gets the next lot number
         QCOMPARE(written[1].section('|', 4, 4) + written[1].section('|', 8, 8), "21");
     }
 
     void encoderFailureRecordsOnlyMadeCards()
     {
         QList<DoorcardMakeDto> cards{guest(roomInHouse(0)), guest(roomInHouse(1)), guest(roomInHouse(2))};
-        bool died = false;
+        bool wasClosed = false;
         answer = [&](const QString &title) {
-            if (title == this->title("write_card_success") && !std::exchange(died, true))
+            if (title == this->title("write_card_success") && !std::exchange(wasClosed, true))
                 devices->setSimulatedState("206", "close");
             else if (title == Language::infoAlert())
                 devices->setSimulatedState("206", "works");
@@ -133,7 +134,7 @@ private Q_SLOTS:
         QCOMPARE(recordedCardCount(second.rmno), 1);
     }
 
-    // The card may lie on the encoder and open the room.
+    // The encoder may have written the card before the connection was lost.
     void lostConnectionAsksWhetherCardWasMade()
     {
         const auto card = guest(roomInHouse(0));
@@ -169,7 +170,7 @@ private Q_SLOTS:
             devices->setSimulatedState("206", "works");
             return DoorCardManager::Yes;
         };
-        desk->makeCards({second}, {}); // the card of the first still lies there
+        desk->makeCards({second}, {}); // the first card is still on the encoder
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(recordedCardCount(first.rmno), 1);
         QCOMPARE(recordedCardCount(second.rmno), 0);
@@ -185,7 +186,7 @@ private Q_SLOTS:
         QCOMPARE(recordedCardCount(card.rmno), 1);
     }
 
-    // Directly, that ends the run.
+    // With a direct encoder, an error ends the operation.
     void failedCardRecordCanBeDiscarded_data() { cardsAreReadAndCancelled_data(); }
     void failedCardRecordCanBeDiscarded()
     {
@@ -223,7 +224,7 @@ private Q_SLOTS:
             lots << written.section('|', 8, 8).toInt();
         QCOMPARE(lots, QList({121, 122, 121, 123}));
 
-        // Directly it is written as it stands there.
+        // With a direct encoder, the serial number is written as it is stored.
         hotel->store.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
         devices->setSimulatedState("206", "card");
         desk->rules.usesDirectEncoder = true;
@@ -233,7 +234,7 @@ private Q_SLOTS:
         QCOMPARE(devices->receivedCommands.filter("206|10|").last().section('|', 8, 8), "2612310120");
     }
 
-    // Whose card it was nobody knows.
+    // The guest of the card is unknown.
     void cancellingUnknownCardChangesNoCount()
     {
         desk->rules.cancelsForSelectedGuest = true;
@@ -245,24 +246,25 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from doorcard_log where num < 0"), 0);
     }
 
-    // The window still shows where they were.
+    // The dialog still shows the guest's previous room.
     void cardForFormerRoomIsRefused()
     {
         auto card = guest(roomInHouse(0));
-        const auto lives = std::exchange(card.rmno, roomInHouse(1));
+        const auto formerRoom = std::exchange(card.rmno, roomInHouse(1));
         QSignalSpy moved(desk, &DoorCardManager::guestMoved);
         desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(shownTitles, QStringList(title("write_card_error")));
         QCOMPARE(moved.size(), 1);
-        QCOMPARE(devices->receivedCommands.filter("206|10|"), QStringList()); // nothing was written
-        card.rmno = lives;
+        // The encoder must not have written a card.
+        QCOMPARE(devices->receivedCommands.filter("206|10|"), QStringList());
+        card.rmno = formerRoom;
         desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(recordedCardCount(lives), 1);
+        QCOMPARE(recordedCardCount(formerRoom), 1);
     }
 
-    // Whoever lets the silent encoder write once more has one card in the end, whatever it says later.
+    // After a timeout, writing the card again records it once, even if the first reply arrives later.
     void rewrittenCardIsRecordedOnce()
     {
         const auto card = guest(roomInHouse(0));
@@ -310,7 +312,7 @@ private Q_SLOTS:
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, begin);
 
-        // Whoever shares the room has a copy of the same one.
+        // A guest who shares the room has a copy of the same card.
         auto sharer = std::exchange(card, guest(roomInHouse(1)));
         sharer.id = card.id;
         hotel->store.run("update master_base set master_id = ? where id = ?",
@@ -345,7 +347,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(read, card.rmno);
 
-        // The window that waited for it was closed.
+        // The dialog that requested the card was closed.
         shownTitles.clear();
         auto window = std::make_unique<QObject>();
         desk->readCard({window.get(), [&](const DoorCardHolder &) { shownTitles << "read"; }});
@@ -353,7 +355,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(shownTitles, QStringList());
 
-        // A card that opens a door isn't written over where the encoder can tell.
+        // A direct encoder can recognize a valid card of another room, and doesn't overwrite it.
         shownTitles.clear();
         desk->makeCards({guest(roomInHouse(1))}, {});
         QTRY_VERIFY(!desk->isBusy());
@@ -364,7 +366,6 @@ private Q_SLOTS:
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(recordedCardCount(card.rmno), 0);
 
-        // One that is lost.
         desk->makeCards({card}, {});
         QTRY_VERIFY(!desk->isBusy());
         card.num = 1;

@@ -30,7 +30,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// What happens on a guest's account, with the program's own services.
 class FolioTest : public QObject
 {
     Q_OBJECT
@@ -39,7 +38,7 @@ class FolioTest : public QObject
 
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
-    QList<Num> guests; // in house, one a room, without anything on their folios
+    QList<Num> guests; // guests in house, in separate rooms, with empty folios
 
     Num post(Num accnt, const char *code, double charge, double pay = 0, const QString &payer = "")
     {
@@ -66,7 +65,6 @@ class FolioTest : public QObject
     {
         return callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequest::joinIds(accounts));
     }
-    // Whose rooms a party settles together, in their order.
     QList<Num> settledWith(Num stay)
     {
         QList<Num> rooms;
@@ -98,12 +96,12 @@ private Q_SLOTS:
                  "= -58",
                  guest)
                 .toInt(),
-            "it belongs to the shift that is open now");
+            "the reversal must belong to the current shift");
         QCOMPARE(balance(guest), Money(388.1));
         callAndWait(AccountFacadeService::balanceAccountReason, wrong, guest.toString(), "typed twice");
-        QVERIFY2(!lastRefusal.isEmpty(), "what was reversed can't be reversed again");
+        QVERIFY2(!lastRefusal.isEmpty(), "a reversed line can't be reversed again");
 
-        // The part counts for the cashier and the day of the line.
+        // The split part keeps the cashier and date of the original line.
         hotel->store.run("update account set biz_date = datetime(biz_date, '-1 day'), create_user = 'CHEN', cashier = "
                          "3 where id = ?",
                          {room.toDouble()});
@@ -120,7 +118,7 @@ private Q_SLOTS:
                 .toDouble(),
             388.1);
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
-        QVERIFY2(!lastRefusal.isEmpty(), "an answer that got lost splits nothing twice");
+        QVERIFY2(!lastRefusal.isEmpty(), "repeating a split must not split the line twice");
 
         callAndWait(AccountFacadeService::transferAccount, guest.toString(), other.toString(), "F", 1, "company pays",
                     QStringList{room.toString()}, "");
@@ -128,7 +126,7 @@ private Q_SLOTS:
         QCOMPARE(balance(other), Money(300.05));
         QCOMPARE(openLines(guest).size(), 1);
 
-        // What a company pays it owes once, however the payment is cut.
+        // The debt of a company stays the same after its payment was split.
         const auto owed = [&] { return cell("select balance from receivable where id = ?", 801).toDouble(); };
         const auto before = owed();
         split.line.id = post(other, "9500", 0, 300, "CAR801");
@@ -140,7 +138,7 @@ private Q_SLOTS:
         QCOMPARE(owed(), before + 300);
     }
 
-    // Each reservation has a folio of its own, and who won't come gets back what was paid for it.
+    // Each reservation has its own folio. A cancelled guest gets the deposit back.
     void cancelledReservationRefundsDeposit()
     {
         const Num mine = 10101, other = 10102;
@@ -150,11 +148,11 @@ private Q_SLOTS:
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{mine}}.toDto()), "0.00,200.00");
         QVERIFY2(post(mine, "9001", 0, -200) > 0, qPrintable(lastRefusal));
         QVERIFY2(checkOut({mine}) > 0, qPrintable(lastRefusal));
-        QVERIFY2(!(post(mine, "9001", 0, -200) > 0), "it is settled");
+        QVERIFY2(!(post(mine, "9001", 0, -200) > 0), "a settled folio must reject postings");
         QCOMPARE(balance(other), Money(-500));
     }
 
-    // Whoever leaves the room behind, or the house account, by mistake or not: nothing is lost and all can be mended.
+    // When a guest is removed from a room or a house account, no charge is lost and the removal can be undone.
     void removedGuestLeavesBalanceToRoom()
     {
         const auto guest = guests[0], sharer = guests[1];
@@ -163,7 +161,7 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), sharer);
         QCOMPARE(balance(guest), Money(58));
 
-        // The check-in of one of two was a mistake, and then of both.
+        // Undo the check-in of one of two guests, and then of both.
         const auto inHouse = [&] {
             return hotel->store
                 .cell("select count(*) from master_base where master_id = ? and sta = 'I'", {guests[3].toDouble()})
@@ -187,12 +185,13 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), late, false);
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
 
-        // Somebody else has the room of who was cancelled.
-        const Num gone = hotel->store.cell("select min(id) from master_base where sta = 'R' and rmno <> ''").toDouble();
+        // The room of the cancelled guest has been given to another guest.
+        const Num cancelledStay =
+            hotel->store.cell("select min(id) from master_base where sta = 'R' and rmno <> ''").toDouble();
         hotel->store.run(
             "update master_base set sta = 'X', rmno = (select rmno from master_base where id = ?2) where id = ?1",
-            {gone.toDouble(), guest.toDouble()});
-        auto cancelled = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), gone);
+            {cancelledStay.toDouble(), guest.toDouble()});
+        auto cancelled = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), cancelledStay);
         cancelled.masterBase.rmno = "";
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), cancelled);
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
@@ -219,15 +218,15 @@ private Q_SLOTS:
         post(guest, "1000", 388);
         const FolioRequest part{{guest}, lines};
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, part.toDto()), "58.00,58.00");
-        // The answer gets lost, and the check-out is asked for again.
+        // The reply is lost, and the check-out is repeated.
         simulateFailure(*hotel, "anticipatedCheckOut", "cut");
         for (int i = 0; i < 2; ++i) {
             Num number;
             bool done = false;
             FolioChanges::settleLines(part,
                                       {this,
-                                       [&](Num given) {
-                                           number = given;
+                                       [&](Num closeId) {
+                                           number = closeId;
                                            done = true;
                                        }},
                                       {this, [&](const Fault &) { done = true; }});
@@ -265,7 +264,7 @@ private Q_SLOTS:
         }
     }
 
-    // Who owed nothing can be called back, too, and takes nobody else's bill along.
+    // Undoing the check-out leaves other guests' bills unchanged.
     void emptyFolioCanBeSettledAndReopened()
     {
         QList<Num> numbers;
@@ -280,7 +279,7 @@ private Q_SLOTS:
         callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guests[1]}, {}, numbers[1]}.toDto());
     }
 
-    // Whoever is asked for it: of a room that was settled with another one, without what a company pays.
+    // The invoice excludes the amounts that a company pays, no matter which guest requests it.
     void settlementHasOneInvoice()
     {
         const auto main = guests[0], other = guests[1], friends = guests[2];
@@ -310,12 +309,12 @@ private Q_SLOTS:
                        : "refused";
         };
         QCOMPARE(issue("FO", number.toString()), main.toString() + " 60");
-        // Two that went to a room and to a company, and one that was paid.
+        // Two restaurant bills were charged to a room and to a company; the third was paid at once.
         QCOMPARE(issue("POS", "B0001") + issue("POS", "R0003") + issue("POS", "R0002"), "refusedrefused0 92");
         share(other);
     }
 
-    // The answer got lost, nobody could look, and the same is ordered again.
+    // The reply is lost, the check of the result fails, and the same request is repeated.
     void repeatedRequestIsVerifiedFirst()
     {
         const auto guest = guests[0];
@@ -336,7 +335,7 @@ private Q_SLOTS:
             latest = settlements.isEmpty() ? Num() : Num(value(settlements.last(), "closeId").toDouble());
             first = openLines(guest).value(0);
         };
-        const auto takeBack = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto reverseLatest = [&](const Callback<> &done, const Callback<Fault> &failed) {
             FolioChanges::reverseSettlement(guest, latest, newTimestamp(), done, failed);
         };
         const auto settle = [&](double amount) {
@@ -345,11 +344,11 @@ private Q_SLOTS:
         };
         const auto changes = [&](const FolioChanges::Send &send, const QString &mark, double by = 0, Num to = {}) {
             return [=, &first](const Callback<> &done, const Callback<Fault> &failed) {
-                auto then = first;
-                then.charge -= by;
-                then.actFlag = mark;
-                then.transAccnt = to;
-                FolioChanges::changeLines({then}, "Minibar", newTimestamp(), send, done, failed);
+                auto line = first;
+                line.charge -= by;
+                line.actFlag = mark;
+                line.transAccnt = to;
+                FolioChanges::changeLines({line}, "Minibar", newTimestamp(), send, done, failed);
             };
         };
         const FolioChanges::Send split = [&](const Callback<> &done, const Callback<Fault> &failed) {
@@ -370,7 +369,7 @@ private Q_SLOTS:
         nightly.taCode = "2000";
         nightly.createDatetime = newTimestamp();
         const auto chargeNightly = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            nightly.amount += 30; // in the same form, and yet another one
+            nightly.amount += 30; // the form is the same, but the charge is different
             FolioChanges::addFixedCharge(nightly, done, failed);
         };
         const auto lend = [&](const Callback<> &done, const Callback<Fault> &failed) {
@@ -380,7 +379,7 @@ private Q_SLOTS:
             umbrella.beginDatetime = newTimestamp();
             Rental::lend(umbrella, done, failed);
         };
-        const auto takeIn = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto receiveArticles = [&](const Callback<> &done, const Callback<Fault> &failed) {
             ArticleReceiptDto goods;
             goods.articleReceiptMaster.descript = "Minibar";
             goods.articleReceiptDetails = {ArticleReceiptDetail()};
@@ -389,7 +388,7 @@ private Q_SLOTS:
         const auto invoice = [&](const Callback<> &done, const Callback<Fault> &failed) {
             InvoceDto request;
             request.accntType = "FO";
-            settle(10); // each settlement has one
+            settle(10); // each settlement can have only one invoice
             readLatest();
             request.closeIds = {latest.toString()};
             InvoceDto::send(request, guest.toString(), newTimestamp(), done, failed);
@@ -419,25 +418,25 @@ private Q_SLOTS:
         {
             const char *call, *look;
             Request send;
-            int adds;              // lines that are open then
-            bool isListed = false; // what looks like it is listed before it leaves
+            int adds;              // change in the number of open lines
+            bool isListed = false; // whether similar entries are listed before the request is sent
         };
         for (const auto &[call, look, send, adds, isListed] :
              {Sent{"addRoomCharge", "listAccountByAccnt", charge, 1, true},
-              Sent{"revocationCheckOut", "listAccountClose", takeBack, 2},
+              Sent{"revocationCheckOut", "listAccountClose", reverseLatest, 2},
               Sent{"splitAccount", "listAccountByAccnt", changes(split, "", 1), 1},
               Sent{"balanceAccountReason", "listAccountByAccnt", changes(reverse, "C"), -1},
               Sent{"transferAccount", "listAccountByAccnt", changes(transfer, "L", 0, guests[1]), -1},
               Sent{"updateFixedCharge", "listFixedCharge", chargeNightly, 1, true},
               Sent{"saveRental", "findRentalByAccntId", lend, 1, true},
-              Sent{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", takeIn, 1, true},
+              Sent{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", receiveArticles, 1, true},
               Sent{"saveInvoceInterface", "listBySyslistMeta", invoice, 1, true},
               Sent{"extend", "findMain", extend, 1}}) {
-            const auto order = [&, &send = send] {
+            const auto sendRequest = [&, &send = send] {
                 std::optional<Fault> fault;
                 bool done = false;
-                send({this, [&] { done = true; }}, {this, [&](const Fault &why) {
-                                                        fault = why;
+                send({this, [&] { done = true; }}, {this, [&](const Fault &error) {
+                                                        fault = error;
                                                         done = true;
                                                     }});
                 waitUntilDone(done);
@@ -446,18 +445,18 @@ private Q_SLOTS:
             const int before = lines();
             readLatest();
             simulateFailure(*hotel, call, "cut");
-            QVERIFY2(!order(), call); // it was there
+            QVERIFY2(!sendRequest(), call); // the program finds the result although the reply is lost
             QCOMPARE(lines(), before + adds);
             if (adds == 2)
                 settle(30);
 
-            // Neither the one before nor a colleague's is this one.
+            // Neither an earlier entry nor a colleague's counts as this one.
             for (const auto *kind : {"lost", "colleague"}) {
                 if (!isListed && kind == QByteArray("colleague"))
                     continue;
                 readLatest();
                 simulateFailure(*hotel, call, kind);
-                const auto lost = order();
+                const auto lost = sendRequest();
                 QVERIFY2(lost && PendingRequest::isPendingFault(*lost), call);
                 for (const auto &sent : PendingRequest::find(*lost))
                     sent.discard();
@@ -468,14 +467,14 @@ private Q_SLOTS:
             simulateFailure(*hotel, call, "cut");
             simulateFailure(*hotel, look, "fail");
             if (isListed)
-                simulateFailure(*hotel, look, ""); // the latest comes first
-            const auto unknown = order();
+                simulateFailure(*hotel, look, ""); // the first query, before the request, must succeed
+            const auto unknown = sendRequest();
             QVERIFY2(unknown && PendingRequest::isPendingFault(*unknown) && !PendingRequest::isSafeToResend(*unknown),
                      call);
             QCOMPARE(lines(), now + adds);
             readLatest();
-            const auto told = order();
-            QVERIFY2(told && told->kind == Fault::Business, call);
+            const auto repeated = sendRequest();
+            QVERIFY2(repeated && repeated->kind == Fault::Business, call);
             QCOMPARE(lines(), now + adds);
         }
         QVERIFY(balance(guest) >= Money(2 * price));
@@ -488,13 +487,13 @@ private Q_SLOTS:
              {std::pair("balanceAccountReason", changes(reverse, "C")), {"splitAccount", changes(split, "", 1)}}) {
             simulateFailure(*hotel, call, "lost");
             std::optional<Fault> fault;
-            order({}, {this, [&](const Fault &why) { fault = why; }});
+            order({}, {this, [&](const Fault &error) { fault = error; }});
             QTRY_VERIFY2(fault && PendingRequest::isPendingFault(*fault), call);
             PendingRequest::find(*fault).first().discard();
         }
     }
 
-    // Where the hotel is gone just after a change, nothing else is said to have gone through that never left.
+    // If the server fails right after a change, a request that was never sent isn't reported as successful.
     void unsentRequestIsNotReportedAsDelivered()
     {
         Accredit held;
@@ -512,12 +511,12 @@ private Q_SLOTS:
         QCOMPARE(fault->faultString, connectionFaultText("Client.Error.MessageSend"));
     }
 
-    // One that is there already, and one that a colleague makes at that moment, aren't the one that got lost.
+    // An existing entry and one that a colleague creates at the same time aren't mistaken for the lost one.
     void identicalOlderEntryIsNotMistaken_data()
     {
         QTest::addColumn<QString>("call");
         QTest::addColumn<Request>("order");
-        const auto add = [](const char *call, const Request &order) { QTest::addRow("%s", call) << call << order; };
+        const auto add = [](const char *call, const Request &request) { QTest::addRow("%s", call) << call << request; };
         const auto guest = guests[0];
         add("saveAccredit", [=](const Callback<> &done, const Callback<Fault> &failed) {
             Accredit held;
@@ -588,15 +587,15 @@ private Q_SLOTS:
             simulateFailure(*hotel, call, kind);
             const auto lost = sendAndWait(order);
             QVERIFY2(lost && PendingRequest::isPendingFault(*lost), lost ? qPrintable(lost->faultString) : kind);
-            for (const auto &one : PendingRequest::find(*lost))
-                one.discard();
+            for (const auto &request : PendingRequest::find(*lost))
+                request.discard();
         }
         simulateFailure(*hotel, call, "cut");
         const auto arrived = sendAndWait(order);
         QVERIFY2(!arrived, arrived ? qPrintable(arrived->faultString) : "");
     }
 
-    // The first of them is free, and gets no line.
+    // The first room is free of charge and gets no line.
     void linkedRoomsAreChargedOnce()
     {
         const auto first = guests[0].toString(), both = FolioRequest::joinIds(guests.mid(0, 2));
@@ -616,7 +615,7 @@ private Q_SLOTS:
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
     }
 
-    // Also where the hotel had worked it out by itself.
+    // The hotel had calculated the commission automatically.
     void changedCommissionNamesItsUser()
     {
         hotel->store.run("update cms_list set is_auto = 'T', create_user = 'ZHOU', amount = 38 where sta = 'I'");
@@ -638,7 +637,7 @@ private Q_SLOTS:
         QVERIFY(!selfAuditError(listed(), "LIN").isEmpty());
     }
 
-    // Under one number for the same amount, and yet others are paid.
+    // Other commissions are paid under the same number with the same amount.
     void commissionPaymentIsMatchedByRecords()
     {
         const auto pay = [&](const Callback<> &done, const Callback<Fault> &failed) {
@@ -658,7 +657,7 @@ private Q_SLOTS:
         QVERIFY(lost && PendingRequest::isPendingFault(*lost));
     }
 
-    // Nobody knows whether the first is there; the second is another one.
+    // The result of the first request is unknown; the second one has different data.
     void uncertainRequestDoesNotBlockOthers()
     {
         using Send = std::function<void(const QString &name, const Callback<> &done, const Callback<Fault> &failed)>;
@@ -668,7 +667,7 @@ private Q_SLOTS:
             rental.pluCode = name;
             Rental::lend(rental, done, failed);
         };
-        const Send takeIn = [](const QString &name, const Callback<> &done, const Callback<Fault> &failed) {
+        const Send receiveArticles = [](const QString &name, const Callback<> &done, const Callback<Fault> &failed) {
             ArticleReceiptDto goods;
             goods.articleReceiptMaster.descript = name;
             ArticleReceiptDto::save(goods, newTimestamp(), done, failed);
@@ -680,20 +679,19 @@ private Q_SLOTS:
             saveRateAdjustment(adjustment, {}, newTimestamp(), done, failed);
         };
         for (const auto &[call, look, send] : {std::tuple("saveRental", "findRentalByAccntId", lend),
-                                               {"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", takeIn},
+                                               {"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", receiveArticles},
                                                {"saveRatecodeAdjustAndSub", "listRatecodeAdjustUnAudit", adjust}}) {
-            const auto order = [&, &send = send](const char *name) {
+            const auto sendRequest = [&, &send = send](const char *name) {
                 return sendAndWait(
                     [&](const Callback<> &done, const Callback<Fault> &failed) { send(name, done, failed); });
             };
             simulateFailure(*hotel, call, "cut");
             simulateFailure(*hotel, look, "fail");
-            QVERIFY2(order("ONE"), call);
-            QVERIFY2(!order("TWO"), call);
+            QVERIFY2(sendRequest("ONE"), call);
+            QVERIFY2(!sendRequest("TWO"), call);
         }
     }
 
-    // By the guest's phone, and by the marketplace that guarantees the stay.
     void phoneAndMarketplacePaymentsArePosted()
     {
         const auto guest = guests[0];
@@ -728,19 +726,19 @@ private Q_SLOTS:
                         bill["accounts"].toString(), balance, "");
         };
         leave(150);
-        QVERIFY2(!lastRefusal.isEmpty(), "the bill is another one");
+        QVERIFY2(!lastRefusal.isEmpty(), "an outdated balance must be rejected");
         leave(200);
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
         QCOMPARE(cell("select sta from master_base where id = ?", guest), "O");
         QVERIFY(openLines(guest).isEmpty());
     }
 
-    // The hotel failed, and the guest still has the question on the phone: no time that passes makes another payment
-    // safe.
+    // The server failed, but the guest can still confirm the payment on the phone. It therefore stays pending, no
+    // matter how much time passes.
     void failedPhonePaymentStaysPending()
     {
-        const auto usual = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
-        const auto mend = qScopeGuard([=] { PendingRequest::maxDeliveryTime = usual; });
+        const auto defaultTime = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
+        const auto restore = qScopeGuard([=] { PendingRequest::maxDeliveryTime = defaultTime; });
         hotel->store.run("delete from scan_log");
         Account line;
         line.accnt = guests[0];
@@ -758,12 +756,12 @@ private Q_SLOTS:
         const auto pay = [&](const QString &phoneCode) {
             outcome.clear();
             Deposits::post(line, {this, [&](Num) { outcome = "paid"; }}, failed, phoneCode);
-            return QTest::qWaitFor([&] { return !outcome.isEmpty(); }, 20000) ? outcome : "no answer";
+            return QTest::qWaitFor([&] { return !outcome.isEmpty(); }, 20000) ? outcome : "no reply";
         };
         simulateFailure(*hotel, "scanAndCharge");
         QCOMPARE(pay("280000000000000001"), "open");
         QCOMPARE(pay("280000000000000002"), "open");
-        line.taCode = "9000"; // in cash
+        line.taCode = "9000"; // the next payment is in cash
         QCOMPARE(pay({}), "open");
         outcome.clear();
         Deposits::ensureNonePending({guests[1], guests[0]}, {this, [&] { outcome = "free"; }}, failed);
@@ -778,18 +776,18 @@ private Q_SLOTS:
         QCOMPARE(openLines(guests[0]).size(), 1);
     }
 
-    // Who takes another payment behind one that never arrived has both in the books, each once.
+    // If a payment never arrived, it is sent again before the next one, and each is posted once.
     void lostPaymentIsSentBeforeNext()
     {
-        const auto usual = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
-        const auto mend = qScopeGuard([=] { PendingRequest::maxDeliveryTime = usual; });
+        const auto defaultTime = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
+        const auto restore = qScopeGuard([=] { PendingRequest::maxDeliveryTime = defaultTime; });
         Account line;
         line.accnt = guests[0];
         line.taCode = "9000";
         line.arrangeCode = "98";
         std::optional<Fault> fault;
         QList<double> paid;
-        const Callback<Fault> failed{this, [&](const Fault &why) { fault = why; }};
+        const Callback<Fault> failed{this, [&](const Fault &error) { fault = error; }};
         const auto pay = [&](double amount) {
             fault = {};
             line.pay = amount;
@@ -809,13 +807,13 @@ private Q_SLOTS:
         QVERIFY(PendingRequest::isAboutEarlierRequest(*fault) && PendingRequest::isSafeToResend(*fault) &&
                 fault->faultString.contains("100.00"));
         QCOMPARE(booked(), "");
-        // The answer gets lost once more, but the payment is there.
+        // The reply is lost again, but the payment is posted.
         simulateFailure(*hotel, "saveAccount", "cut");
         fault->resendEarlierAndRetry();
         QTRY_COMPARE(paid, QList{70.});
         QCOMPARE(booked(), "100,70");
 
-        // It is a part of what is owed: who wants to pay that is told, and nothing else follows.
+        // Resending a lost payment changes the balance, so the next payment doesn't continue by itself.
         bool isFree = false;
         simulateFailure(*hotel, "saveAccount", "lost");
         pay(30);
@@ -830,7 +828,7 @@ private Q_SLOTS:
         Deposits::ensureNonePending({guests[0]}, {this, [&] { isFree = true; }}, failed);
         QTRY_VERIFY(isFree);
 
-        // So is whoever looks again for one that somebody else has found meanwhile, in whichever message.
+        // If another query has found the lost payment meanwhile, retrying reports that it is already posted.
         QList<Callback<>> looks;
         simulateFailure(*hotel, "saveAccount", "cut");
         for (const double amount : {20, 40}) {
@@ -848,11 +846,11 @@ private Q_SLOTS:
         QCOMPARE(booked(), "100,70,30,20");
     }
 
-    // The half day was added, or the minibar taken over for a friend, just before, and got lost.
+    // A half-day charge, or a minibar charge transferred from a friend's room, was lost just before the check-out.
     void pendingChargeBlocksCheckOut()
     {
-        const auto usual = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
-        const auto mend = qScopeGuard([=] { PendingRequest::maxDeliveryTime = usual; });
+        const auto defaultTime = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
+        const auto restore = qScopeGuard([=] { PendingRequest::maxDeliveryTime = defaultTime; });
         const auto guest = guests[0], other = guests[1];
         AccountDto half;
         half.fixedCharge = FixedCharge();
@@ -865,7 +863,7 @@ private Q_SLOTS:
         auto moved = openLines(guest).value(0);
         moved.actFlag = "L";
         moved.transAccnt = other;
-        auto lunch = moved; // of a linked room, moved with it
+        auto lunch = moved; // a linked room's charge, transferred with the other one
         lunch.id = minibar.toDouble() + 1;
         lunch.accnt = guests[3];
         const FolioChanges::Send transfer = [&](const Callback<> &done, const Callback<Fault> &failed) {
@@ -897,22 +895,22 @@ private Q_SLOTS:
             int free = 0;
             std::optional<Fault> fault;
             const Callback<> go{this, [&] { ++free; }};
-            const Callback<Fault> told{this, [&](const Fault &why) { fault = why; }};
-            FolioChanges::ensureNonePending({another}, go, told);
+            const Callback<Fault> failed{this, [&](const Fault &error) { fault = error; }};
+            FolioChanges::ensureNonePending({another}, go, failed);
             QCOMPARE(free, 1);
-            for (const auto one : leaving) {
+            for (const auto account : leaving) {
                 fault.reset();
-                FolioChanges::ensureNonePending({another, one}, go, told);
+                FolioChanges::ensureNonePending({another, account}, go, failed);
                 QTRY_VERIFY(fault);
             }
             QVERIFY(free == 1 && PendingRequest::isAboutEarlierRequest(*fault) && fault->resendEarlierAndRetry);
-            // Of chosen lines only the minibar waits for what becomes of it.
+            // Of the selected lines, only the minibar charge is blocked by the pending transfer.
             int settled = 0;
             std::optional<Fault> held;
             const Num breakfast = minibar.toDouble() + 2;
             for (const auto line : {breakfast, minibar})
                 FolioChanges::ensureNoPendingChangesTo({line}, {this, [&] { ++settled; }},
-                                                       {this, [&](const Fault &why) { held = why; }});
+                                                       {this, [&](const Fault &error) { held = error; }});
             QTRY_COMPARE(settled + held.has_value(), 2);
             QCOMPARE(held.has_value(), another == guests[2]);
             fault->resendEarlierAndRetry();
@@ -936,19 +934,19 @@ private Q_SLOTS:
                          {rooms[1].toDouble()});
         const auto questions = callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{rooms}.toDto());
         QVERIFY2(questions.join(' ').contains(cell("select rmno from master_base where id = ?", rooms[1])),
-                 "who was to stay longer is asked about");
+                 "the question must name the room that is booked longer");
 
         post(rooms[0], "9100", 0, 50);
         const auto number = checkOut(rooms);
         QVERIFY2(number > 0, qPrintable(lastRefusal));
-        QCOMPARE(checkOut(rooms), number); // its answer got lost
+        QCOMPARE(checkOut(rooms), number); // a repeated request returns the same settlement
         const auto state = "select occ_sta || room_sta from room_now where code = (select rmno from master_base where "
                            "id = ?)";
         for (const auto guest : rooms) {
             QCOMPARE(cell(state, guest), "VD");
             QVERIFY(openLines(guest).isEmpty());
             QCOMPARE(cell("select charge || ' ' || pay from master_base where id = ?", guest),
-                     "100 100"); // whoever paid
+                     "100 100"); // the folio is settled, no matter which account paid
         }
         QVERIFY(!(post(rooms[0], "2020", 5) > 0));
 
@@ -962,10 +960,10 @@ private Q_SLOTS:
         callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{rooms[2]}}.toDto());
         QCOMPARE(cell("select sta from master_base where id = ?", rooms[2]), "S");
         QCOMPARE(cell(state, rooms[2]), "VD");
-        QVERIFY2(post(rooms[2], "9000", 0, 100) > 0, "the money may come later");
+        QVERIFY2(post(rooms[2], "9000", 0, 100) > 0, "a guest who left without paying must be able to pay later");
     }
 
-    // One pays for the other, who has left since.
+    // A guest has paid for another one, who has left since.
     void jointSettlementSurvivesCheckOut()
     {
         const auto host = guests[3], friends = guests[4];
@@ -979,14 +977,14 @@ private Q_SLOTS:
         const auto page = ReportPages::fromXml(bill.result.toString())->pages[0];
         const auto due =
             std::ranges::find_if(page, [](const PageItem &item) { return item.content.contains(u"Amount due"); });
-        QVERIFY2(due != page.end() && (due + 1)->content == u"8.00", "what is settled isn't due, nor a credit");
+        QVERIFY2(due != page.end() && (due + 1)->content == u"8.00", "settled lines must be neither due nor credited");
         departure.closeId = checkOut({friends});
         callAndWait(AccountSubFacadeService::revocationCheckOut, joint.toDto());
         QVERIFY2(lastRefusal.contains(cell("select rmno from master_base where id = ?", friends)),
                  qPrintable(lastRefusal));
         QCOMPARE(balance(host), Money(8));
-        for (const auto &one : {departure, joint}) {
-            callAndWait(AccountSubFacadeService::revocationCheckOut, one.toDto());
+        for (const auto &request : {departure, joint}) {
+            callAndWait(AccountSubFacadeService::revocationCheckOut, request.toDto());
             QCOMPARE(lastRefusal, "");
         }
         QCOMPARE(balance(host), Money(-22));
@@ -1011,7 +1009,7 @@ private Q_SLOTS:
             if (!isPaid)
                 callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{guest}}.toDto());
             QVERIFY(!leaves().startsWith("I"));
-            // The night after the next one is somebody else's meanwhile.
+            // The room is reserved for another guest from the night after the next one.
             hotel->store.run("insert into master_base(id, master_id, sta, rmno, arr, dep) values (7, 7, 'R', ?, ?, ?)",
                              {room, in(2), in(4)});
             callAndWait(FMasterFacadeService::reCheckin, HotelIds(), guest);
@@ -1025,14 +1023,14 @@ private Q_SLOTS:
             callAndWait(FMasterFacadeService::reCheckin, HotelIds(), guest);
             QCOMPARE(leaves(), staysUntil(in(3)));
             QVERIFY2(callAndWait(AccountFacadeService::listAccountClose, guest).isEmpty(),
-                     "nobody would come back with it");
+                     "an undone check-out must not leave a settlement");
         }
     }
 
     void unlinkedRoomLeavesOthersLinked()
     {
-        const auto join = [&](int one, int other) {
-            callAndWait(FMasterFacadeService::updateAddMasterLink, HotelIds(), guests[one], guests[other]);
+        const auto join = [&](int first, int other) {
+            callAndWait(FMasterFacadeService::updateAddMasterLink, HotelIds(), guests[first], guests[other]);
         };
         join(0, 1);
         join(0, 2);

@@ -18,7 +18,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// What the client declares elsewhere, as much of it as a login and its first calls need.
+// The remote methods that are needed for the login and the first calls. The client declares them elsewhere.
 constexpr Remote<std::optional<UserDto>(LoginAppDto, QString)> loginAppById{"ssoAppFacadeService", "loginAppById",
                                                                             WithoutSession};
 constexpr Remote<SessionDto(SessionDto)> resetSession{"ssoAppFacadeService", "resetSession", WithoutSession};
@@ -37,7 +37,7 @@ class HotelTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     Fault fault;
 
-    // Sends a call and waits for its answer; a fault leaves an empty one and stands in `fault`.
+    // Calls a method and waits for the reply. After an error, the result is empty and `fault` is set.
     template <class Answer, class... Types, class... Arguments>
     Answer callMethod(const Remote<Answer(Types...)> &method, const Arguments &...arguments)
     {
@@ -51,7 +51,6 @@ class HotelTest : public QObject
         return answer;
     }
 
-    // The same by name.
     QVariant callMethod(const QString &method, const QVariantList &arguments)
     {
         QVariant answer;
@@ -176,7 +175,7 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("list");
         QTest::addColumn<QString>("condition");
-        QTest::addColumn<int>("rows"); // -1: refused
+        QTest::addColumn<int>("rows"); // number of rows; -1 if the condition is rejected
         QTest::addRow("none") << "list_rmtype_f"
                               << "" << 6;
         QTest::addRow("alias") << "list_company_f"
@@ -224,7 +223,7 @@ private Q_SLOTS:
     {
         const auto today = QDate::currentDate().toString(Qt::ISODate);
         QTest::addColumn<QVariantList>("arguments");
-        QTest::addColumn<QString>("field"); // of the answer, or of its first row
+        QTest::addColumn<QString>("field"); // a field of the result, or of its first row
         QTest::addColumn<QVariant>("content");
         const auto row = [](const char *method, const QVariantList &arguments, const char *field,
                             const QVariant &content) { QTest::newRow(method) << arguments << field << content; };
@@ -253,7 +252,7 @@ private Q_SLOTS:
         QFETCH(QVariant, content);
         auto answer = callMethod(QTest::currentDataTag(), arguments);
         if (field == "fault") {
-            QVERIFY2(fault.faultString.contains(content.toString()), "an unknown method is named");
+            QVERIFY2(fault.faultString.contains(content.toString()), "the error must name the unknown method");
             return;
         }
         QVERIFY2(fault.faultString.isEmpty(), qPrintable(fault.faultString));
@@ -262,10 +261,10 @@ private Q_SLOTS:
         QCOMPARE((field.isEmpty() ? answer : value(answer, field.toLatin1())).toString(), content.toString());
     }
 
-    // Numbers are written down in one way and typed in another, and names are known in Latin letters.
+    // Numbers may be formatted differently from the typed text, and names can be typed in Latin letters.
     void searchIgnoresFormatting_data()
     {
-        QTest::addColumn<QString>("field"); // of a list's search; none in the quick search
+        QTest::addColumn<QString>("field"); // the search field of a list; empty for the quick search
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("found");
         const auto row = [](const char *field, const char *typed, const char *found) {
@@ -276,12 +275,12 @@ private Q_SLOTS:
         row("", "10101", "10101");
         row("", "r10101", "10101");
         row("", "R10108", "10108 10003");            // the group comes before its rooms
-        row("", "zhangqiuyue", "10001 10102 10006"); // who is booked for, and who has left, come after her
-        row("", "201", "10001");                     // and not who had the room before
+        row("", "zhangqiuyue", "10001 10102 10006"); // then the guest for whom she booked, and one who has left
+        row("", "201", "10001");                     // the previous guest of the room isn't found
         row("", "305", "10015");
-        row("", "501", "10021 10013"); // the main guest first
+        row("", "501", "10021 10013"); // the main guest comes first
         row("", "+86 139 0001 0101", "10101");
-        row("", "lindqvist", "10005 10105"); // and who comes after the day was closed
+        row("", "lindqvist", "10005 10105"); // includes a guest who arrives after the night audit
         row("", "%", "");
         row("", " - ", "");
         row("gname", "ZHANG qiu", "10102");
@@ -314,17 +313,17 @@ private Q_SLOTS:
         QTEST(found.join(u' '), "found");
     }
 
-    // Of years of stays, the first page has those that are looked for most, or what the user sorts by.
+    // The first page contains the newest stays, or follows the sort order that the user has selected.
     void pagesAreSorted()
     {
-        const auto first = [this](const QVariant &order) {
-            return value(callMethod("fMasterFacadeService.listReserve1", {2, 9, {}, 1, 5, 12, order}), "results")
+        const auto first = [this](const QVariant &sorting) {
+            return value(callMethod("fMasterFacadeService.listReserve1", {2, 9, {}, 1, 5, 12, sorting}), "results")
                 .toList()
                 .value(0);
         };
-        const auto most = [this](const char *what) {
+        const auto most = [this](const char *column) {
             return hotel->store.cell(
-                QStringLiteral("select max(%1) from front_desk where sta in ('I', 'O', 'S')").arg(what));
+                QStringLiteral("select max(%1) from front_desk where sta in ('I', 'O', 'S')").arg(column));
         };
         QCOMPARE(value(first({}), "arr"), most("arr"));
         const auto owing = first(" 1=1 order by a.charge-a.pay desc");
@@ -352,7 +351,7 @@ private Q_SLOTS:
         QVERIFY2(fault.faultString.contains(reason), qPrintable(fault.faultString));
     }
 
-    // Whatever the record says of it.
+    // The server sets the user and ignores the one in the record.
     void savedRecordsNameTheirUser()
     {
         const auto line =
@@ -373,7 +372,7 @@ private Q_SLOTS:
             QVERIFY2(fault.kind == Fault::Business, call);
         }
         const auto clean = hotel->store.cell("select code from room_no where room_sta = 'R'");
-        callMethod("fRoomFacadeService.updateRoomStaTMPForCancel", {clean, "D"}); // it had no temporary status
+        callMethod("fRoomFacadeService.updateRoomStaTMPForCancel", {clean, "D"}); // the room had no temporary state
         QCOMPARE(hotel->store.cell("select room_sta from room_no where code = ?", {clean}), "R");
 
         const auto printer = hotel->store.upsert("bill_printer", {{"billCode", "205"}});
@@ -383,7 +382,7 @@ private Q_SLOTS:
 
     void rentalsAndVouchersAreFoundByStay()
     {
-        // Two rooms that are settled together
+        // Two rooms that are settled together.
         const auto party =
             hotel->store.rows("select id, link_id from master_base where link_id > 0 and id <> link_id").value(0);
         hotel->store.run("insert into rental(accnt, sta) values (?, 'I')", {value(party, "id")});
@@ -393,18 +392,18 @@ private Q_SLOTS:
         callMethod("rentalFacadeService.returnRentals", {true, lent});
         QCOMPARE(callMethod("rentalFacadeService.countRental", {true, lent}).toInt(), 0);
 
-        // The voucher number that the payment will get
+        // The voucher number that the payment will get.
         const auto next =
             value(callMethod("superSystemFacadeService.findSysExtraId", {2, 9, "TANO"}), "posCur").toInt() + 1;
         const auto line =
             callMethod("fAccountFacade.updateAccountTano", {hotel->store.cell("select max(id) from account")});
         QCOMPARE(value(line, "taNo").toString().mid(6).toInt(), next);
 
-        // Who left before the first day has a bill.
+        // A guest who left before the first business day has a bill.
         const auto former = hotel->store.cell("select id from master_base where sta = 'O' and charge > 0");
         QCOMPARE(callMethod("fAccountFacade.listAccountClose", {former}).toList().size(), 1);
 
-        // Who is expected in a room can be cancelled and comes back with it.
+        // A guest who is expected in a room can be cancelled and restored with that room.
         const auto expected =
             hotel->store.rows("select rsv_id, rmno from master_base where sta = 'R' and rmno <> ''").value(0);
         const auto isExpected = [&] {
@@ -417,11 +416,11 @@ private Q_SLOTS:
         callMethod("fMasterFacadeService.recoverResrv", {2, 9, value(expected, "rsv_id")});
         QVERIFY(isExpected());
 
-        // A corrected number is that of the guest's profile, too.
+        // A corrected document number also changes the guest's profile.
         const auto guest = hotel->store.rows("select id, profile_id from master_guest where profile_id > 0").value(0);
         hotel->store.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->store.cell("select id from guest_base where id_no = 'P7'"), value(guest, "profile_id"));
-        // So is a corrected name, where the profile hasn't another one.
+        // A corrected name also changes the profile, unless that has a different name.
         const auto renamed = [&](const char *name) {
             hotel->store.run("update master_guest set name = ? where id = ?", {name, value(guest, "id")});
             return hotel->store.cell("select name from guest_base where id = ?", {value(guest, "profile_id")});
@@ -429,10 +428,10 @@ private Q_SLOTS:
         QCOMPARE(renamed("Nora Berg"), "Nora Berg");
         hotel->store.run("update guest_base set name = 'Nora Holm' where id = ?", {value(guest, "profile_id")});
         QCOMPARE(renamed("Nora Beck"), "Nora Holm");
-        // Another kind of document may be somebody else's.
+        // A different type of document may belong to another person.
         hotel->store.run("update master_guest set id_no = 'P8', id_code = 'X' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->store.cell("select count(*) from guest_base where id_no = 'P8'"), 0);
-        // Two who share a room had each other's.
+        // Two guests who share a room had each other's numbers.
         hotel->store.run("update master_base set master_id = 10010 where id = 10022");
         const auto first = hotel->store.cell("select id_no from master_guest where id = 10010");
         const auto second = hotel->store.cell("select id_no from master_guest where id = 10022");
@@ -444,14 +443,14 @@ private Q_SLOTS:
                                      "l.mobile = g.mobile where g.id in (10010, 10022)");
         };
         QCOMPARE(withOwnProfile(), 2);
-        // Or the first one's was typed at the second, and is put right.
+        // The first guest's number was entered for the second one, and is then corrected.
         hotel->store.run("update master_guest set id_no = '', profile_id = 0 where id in (10010, 10022)");
         for (const auto &[id, number] : {std::pair(10022, "P5"), {10010, "P5"}, {10022, ""}})
             hotel->store.run("update master_guest set id_no = ? where id = ?", {number, id});
         QCOMPARE(withOwnProfile(), 1);
         hotel->store.run("update master_guest set id_no = 'P6' where id = 10022");
         QCOMPARE(withOwnProfile(), 2);
-        // Without a number they had nobody's.
+        // Guests without a document number have no profile.
         hotel->store.run("update master_guest set id_no = '' where id in (10010, 10022)");
         hotel->store.run("insert into guest_base(name, id_no) select name, '' from master_guest where id = 10010");
         hotel->store.run("update master_guest set id_no = 'P9' where id = 10010");
@@ -460,7 +459,7 @@ private Q_SLOTS:
                  1);
     }
 
-    // By the number of the document, whenever that is seen, as long as there is a profile.
+    // A guest is recognized by the document number, no matter when it is entered, if a profile exists.
     void returningGuestIsFoundByDocument()
     {
         const auto of = [&](const char *field, const QVariant &guest) {
@@ -486,7 +485,7 @@ private Q_SLOTS:
         QCOMPARE(found("Ida"), profile.toString() + " 555");
         callMethod("guestInfoFacadeService.deleteGuestProfile", {profile});
         QCOMPARE(found("Ida"), "0 555");
-        QCOMPARE(found("潘北辰"), "20002 13900020002"); // who hasn't stayed yet
+        QCOMPARE(found("潘北辰"), "20002 13900020002"); // this guest has a profile but no stay yet
         QVERIFY(of("profile_id", comes("P55X")).toInt() > profile.toInt());
     }
 
@@ -505,7 +504,7 @@ private Q_SLOTS:
             {"masterLiveList", QVariantList{QVariantMap{{"masterBase", QVariantMap{{"rmno", "210"}}},
                                                         {"masterGuest", QVariantMap{{"name", "何"}}}}}}};
         callMethod("fMasterFacadeService.saveWalkIn", {2, 9, stay});
-        QCOMPARE(fault.kind, Fault::Business); // somebody is in that room
+        QCOMPARE(fault.kind, Fault::Business); // the room is occupied
         hotel->store.run("update master_base set sta = 'O' where rmno = '210'");
 
         const auto saved = callMethod("fMasterFacadeService.saveWalkIn", {2, 9, stay});
@@ -518,7 +517,7 @@ private Q_SLOTS:
         QCOMPARE(value(sharer, "masterBase.rmno"), "210");
         QCOMPARE(callMethod("fMasterFacadeService.listRsvRate", {2, 9, id, "AC", "RACK"}).toList().size(), 2);
 
-        // Breakfast follows the night.
+        // The breakfast depends on the night of arrival.
         QCOMPARE(hotel->store.cell("select count(*) from meal_today where accnt = ?", {id.toString()}),
                  int(QTime::currentTime() < QTime(6, 0)));
 
@@ -533,7 +532,7 @@ private Q_SLOTS:
         PracticeHotel later(folder.filePath("hotel.db"));
         QCOMPARE(later.businessDate().date(), QDate::currentDate());
         const auto departure = later.store.cell("select dep from master_base where id = ?", {id}).toDateTime();
-        QVERIFY2(departure.date() == QDate::currentDate().addDays(4), "the guest slept as long as the hotel did");
+        QVERIFY2(departure.date() == QDate::currentDate().addDays(4), "the departure must move with the business date");
     }
 
     void uploadedFilesAreStored()
@@ -547,7 +546,7 @@ private Q_SLOTS:
                   {this, [&](const Http::Response &answer) { again = answer.body; }});
         QTRY_COMPARE(again, picture);
 
-        // A company's mark counts its own, up to nine.
+        // The digit in a company's flags is its number of files, up to nine.
         for (const auto &[files, mark] : {std::pair("1", "1"), {"9", "9"}, {"10", "*"}}) {
             callMethod("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, 2, 9});
             QCOMPARE(hotel->store.cell("select substr(extra_flag, 1, 1) from company_type where id = 1"), mark);
@@ -566,7 +565,7 @@ private Q_SLOTS:
         QCOMPARE(callMethod(resetSession, session).bizDateStr, login->bizDateStr);
         QVERIFY(!callMethod(unlockAPP, QString("wrong")));
         callMethod(statReserve1, HotelIds{2, 9});
-        QVERIFY2(fault.isSessionLost(), "the password is still owed");
+        QVERIFY2(fault.isSessionLost(), "the session must stay locked until the password is typed");
         QVERIFY(callMethod(unlockAPP, QString("mivo")));
         QVERIFY(!callMethod(statReserve1, HotelIds{2, 9}).isEmpty());
     }
@@ -581,7 +580,7 @@ private Q_SLOTS:
         EncryptedLocalStoreUtil::setItem(EmergencyPlanUtil::getEmergency_treatment("PRACTICE", false), "5");
         const auto path = EmergencyPlanUtil::archivePath("PRACTICE", false);
         EmergencyPlanUtil::getInstance().start();
-        TimerUtil::timer()->start(0); // minutes pass
+        TimerUtil::timer()->start(0); // simulates the next tick of the timer
         QTRY_VERIFY(QFile::exists(path));
         TimerUtil::timer()->stop();
         EmergencyPlanUtil::getInstance().stop();
@@ -592,7 +591,7 @@ private Q_SLOTS:
 
         QFile file(path);
         QVERIFY(file.open(QFile::ReadWrite));
-        QVERIFY2(!file.readAll().contains("204,"), "anybody could read them");
+        QVERIFY2(!file.readAll().contains("204,"), "the emergency lists must be encrypted");
         LoadConfig::emergencyKey[0] = 'x';
         QVERIFY(EmergencyPlanUtil::decryptoFile(path).names().isEmpty());
         LoadConfig::load();
@@ -606,7 +605,7 @@ private Q_SLOTS:
         useEnglishNames = true;
         PracticeHotel(file).store.run("update guest_base set remark = 'mine' where name = 'Yang Jianguo'");
         useEnglishNames = false;
-        PracticeHotel hotel(file); // which is still good
+        PracticeHotel hotel(file); // the existing database is still valid
         QVERIFY(!hotel.store.rows("select 1 from guest_base where remark = 'mine'").isEmpty());
         QCOMPARE(hotel.store.cell("select group_concat(text) from (select name as text from master_guest union select "
                                   "name from guest_base union select name from member union select rsv_man from "
@@ -617,7 +616,7 @@ private Q_SLOTS:
                  QVariant());
         hotel.store.run("update master_base set remark = 'late' where id = (select min(id) from master_base)");
         QCOMPARE(hotel.store.cell("select group_concat(descript) from change_log"), "Remark");
-        // A passport names its country in Chinese.
+        // Passports name the country in Chinese.
         QCOMPARE(hotel.store.cell("select code from code_country where descript = '美国'"), "US");
     }
 

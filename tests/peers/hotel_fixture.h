@@ -15,7 +15,8 @@
 #include <QSignalSpy>
 #include <QTest>
 
-// The practice hotel with a receptionist logged in, on a workstation in the folder; none when that fails.
+// Starts a practice hotel and logs in a receptionist, with the workstation's data in the folder. Returns null on
+// failure.
 inline std::unique_ptr<PracticeHotel> startHotelAndLogIn(const QString &folder)
 {
     setStorageFolder(folder);
@@ -25,14 +26,14 @@ inline std::unique_ptr<PracticeHotel> startHotelAndLogIn(const QString &folder)
         return nullptr;
     RemoteConn::url = hotel->address();
     RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
-    bool inside = false;
+    bool isLoggedIn = false;
     const QObject owner;
-    LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {&owner, [&](const UserDto &) { inside = true; }},
+    LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {&owner, [&](const UserDto &) { isLoggedIn = true; }},
                           {&owner, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
-    return QTest::qWaitFor([&] { return inside; }, 60000) ? std::move(hotel) : nullptr;
+    return QTest::qWaitFor([&] { return isLoggedIn; }, 60000) ? std::move(hotel) : nullptr;
 }
 
-// The workstation gets the hotel's codes and settings.
+// Downloads the hotel's codes and settings to the workstation.
 inline bool fetchCodes()
 {
     SyncDBUtil sync;
@@ -41,7 +42,8 @@ inline bool fetchCodes()
     return done.wait(60000);
 }
 
-// The next call of that name goes wrong: "fail", "stall" and more, as practice_hotel.h has them.
+// Makes the next call of this name fail. See PracticeHotel::handleTestCommand for the kinds, such as "fail" and
+// "stall".
 inline void simulateFailure(const PracticeHotel &hotel, const QString &call, const QString &kind = "fail")
 {
     bool done = false;
@@ -51,7 +53,7 @@ inline void simulateFailure(const PracticeHotel &hotel, const QString &call, con
     QTRY_VERIFY(done);
 }
 
-// Twin rooms for two nights, in three days.
+// Returns a reservation of twin rooms for two nights, starting in three days.
 inline FMasterDto makeReservation(const QString &name, int rooms)
 {
     FMasterDto stay;
@@ -71,10 +73,10 @@ inline FMasterDto makeReservation(const QString &name, int rooms)
 inline void waitUntilDone(const bool &done)
 {
     if (!QTest::qWaitFor([&] { return done; }, 60000))
-        qFatal("no answer");
+        qFatal("no reply");
 }
 
-// What a remote method answers; its refusal stands beside it.
+// Calls a remote method and returns its result. If the call is rejected, `lastRefusal` holds the message.
 inline QString lastRefusal;
 template <class Answer, class... Arguments, class... Given>
 Answer callAndWait(const Remote<Answer(Arguments...)> &method, const Given &...given)
@@ -103,17 +105,17 @@ Answer callAndWait(const Remote<Answer(Arguments...)> &method, const Given &...g
     }
 }
 
-// Why not, where it can't be done.
-template <class Order>
-std::optional<Fault> sendAndWait(const Order &order)
+// Returns the error of an asynchronous operation, or nothing if it succeeds.
+template <class Operation>
+std::optional<Fault> sendAndWait(const Operation &operation)
 {
-    std::optional<Fault> why;
+    std::optional<Fault> error;
     bool done = false;
     const QObject owner;
-    order(Callback<>{&owner, [&] { done = true; }}, Callback<Fault>{&owner, [&](const Fault &fault) {
-                                                                        why = fault;
-                                                                        done = true;
-                                                                    }});
+    operation(Callback<>{&owner, [&] { done = true; }}, Callback<Fault>{&owner, [&](const Fault &fault) {
+                                                                            error = fault;
+                                                                            done = true;
+                                                                        }});
     waitUntilDone(done);
-    return why;
+    return error;
 }

@@ -13,7 +13,6 @@
 
 #include <QTemporaryDir>
 
-// Money on members' cards, with the program's own services.
 class MemberCardsTest : public QObject
 {
     Q_OBJECT
@@ -22,9 +21,9 @@ class MemberCardsTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     QStringList entriesWithoutUser;
 
-    double cardBalance(const char *what)
+    double cardBalance(const char *column)
     {
-        return hotel->store.cell(QStringLiteral("select %1 from card_sum where card_no = 'V80001'").arg(what))
+        return hotel->store.cell(QStringLiteral("select %1 from card_sum where card_no = 'V80001'").arg(column))
             .toDouble();
     }
 
@@ -61,7 +60,7 @@ private Q_SLOTS:
         payment.genDate = QDateTime::currentDateTime();
         const auto line = callAndWait(AccountFacadeService::saveAccount, payment);
         QTEST(before - held(), "taken");
-        // The bill would stay paid.
+        // Reversing the entry on the card alone would leave the bill paid.
         const auto booked = hotel->store.rows("select id, accnt from card_account where charge = 30 and struck = 0");
         for (const auto &entry : booked)
             callAndWait(CardFacadeService::strikeAccount, QString::number(cardBalance("id")),
@@ -79,7 +78,7 @@ private Q_SLOTS:
         QCOMPARE(held(), before);
     }
 
-    // Several have told no ID number, or no country. Each answer gets lost, and nobody becomes a member twice.
+    // Some members have no ID number or country. Each reply is lost, and each person is registered once.
     void lostReplyCreatesOneMember()
     {
         for (const auto &[name, nation, idNo, country] : {std::tuple("Paul Ray", "GB", "", "GB"),
@@ -102,11 +101,11 @@ private Q_SLOTS:
                 };
                 member.registerMember({done, take}, {done, refuse}, failed);
             };
-            simulateFailure(*hotel, "listBySyslistMeta"); // where it has other columns
+            simulateFailure(*hotel, "listBySyslistMeta"); // the query fails, as on servers whose list has other columns
             simulateFailure(*hotel, "registerMember", "cut");
-            simulateFailure(*hotel, "findCardBaseById"); // nor can the hotel be asked for it at once
-            const auto unheard = sendAndWait(join);
-            QVERIFY(unheard && PendingRequest::isPendingFault(*unheard));
+            simulateFailure(*hotel, "findCardBaseById"); // the check of the result fails, too
+            const auto fault = sendAndWait(join);
+            QVERIFY(fault && PendingRequest::isPendingFault(*fault));
             QVERIFY(!sendAndWait(join) && !isTaken);
             QString found;
             FMemberFacadeService::findCardHolder(
@@ -118,7 +117,7 @@ private Q_SLOTS:
         }
     }
 
-    // Nobody else gets what is held for a stay, until that pays with it or it is given up.
+    // The amount stays frozen until the stay pays with it or releases it.
     void heldAmountIsFrozen()
     {
         const auto frozen = cardBalance("freeze"), free = cardBalance("pay - charge") - frozen;
@@ -138,7 +137,7 @@ private Q_SLOTS:
         callAndWait(AccreditFacadeService::updateAccredit, "", hold, "zhou", stay);
         QCOMPARE(cardBalance("freeze"), frozen);
 
-        hold = now(); // the hotel takes no older one
+        hold = now(); // the server rejects an outdated record
         hold.tag = "R";
         callAndWait(AccreditFacadeService::saveAccredit, 4, hold, "zhou", stay);
         QCOMPARE(cardBalance("freeze"), frozen + free);
@@ -152,25 +151,25 @@ private Q_SLOTS:
         QCOMPARE(cardBalance("freeze"), frozen);
     }
 
-    // Each answer gets lost, and the same is sent again.
     void lostReplyOpensOneAccount()
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
         const auto begun = newTimestamp();
         Num opened;
-        const auto order = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            const Callback<CardAccountMaster> told{done, [&opened, done](const CardAccountMaster &account) {
-                                                       opened = account.id;
-                                                       done();
-                                                   }};
-            openCardAccount(card, "MON", "Dining", "", begun, told, failed);
+        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
+            const Callback<CardAccountMaster> succeeded{done, [&opened, done](const CardAccountMaster &account) {
+                                                            opened = account.id;
+                                                            done();
+                                                        }};
+            openCardAccount(card, "MON", "Dining", "", begun, succeeded, failed);
         };
-        simulateFailure(*hotel, "addAccountByType"); // the hotel has none, and what was typed stands for the next try
-        const auto why = sendAndWait(order);
-        QVERIFY(why && PendingRequest::isNotProcessed(*why));
+        // The request never arrives, and its data is kept for the next attempt.
+        simulateFailure(*hotel, "addAccountByType");
+        const auto fault = sendAndWait(request);
+        QVERIFY(fault && PendingRequest::isNotProcessed(*fault));
         simulateFailure(*hotel, "addAccountByType", "cut");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(!sendAndWait(order));
+            QVERIFY(!sendAndWait(request));
             QCOMPARE(hotel->store.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
                      opened.toString());
         }
@@ -186,7 +185,8 @@ private Q_SLOTS:
                                        {stay->masterBase.innerCardId.toId()}),
                      1);
         }
-        QVERIFY2(sendAndWait(CardChange::payNightsWithPoints(*stay, newTimestamp().addSecs(60))), "the night is paid");
+        QVERIFY2(sendAndWait(CardChange::payNightsWithPoints(*stay, newTimestamp().addSecs(60))),
+                 "a paid night must not be paid again");
         simulateFailure(*hotel, "packagePointExchange", "cut");
         QVERIFY(!sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
             payMealWithPoints("201", "V80001", 20, done, failed);
@@ -194,8 +194,8 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from card_point where apply = 20"), 1);
     }
 
-    // Nobody could look for it then. Whoever types it again hears of it, whatever the remark says now; an hour later
-    // it is the next guest's breakfast.
+    // The check of the result failed, so repeating the entry reports the first one. An hour later it counts as a new
+    // entry.
     void repeatedEntryFindsDeliveredOne()
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
@@ -210,47 +210,47 @@ private Q_SLOTS:
                                                                              QDateTime(), done, failed);
                                           }});
         };
-        const auto eat = [&](const QString &) {
+        const auto payMeal = [&](const QString &) {
             return sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
                 payMealWithPoints("201", "V80001", 21, done, failed);
             });
         };
-        const auto tryTwice = [&](const char *call, const auto &order, int secondsLater) {
+        const auto tryTwice = [&](const char *call, const auto &request, int secondsLater) {
             simulateFailure(*hotel, call, "cut");
             simulateFailure(*hotel, "listBySyslistMeta", "fail");
-            simulateFailure(*hotel, "listBySyslistMeta", ""); // before it leaves
-            const auto unknown = order("birthday");
+            simulateFailure(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
+            const auto unknown = request("birthday");
             QVERIFY2(unknown && PendingRequest::isPendingFault(*unknown), call);
-            for (auto &unheard : PendingRequest::find(*unknown)) {
-                unheard.foundAt = QDateTime::currentDateTime().addSecs(-secondsLater);
-                unheard.save();
+            for (auto &pending : PendingRequest::find(*unknown)) {
+                pending.foundAt = QDateTime::currentDateTime().addSecs(-secondsLater);
+                pending.save();
             }
-            const auto told = order("");
-            QVERIFY2(told && PendingRequest::isAlreadySent(*told), call);
-            QVERIFY2(!order(""), "another one is meant");
+            const auto repeated = request("");
+            QVERIFY2(repeated && PendingRequest::isAlreadySent(*repeated), call);
+            QVERIFY2(!request(""), "a deliberate repetition must be accepted");
         };
         tryTwice("adjustPoint", enter, 0);
-        tryTwice("packagePointExchange", eat, 3600);
+        tryTwice("packagePointExchange", payMeal, 3600);
         QCOMPARE(hotel->store.cell("select count(*) from card_point where produce = 7 or apply = 21"), 4);
     }
 
-    // A colleague may have sold the same meanwhile, and only some lists say who it was.
+    // A colleague may have sold the same, and only some lists contain the user.
     void ambiguousEntryIsReported()
     {
-        CouponSalesDto order;
-        order.couponCode = hotel->store.cell("select min(code) from coupon_type").toString();
-        order.num = "1";
-        order.cardNo = "V80001";
+        CouponSalesDto coupons;
+        coupons.couponCode = hotel->store.cell("select min(code) from coupon_type").toString();
+        coupons.num = "1";
+        coupons.cardNo = "V80001";
         CardChange sale{.card = "V80001", .text = "a coupon", .begun = newTimestamp()};
         sale.entryQuery = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
-        sale.send = [order](const Callback<> &done, const Callback<Fault> &failed) {
-            CouponFacadeService::saveCouponSales(order, true, true, done, failed);
+        sale.send = [coupons](const Callback<> &done, const Callback<Fault> &failed) {
+            CouponFacadeService::saveCouponSales(coupons, true, true, done, failed);
         };
         simulateFailure(*hotel, "saveCouponSales", "cut");
         QVERIFY(!sendAndWait(sale));
         QCOMPARE(entriesWithoutUser, QStringList("a coupon"));
 
-        // An account says it itself.
+        // The list of accounts contains the user who created them.
         simulateFailure(*hotel, "addArAccount", "cut");
         QVERIFY(!sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
             ArAccountDto company;
@@ -260,7 +260,7 @@ private Q_SLOTS:
         QCOMPARE(entriesWithoutUser.size(), 1);
     }
 
-    // The answer got lost, nobody could look, and the cashier has found the right card meanwhile.
+    // The reply is lost, the check fails, and the cashier has selected another card meanwhile.
     void transferToOtherCardIsNewTransfer()
     {
         const auto from =
@@ -281,16 +281,17 @@ private Q_SLOTS:
         };
         simulateFailure(*hotel, "transferAccount", "cut");
         simulateFailure(*hotel, "listBySyslistMeta", "fail");
-        simulateFailure(*hotel, "listBySyslistMeta", ""); // before it leaves
+        simulateFailure(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
         const auto unknown = to(others[0]);
         QVERIFY(unknown && PendingRequest::isPendingFault(*unknown));
         const auto arrived = to(others[1]);
-        QVERIFY2(arrived && arrived->kind == Fault::Business, "it isn't called done");
+        QVERIFY2(arrived && arrived->kind == Fault::Business,
+                 "the earlier transfer must be reported, because its target was different");
         QVERIFY(!to(others[1]));
         QCOMPARE(hotel->store.cell("select group_concat(accnt) from card_account where pay = 5"),
                  value(others[0], "id").toString() + ',' + value(others[1], "id").toString());
 
-        // Both halves of one go back.
+        // A reversal includes both halves of a transfer.
         const auto entry = hotel->store.cell("select max(id) from card_account where charge = 5").toString();
         callAndWait(CardFacadeService::strikeAccount, from->cardId.toString(), from->id.toString(), "", entry, "", "");
         QCOMPARE(lastRefusal, QString());
@@ -299,7 +300,7 @@ private Q_SLOTS:
                  "5.0 5.0");
     }
 
-    // The hotel failed, and when it works again it has no payment: the guest may still have paid.
+    // The server failed and later has no payment, but the guest may still have paid.
     void failedPhonePaymentStaysPending()
     {
         PendingRequest::maxDeliveryTime = std::chrono::seconds(0);

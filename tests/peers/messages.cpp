@@ -83,10 +83,11 @@ private Q_SLOTS:
         hotel->store.run("update master_base set sta = 'O' where id = (select accnt from alarm_clock)");
         MessageCentre::getInstance().refresh();
         QVERIFY(changed.wait(60000));
-        QVERIFY2(StaticVar::timesArray.first().body.endsWith(')'), "somebody else would be woken");
+        QVERIFY2(StaticVar::timesArray.first().body.endsWith(')'),
+                 "the alarm must name the guest, because another guest may have the room now");
     }
 
-    // Whoever answers it here has heard the former one.
+    // If an alarm was moved to a later time meanwhile, dismissing the previous one doesn't end it.
     void snoozedWakeUpCallRingsAgain()
     {
         auto &centre = MessageCentre::getInstance();
@@ -104,7 +105,7 @@ private Q_SLOTS:
         QTRY_COMPARE_WITH_TIMEOUT(stands(), 0, 60000);
     }
 
-    // The list that was asked for before somebody answered the call comes after the next one.
+    // A list that was requested before the alarm was dismissed arrives after the next list.
     void outdatedListDoesNotRingAnsweredCall()
     {
         auto &centre = MessageCentre::getInstance();

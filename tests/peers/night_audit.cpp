@@ -12,7 +12,6 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 
-// The hotel's day ends once, whatever happens on the way.
 class NightAuditTest : public QObject
 {
     Q_OBJECT
@@ -21,7 +20,7 @@ class NightAuditTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
 
     QVariant cell(const char *sql) { return hotel->store.cell(sql); }
-    // Everybody has come or is marked, has left or stays on, and no shift is open.
+    // Settles all arrivals and departures, and closes all shifts.
     void settleDay()
     {
         hotel->store.runAll("update master_base set sta = 'N' where sta = 'R' and date(arr) <= (select date(biz_date) "
@@ -40,7 +39,7 @@ private Q_SLOTS:
     {
         QVERIFY(hotel = startHotelAndLogIn(folder.path()));
         DayClose::replyTimeout = std::chrono::seconds(1);
-        // There are several nights to close, and everybody has been here since.
+        // The tests close several nights, so the guests must have arrived long ago.
         hotel->store.runAll("update business_day set biz_date = datetime(biz_date, '-20 days');"
                             "update master_base set arr = datetime(arr, '-30 days') where sta = 'I'");
         BusinessDay::setCurrent(hotel->businessDate());
@@ -79,7 +78,7 @@ private Q_SLOTS:
         QVERIFY(!close->reason().isEmpty());
         QCOMPARE(cell("select biz_date from business_day"), day);
         QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT'").toInt(), 0);
-        // Who sees that somebody else has closed it doesn't read that any longer.
+        // The message disappears when a colleague has closed the day.
         BusinessDay::setCurrent(hotel->businessDate().addDays(1));
         QCOMPARE(close->reason(), "");
         BusinessDay::setCurrent(hotel->businessDate());
@@ -103,7 +102,7 @@ private Q_SLOTS:
         QSignalSpy finished(close, &DayClose::finished);
         simulateFailure(*hotel, call, kind);
         close->run(hotel->businessDate());
-        // What the hotel refused by itself goes on when the user says so.
+        // After a rejection by the hotel, the user continues the audit.
         QTRY_VERIFY(!finished.isEmpty() || close->state() == DayClose::Stopped);
         if (finished.isEmpty())
             close->run(hotel->businessDate());
@@ -114,12 +113,12 @@ private Q_SLOTS:
             cell("select count(*) from account, business_day b where create_user = 'AUDIT' and ta_code = '1000' and "
                  "account.biz_date = datetime(b.biz_date, '-1 day')"),
             cell("select count(*) from room_now where occ_sta = 'O'"));
-        // On the bill, a night has the day on which it began.
+        // On the bill, a night has the date on which it began.
         QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT' and date(gen_date) <> date(biz_date)"),
                  0);
     }
 
-    // Whoever came after the night that is closed late doesn't pay for it.
+    // A guest who arrives after the ended night doesn't pay for it.
     void lateCloseChargesOnlyItsNight()
     {
         settleDay();
@@ -139,7 +138,7 @@ private Q_SLOTS:
                  .toBool());
     }
 
-    // Whoever is asked about a day that a colleague closes meanwhile doesn't close the next one.
+    // A colleague closes the day while the question is open.
     void onlyConfirmedDayIsClosed()
     {
         settleDay();
@@ -151,7 +150,7 @@ private Q_SLOTS:
         QCOMPARE(hotel->businessDate(), day);
     }
 
-    // Who asked for the day before it ended hears of the old one.
+    // A reply that was requested before the change of date contains the old date.
     void lateReplyDoesNotResetBusinessDate()
     {
         const auto day = hotel->businessDate(), next = day.addDays(1);
@@ -163,7 +162,7 @@ private Q_SLOTS:
         BusinessDay::setCurrent(day);
     }
 
-    // The program ended before its request left, long ago: the user hears of it, and then it is sent.
+    // The program ended before it could send its request. Much later the user is told, and then the request is sent.
     void undeliveredRequestIsReportedAndResent()
     {
         settleDay();
@@ -191,14 +190,15 @@ private Q_SLOTS:
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
         AuditResultDto other;
-        FAuditFacadeService::findAuditStepsForAudit("FO99", {this, [&](const AuditResultDto &told) { other = told; }});
+        FAuditFacadeService::findAuditStepsForAudit("FO99",
+                                                    {this, [&](const AuditResultDto &result) { other = result; }});
         QTRY_COMPARE(other.flag, AuditResultDto::OTHER);
         QVERIFY(other.message.contains("LIN"));
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Idle);
     }
 
-    // The audit's reports are made one by one, and a wait that the hotel asks for ends by itself.
+    // The reports are created one after the other. If the server asks to wait, the program retries by itself.
     void auditReportsAreMadeInSequence()
     {
         ReportRebuild run;
@@ -230,7 +230,7 @@ private Q_SLOTS:
             "0) where bs_code = 'REV' and date(biz_date) = date(?)",
             {day});
         QVariantList entries;
-        // Whatever time of the days is given.
+        // The time of day is ignored.
         Vouchers::findEntries(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
                               {this, [&](const QVariantList &found) { entries = found; }});
         QTRY_COMPARE(entries.size(), 1);

@@ -11,7 +11,6 @@
 
 #include <QTemporaryDir>
 
-// What a room costs, from the reservation to the folio.
 class NightChargesTest : public QObject
 {
     Q_OBJECT
@@ -62,12 +61,12 @@ class NightChargesTest : public QObject
         stay.masterGuest.name = "Nora Night";
         return stay;
     }
-    // The next one needs a room, too.
+    // Cancels the stay, so that its room is free for the next test.
     void removeStay(const FMasterDto &stay)
     {
         hotel->store.run("update master_base set sta = 'X' where id = ?", {stay.masterBase.id.toDouble()});
     }
-    // Everybody has come or is marked, has left or stays on.
+    // Settles all arrivals and departures, and closes the day.
     void closeDay(const std::function<void()> &meanwhile = {})
     {
         hotel->store.runAll(
@@ -89,11 +88,10 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = startHotelAndLogIn(folder.path()));
-        // There are several nights to close, and the first one is cheap.
+        // The tests close several nights, beginning with one at the low price.
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-21 days')");
     }
 
-    // Through all that happens to a reservation.
     void agreedPriceSurvivesReservationChanges()
     {
         FMasterDto reservation;
@@ -102,7 +100,7 @@ private Q_SLOTS:
         base.rsvClass = StayClass::ORDINARY;
         RsvSrc block;
         block.rmtype = "SU";
-        block.upRmtype = "SK"; // a better room for the same price
+        block.upRmtype = "SK"; // a better room at the same price
         block.ratecode = "RACK";
         block.rmnum = 1;
         block.negoRate = block.realRate = 388;
@@ -134,7 +132,7 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         QCOMPARE(lastRefusal, "");
         const Num id = cell("select max(id) from master_base").toDouble();
-        // The reservation has no other room, and is for whoever comes there.
+        // The room is the only one of the reservation, so both have the same guest.
         auto expected = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         expected.masterGuest.name = "Cleo";
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), expected);
@@ -142,7 +140,8 @@ private Q_SLOTS:
         const auto message = hotel->store.upsert("message_locator", {{"accnt", base.id.toDouble()}});
         callAndWait(FMasterFacadeService::checkIn, HotelIds(), base.id, QStringList{id.toString()});
         QCOMPARE(cell("select accnt from message_locator where id = ?", {message}), id.toDouble());
-        hotel->store.run("update master_base set arr = ? where id = ?", {base.arr, id.toDouble()}); // days ago
+        // The guest arrived some days ago.
+        hotel->store.run("update master_base set arr = ? where id = ?", {base.arr, id.toDouble()});
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         QCOMPARE(pricesOf(stay.masterBase), "310 320 427 388");
         stay.masterBase.remark = "late";
@@ -150,7 +149,7 @@ private Q_SLOTS:
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(lastRefusal, "");
         QCOMPARE(pricesOf(stay.masterBase), "310 320 427");
-        // The reservation is for the same days.
+        // The reservation has the same dates.
         const auto reservedUntil = [&] {
             return cell("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime();
         };
@@ -161,11 +160,11 @@ private Q_SLOTS:
         closeDay();
         stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         QCOMPARE(chargedNights(stay), "1000 310, 1000 320");
-        QCOMPARE(stay.masterBase.realRate, Money(427)); // as the third night will
+        QCOMPARE(stay.masterBase.realRate, Money(427));
         stay.masterBase.realRate = 350;
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(pricesOf(stay.masterBase), "310 320 350");
-        // Whoever leaves today has no night for another price.
+        // On the day of departure, no night is left whose price could change.
         auto leaving = stay;
         leaving.masterBase.dep = hotel->businessDate().addSecs(12 * 3600);
         leaving.masterBase.realRate = 300;
@@ -180,7 +179,7 @@ private Q_SLOTS:
         QCOMPARE(reservedUntil(), stay.masterBase.dep);
     }
 
-    // A day before the room is free and the price begins.
+    // The guest arrives a day before the room is free and the price applies.
     void earlyArrivalNeedsRoomFromToday()
     {
         const auto id = cell("select id from master_base where sta = 'R' and rmno <> '' limit 1").toDouble();
@@ -193,7 +192,7 @@ private Q_SLOTS:
         };
         comeFrom(
             "select rmno from master_base where sta = 'I' and date(dep) = date('now', 'localtime', '1 day') limit 1");
-        QVERIFY2(!lastRefusal.isEmpty(), "somebody sleeps there");
+        QVERIFY2(!lastRefusal.isEmpty(), "an occupied room must be rejected");
         comeFrom("select code from room_now where occ_sta = 'V' and room_sta = 'R' and code not in (select rmno from "
                  "master_base where sta = 'R') limit 1");
         QCOMPARE(lastRefusal, "");
@@ -201,7 +200,7 @@ private Q_SLOTS:
             return cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE'", {id}).toInt();
         };
         QCOMPARE(nights(), 2);
-        // It was somebody else, and tomorrow's guest is still expected then.
+        // The wrong guest was checked in. The right one is still expected tomorrow.
         const auto stay = callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(id), true);
         QCOMPARE(lastRefusal, "");
         QCOMPARE(stay.masterBase.arr, QDate::currentDate().addDays(1).startOfDay().addSecs(14 * 3600));
@@ -210,7 +209,8 @@ private Q_SLOTS:
 
     void checkInDuringNightAuditIsCharged()
     {
-        // One before midnight; two after it, of whom one leaves in the morning and one stays for the next night.
+        // One guest arrives before midnight and two after it, of whom one leaves in the morning and one stays for the
+        // next night.
         QList<FMasterDto> stays;
         closeDay([&] {
             for (const auto &[hour, nights] : {std::pair(23, 1), {25, 1}, {25, 2}}) {
@@ -224,7 +224,7 @@ private Q_SLOTS:
                              {stays[1].masterBase.id.toDouble()});
         });
         QCOMPARE(chargedNights(stays[0]).size(), 8);
-        // Who leaves has paid for the night, and for the bed in it.
+        // A guest who leaves has paid for the night and its extra bed.
         callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stays[1].masterBase.id}}.toDto());
         QCOMPARE(chargedNights(stays[1]).count("1000"), 1);
         QCOMPARE(chargedNights(stays[1]).count("1020"), 1);
@@ -236,8 +236,8 @@ private Q_SLOTS:
                      .toBool());
     }
 
-    // Whoever reserved two nights pays for both, also when coming at half past one. Whoever leaves before the day is
-    // closed, or came after that, pays on leaving.
+    // Both reserved nights are charged, even if the guest arrives at half past one. Guests who leave before the night
+    // audit, or arrived after it, pay on departure.
     void checkInAfterMidnightPaysPreviousNight()
     {
         FMasterDto stay;
@@ -262,7 +262,8 @@ private Q_SLOTS:
             child.masterBase.realRate = 0;
             guest.masterLiveList = {child};
             stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
-            // An extra bed belongs to the night, and doesn't pay for it when somebody has posted one by hand.
+            // An extra bed is charged with the night. A bed that was posted manually doesn't replace the charge for the
+            // night.
             const auto bed = stay.masterLiveList.value(0).masterBase.id.toDouble();
             hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, "
                              "end_datetime) select 'MASTER', ?, '1020', 100, biz_date, biz_date from business_day",
@@ -280,28 +281,27 @@ private Q_SLOTS:
         }
     }
 
-    // Which nights somebody pays for who comes around the closing of yesterday: before midnight or after it, reserved
-    // from then on or not, leaving in the morning or staying on. Yesterday's night costs 101, tonight 102.
+    // The nights that are charged for arrivals around the night audit. Last night costs 101, tonight 102.
     void checkInAroundNightAuditIsChargedCorrectly()
     {
         const int now = QTime::currentTime().msecsSinceStartOfDay() / 60000;
         const struct
         {
             int closed, arrival; // in minutes from midnight
-            int from, nights;    // as it was booked, by days from today
+            int from, nights;    // the booked dates, in days from today
             QString leaving, staying;
         } cases[] = {
             {-60, -15, -1, 1, "101", ""},
             {-60, -15, -1, 2, "101", "101 102"},
-            // Who was marked as a no-show
+            // These guests were marked as no-shows before they arrived.
             {60, 120, -1, 1, "101", ""},
             {60, 120, -1, 2, "101", "101 102"},
             {60, 11 * 60, -1, 2, "101", "101 102"},
             {60, 15 * 60, -1, 2, "", "102"},
-            // Charged when the day was closed
+            // These guests were charged by the night audit.
             {-60, -90, -1, 2, "101", "101 102"},
             {60, 30, -1, 2, "101", "101 102"},
-            // Walk-ins; by the program's clock a day that is closed before midnight is over.
+            // Walk-ins. If the audit runs before midnight, the business day ends then.
             {60, 180, 0, 0, "99", ""},
             {60, 180, 0, 2, "102", "102"},
             {180, 90, 0, 2, "102", "102"},
@@ -332,7 +332,8 @@ private Q_SLOTS:
             hotel->store.run("update rsv_rate set real_rate = 102 + julianday(date(rsv_date)) - julianday(date('now', "
                              "'localtime')) where rsv_src_id = ?",
                              id);
-            // An extra bed belongs to each night; another guest's night that was transferred here is none of theirs.
+            // An extra bed is charged for each night. A transferred charge for another guest's night doesn't count for
+            // this stay.
             hotel->store.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime, "
                              "charged_on) select id, '1020', 1, ?2, dep, iif(?3, datetime(biz_date, '-1 day'), null) "
                              "from master_base where id = ?1",
@@ -344,8 +345,8 @@ private Q_SLOTS:
                              id + QVariantList{isCharged});
             for (int i = 0; i < 2; ++i)
                 callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto());
-            const auto who = QStringLiteral("%1 %2 %3").arg(arrival).arg(from).arg(length);
-            QCOMPARE(who + ": " + paid(stay, "1000"), who + ": " + leaves);
+            const auto testCase = QStringLiteral("%1 %2 %3").arg(arrival).arg(from).arg(length);
+            QCOMPARE(testCase + ": " + paid(stay, "1000"), testCase + ": " + leaves);
             const auto nights = leaves.split(' ', Qt::SkipEmptyParts).size();
             QCOMPARE(paid(stay, "1020").count('1'), nights);
             QCOMPARE(cell("select count(*) from cms_list where accnt = ?", id).toInt(), nights - isCharged);
@@ -363,7 +364,8 @@ private Q_SLOTS:
         hotel->store.run("update business_day set biz_date = ?", {day});
     }
 
-    // Tonight's room may be posted before somebody leaves at night. What was missed before is another one.
+    // Tonight's charge may be posted manually before the guest leaves at night. A charge that was missing earlier is a
+    // different one.
     void postedRoomChargeReplacesOnlyItsNight()
     {
         hotel->store.run("insert or ignore into open_cashier values ('LIN', '1')");
@@ -407,7 +409,7 @@ private Q_SLOTS:
         removeStay(left);
     }
 
-    // The co-guest who is still expected has the nights to come meanwhile.
+    // Meanwhile the remaining nights belong to the second guest, who hasn't arrived yet.
     void undoneCheckOutKeepsAgreedPrice()
     {
         auto guest = newStay("SK", 3), other = guest;
@@ -427,7 +429,7 @@ private Q_SLOTS:
         removeStay(back);
     }
 
-    // Two nights at 400, after the first of which the main guest leaves the others.
+    // Two nights at 400. The main guest leaves the others after the first one.
     void commissionFollowsItsRule()
     {
         const struct
@@ -435,7 +437,7 @@ private Q_SLOTS:
             const char *inhseMode, *rmrateMode;
             double rate;
             const char *isHalt, *earned;
-            int begins = 0, ends = 1; // days from now
+            int begins = 0, ends = 1; // first and last day of the rule, relative to today
         } rules[] = {{"0", "0", 0.1, "F", "40 40"},  {"0", "1", 30, "F", "30 30"}, {"0", "2", 380, "F", "20 20"},
                      {"1", "1", 30, "F", "30"},      {"0", "1", 30, "T", ""},      {"0", "1", 30, "F", "30", -9, 0},
                      {"0", "1", 30, "F", "30", 1, 9}};
@@ -473,7 +475,8 @@ private Q_SLOTS:
         }
     }
 
-    // Four hours at a price, then each at another one. What was asked for at the desk isn't charged again at night.
+    // The first four hours have one price, each further hour another. Hours that were charged at the desk aren't
+    // charged again by the night audit.
     void hourlyStayIsCharged()
     {
         auto guest = newStay("DK", 0);
@@ -493,7 +496,7 @@ private Q_SLOTS:
         closeDay();
         QCOMPARE(chargedNights(stay), "1030 171, 1030 34, 1030 68");
 
-        // Who has paid for a night pays for the hours after it.
+        // A guest who has paid for a night then pays for the additional hours.
         auto sleeper = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 3));
         closeDay();
         sleeper = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sleeper.masterBase.id);
@@ -502,7 +505,7 @@ private Q_SLOTS:
         sleeper.masterBase.realRate = 136;
         sleeper.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
         callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), sleeper);
-        // The night was over at noon, an hour ago whenever this runs.
+        // Sets the end of the night to noon, one hour ago, independent of the current time.
         hotel->store.run(
             "update account set biz_date = datetime('now', 'localtime', '-37 hours') where accnt = ? and ta_code = "
             "'1000'",

@@ -12,7 +12,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// What a choice of room, rate or payer changes in the rest of a stay.
 class PricingTest : public QObject
 {
     Q_OBJECT
@@ -23,7 +22,7 @@ class PricingTest : public QObject
     MasterBase &base = stay.masterBase;
     std::unique_ptr<Pricing> pricing;
 
-    // The price of a rate code for a room type; a tenth more on some nights.
+    // Returns the price of a rate code for a room type. Some nights cost ten percent more.
     Money price(const QString &ratecode, const QString &rmtype, const QDateTime &day)
     {
         return hotel->store
@@ -31,7 +30,7 @@ class PricingTest : public QObject
                   {ratecode, rmtype, day})
             .toDouble();
     }
-    // What a save waits for.
+    // Waits until the price is loaded, as saving does.
     bool isPriceLoaded() { return isPriceLoaded(*pricing); }
     bool isPriceLoaded(Pricing &asked)
     {
@@ -44,7 +43,6 @@ class PricingTest : public QObject
         return QStringList{base.ratecodeCategory, base.ratecode, base.market, base.src, base.packages}.join(' ');
     }
 
-    // The categories of the rate codes that may be chosen.
     QString offeredCategories()
     {
         QString categories;
@@ -80,7 +78,7 @@ private Q_SLOTS:
         base.mktactCode = "LONGER";
         base.ratecode = "RACKB";
         pricing->applySelection();
-        QVERIFY(isPriceLoaded()); // who saves at once saves the price of this code
+        QVERIFY(isPriceLoaded()); // saving at once uses the price of this code
         QCOMPARE(codes(), "R RACKB WLK WI BF1");
         QCOMPARE(base.realRate, price("RACKB", "ST", DateUtils::serverTime()));
         QCOMPARE(base.negoRate, base.realRate);
@@ -91,7 +89,7 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, price("RACKB", "SU", DateUtils::serverTime()));
     }
 
-    // Whoever sells at the hotel's usual rate code doesn't choose it.
+    // The default rate code also sets its packages, although the user hasn't selected it.
     void defaultRateCodeSetsPackages()
     {
         base.ratecode = "RACKB";
@@ -107,7 +105,7 @@ private Q_SLOTS:
             pricing->applySelection();
             QVERIFY(isPriceLoaded());
             QCOMPARE(base.packages, "BF1");
-            base.packages = ""; // the guest wants none
+            base.packages = ""; // the guest doesn't want any packages
             base.rmtype = base.rmtype == u"SU" ? "ST" : "SU";
             pricing->applySelection();
             QVERIFY(isPriceLoaded());
@@ -126,11 +124,10 @@ private Q_SLOTS:
         };
         QVERIFY(found("0 days"));
         QVERIFY(!found("-1 day"));
-        QVERIFY(found("-1 day", false)); // what it earned before is paid
+        QVERIFY(found("-1 day", false)); // an expired company still gets its earlier commissions
     }
 
-    // A guest pays for the nights that are sold: from the arrival on, also where it is moved, and before the day is
-    // closed the one that is ending.
+    // The price depends on the arrival and, until the day is closed, on the ending night.
     void priceFollowsSoldNight()
     {
         const auto today = DateUtils::bizDate.value();
@@ -184,7 +181,7 @@ private Q_SLOTS:
         QVERIFY(base.realRate == Money(0) && !pricing->requiresPriceReason());
     }
 
-    // What somebody typed since stays.
+    // Values that the user has typed since are kept.
     void changedChoiceRevertsItsDefaults()
     {
         hotel->store.run("update code_ratecode set src = 'SAL' where code = 'CORP'");
@@ -202,7 +199,7 @@ private Q_SLOTS:
         const auto brought = [&] { return QStringList{base.salesman, base.src, base.cmscode}.join(' '); };
         QVERIFY(company(2, "S01", "SAL", "CM1"));
         QCOMPARE(brought(), "S01 SAL CM1");
-        QVERIFY(company(3, "", "", "")); // the source is that of the rate code
+        QVERIFY(company(3, "", "", "")); // the source comes from the rate code
         QCOMPARE(brought(), " SAL ");
         QVERIFY(company(2, "S01", "SAL", "CM1"));
         base.salesman = "S02";
@@ -223,7 +220,7 @@ private Q_SLOTS:
         QCOMPARE(base.dep.time().toString("HH ") + base.packages, "14 BF1");
     }
 
-    // Where the desk chooses who comes, the rate code tells its category.
+    // If the form asks for the type of guest, the rate code determines its category.
     void guestTypeLimitsRateCodes()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
@@ -242,7 +239,7 @@ private Q_SLOTS:
         QVERIFY(isPriceLoaded());
         QVERIFY(base.rateChanged);
         QCOMPARE(base.oldRate, Num(usual.toDouble()));
-        base.rmtype = "XX"; // has no price
+        base.rmtype = "XX"; // a room type without a price
         pricing->applySelection();
         QVERIFY(isPriceLoaded());
         QVERIFY(!base.realRate.isSet());
@@ -251,7 +248,7 @@ private Q_SLOTS:
         pricing->chooseGuestType(RateGuestType::Agent);
         QCOMPARE(offeredCategories(), "A");
         QVERIFY(base.ratecode.isEmpty() && base.realRate == Money(0));
-        // An agency that was searched as well.
+        // The company search may also return an agency.
         pricing->chooseCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
         QCOMPARE(base.sourceId, Num(5));
         QCOMPARE(RateGuestType::of(stay).type, RateGuestType::Agent);
@@ -271,7 +268,7 @@ private Q_SLOTS:
         QCOMPARE(offeredCategories(), "L");
     }
 
-    // Where it asks for neither guest nor category, the code tells both.
+    // If the form asks for neither guest type nor category, the rate code determines both.
     void rateCodeSetsGuestTypeAndCategory()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByRatecode);
@@ -286,7 +283,7 @@ private Q_SLOTS:
         for (const auto &[code, belongs, partner] : codes) {
             pricing->chooseRatecode(code);
             QVERIFY(isPriceLoaded());
-            QCOMPARE(base.ratecode, code); // a member's card brings no other one
+            QCOMPARE(base.ratecode, code); // the member's card doesn't replace the rate code
             QCOMPARE(base.ratecodeCategory + ' ' + base.market, belongs);
             QCOMPARE(pricing->payerRateKind().partner, partner);
             QCOMPARE(base.realRate, base.ratecode == "FREE" ? 0 : price(code, "ST", DateUtils::serverTime()));
@@ -307,26 +304,25 @@ private Q_SLOTS:
         base.realRate = 1;
         QVERIFY(pricing->requiresPriceReason());
         QSignalSpy doubted(pricing.get(), &Pricing::priceNotAllowed);
-        pricing->validatePrice({}); // its reason is still to come
+        pricing->validatePrice({}); // the user hasn't selected a reason yet
         QTRY_COMPARE(doubted.size(), 1);
         QCOMPARE(base.realRate, Money(1));
-        pricing->validatePrice({this, [] { QFAIL("allowed"); }});
+        pricing->validatePrice({this, [] { QFAIL("the price was accepted"); }});
         QTRY_COMPARE(refused.size(), 1);
         QCOMPARE(base.realRate, usual);
         base.realRate = usual + 10;
         QVERIFY(isPriceLoaded());
         QVERIFY(pricing->requiresPriceReason());
-        // What was agreed for one day is agreed for the next one.
+        // The agreed price also applies to the next day.
         base.arr = base.arr.addDays(1);
         pricing->applySelection();
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, usual + 10);
-        // Another room costs what it costs.
         base.rmtype = "SU";
         pricing->applySelection();
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
-        // Unless the same was agreed for it, too, whoever is quicker.
+        // If the same price was agreed for the new room type, it is kept, no matter which reply arrives first.
         pricing->setUserPrice(1200);
         QVERIFY(isPriceLoaded());
         base.rmtype = "ST";
@@ -336,7 +332,7 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, Money(1200));
     }
 
-    // Nights that were added at one price, whatever the rate code says for them.
+    // Additional nights were sold at a fixed price, independent of the rate code.
     void savedPriceNeedsNoReason()
     {
         base.id = 7;
@@ -347,11 +343,11 @@ private Q_SLOTS:
         QVERIFY(pricing->requiresPriceReason());
     }
 
-    // The answer comes when the form shows another stay already.
+    // The reply arrives when the form already shows another stay.
     void lateNightListIsForFormerStay()
     {
         base.id = 7;
-        base.dep = base.arr.addDays(1); // also of who comes before dawn
+        base.dep = base.arr.addDays(1); // one night, even if the guest arrives before dawn
         auto shown = std::make_unique<FMasterDto>(stay);
         Pricing asked([&shown]() -> FMasterDto & { return *shown; });
         asked.load(*shown);
@@ -367,7 +363,7 @@ private Q_SLOTS:
         QSignalSpy failed(pricing.get(), &Pricing::failed);
         base.rmtype = "SU";
         pricing->applySelection();
-        pricing->validatePrice({this, [] { QFAIL("saved without its price"); }});
+        pricing->validatePrice({this, [] { QFAIL("the stay was saved without its price"); }});
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(pricing->isPriceMissing());
         QCOMPARE(base.realRate, Money(0));
@@ -375,7 +371,7 @@ private Q_SLOTS:
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
 
-        // Nor is a reserved block sold for nothing when somebody looks at another one meanwhile.
+        // Switching to another block while the price is loading doesn't make this block free.
         RsvSrc block;
         block.rsvArrDate = DateUtils::serverTime();
         block.rsvDepDate = block.rsvArrDate.addDays(1);
@@ -422,7 +418,7 @@ private Q_SLOTS:
         QVERIFY(base.memberNo.isEmpty());
     }
 
-    // A card was read by mistake; the room may be another one by then.
+    // A card was read by mistake, and the room type may have changed since.
     void removedCardRestoresAgreedPrice()
     {
         VipGuestInfoDto member;
@@ -450,7 +446,7 @@ private Q_SLOTS:
         }
     }
 
-    // Nights at the member's rate; long stays and those by the hour keep theirs.
+    // Members get their rate for nights. Long stays and day use keep their own rates.
     void memberCardSetsGuestType()
     {
         VipGuestInfoDto member;
@@ -471,7 +467,8 @@ private Q_SLOTS:
             QCOMPARE(codes().section(' ', 0, 1), with);
             QCOMPARE(base.salesman, "S01");
             if (pricing->hasSpecialRates())
-                QVERIFY(!QSignalSpy(pricing.get(), &Pricing::daysChanged).wait(300)); // nor another hour
+                // The hour of departure doesn't change either.
+                QVERIFY(!QSignalSpy(pricing.get(), &Pricing::daysChanged).wait(300));
             pricing->removeMember();
             QVERIFY(isPriceLoaded());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Individual);
@@ -479,7 +476,7 @@ private Q_SLOTS:
         }
     }
 
-    // The hours were chosen by mistake.
+    // Day use was selected by mistake.
     void memberRateReturnsAfterHourlyRate()
     {
         VipGuestInfoDto member;
@@ -500,7 +497,7 @@ private Q_SLOTS:
         }
     }
 
-    // What the hotel still looks up for a member isn't for who chooses other rates meanwhile.
+    // The user selects other rates before the reply about the member's card arrives.
     void lateCardReplyDoesNotOverrideNewChoice()
     {
         VipGuestInfoDto member;
@@ -534,15 +531,14 @@ private Q_SLOTS:
             }
     }
 
-    // A member who would pay more than was agreed keeps that, until somebody wants the member's rate; so does one whose
-    // rate has no price. A group has its own.
+    // The agreed price is kept if the member rate is higher or has no price. Groups keep their own rates.
     void agreedPriceSurvivesMemberCard_data()
     {
         QTest::addColumn<double>("agreed");
         QTest::addColumn<double>("group");
         QTest::addColumn<QString>("codes");
         QTest::addColumn<bool>("isOffered");
-        QTest::addColumn<QVariant>("share"); // of the usual price, for members
+        QTest::addColumn<QVariant>("share"); // member rate as a share of the normal price
         QTest::addRow("a discount") << 300. << 0. << "R RACK" << true << QVariant(.88);
         QTest::addRow("more than members pay") << 388. << 0. << "M MEMB" << false << QVariant(.88);
         QTest::addRow("members have no price") << 300. << 0. << "R RACK" << false << QVariant();
@@ -578,7 +574,7 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, price("MEMB", "ST", DateUtils::serverTime()));
     }
 
-    // What the booking centre agreed stays on other days; another room costs what it costs.
+    // The rate agreed by the booking centre applies to other dates, but not to other room types.
     void lockedRateIsKept()
     {
         setOption("reserve", "crs_reserve_type_modify", "F");
@@ -600,7 +596,7 @@ private Q_SLOTS:
         now.rsvArrDate = now.rsvArrDate.addDays(3);
         now.rsvDepDate = now.rsvDepDate.addDays(3);
         pricing->applySelection();
-        pricing->load(received, 0); // another block was looked at meanwhile
+        pricing->load(received, 0); // meanwhile another block was displayed
         QVERIFY(isPriceLoaded());
         QCOMPARE(now.realRate, Money(300));
         now.rmtype = "SU";
@@ -610,7 +606,7 @@ private Q_SLOTS:
         setOption("reserve", "crs_reserve_type_modify", "T");
     }
 
-    // One look-up that fails leaves the others.
+    // If one query fails, the results of the others are used.
     void failedCardLookupKeepsOtherBenefits()
     {
         simulateFailure(*hotel, "findCardExtraByTypeAndLevelByCardId");
@@ -632,7 +628,7 @@ private Q_SLOTS:
         QCOMPARE(raised.size(), 1);
         const auto hours = [this] { return StayTime({base.arr, base.dep}).hours(); };
         QCOMPARE(hours(), 4);
-        // Hours that nobody typed follow the rate.
+        // If the user hasn't typed the hours, they follow the rate code.
         hotel->store.run("insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate) values "
                          "('ST', 'DAY3', 3, 100)");
         for (const auto &[typed, needed] : {std::pair(0, 3), std::pair(5, 5)}) {
@@ -644,7 +640,7 @@ private Q_SLOTS:
             QVERIFY(isPriceLoaded());
             QCOMPARE(hours(), needed);
         }
-        // A card that is taken out doesn't make it a night.
+        // Removing the card doesn't change the day use to a night.
         const auto dep = base.dep;
         VipGuestInfoDto member;
         member.cardNo = "V80002";
@@ -660,7 +656,7 @@ private Q_SLOTS:
         QCOMPARE(base.dep.time(), usual);
     }
 
-    // Also in a form that was parked, whose price is known already.
+    // The form may come from the tray, with a price that is already known.
     void hoursOutsideOpeningTimeAreRefused()
     {
         hotel->store.run(
@@ -682,11 +678,11 @@ private Q_SLOTS:
             QCOMPARE(pricing->openingHoursError(days).isEmpty(), isOpen);
             QCOMPARE(pricing->durationError(days).isEmpty(), isSold);
         }
-        base.id = 8; // what is agreed stays
+        base.id = 8; // a saved stay keeps the agreed price
         QVERIFY(pricing->openingHoursError({{}, {}}).isEmpty());
     }
 
-    // Wherever the code came from. Who has it already keeps it, a reservation as long as it isn't moved.
+    // Existing stays keep the rate code, and reservations keep it until their dates change.
     void stoppedRateCodeIsRefused()
     {
         bool isAllowed = false;
@@ -700,7 +696,7 @@ private Q_SLOTS:
         QVERIFY(sells());
         hotel->store.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
         pricing->load(stay);
-        // A member's card may name it, and allows no other one until then.
+        // A member's card may require this code, and then allows no other.
         CardBenefits grants;
         grants.ratecodes = {"RACK"};
         grants.areRatecodesKnown = grants.isRatecodeFixed = true;
@@ -728,7 +724,7 @@ private Q_SLOTS:
         hotel->store.run("update code_ratecode set is_halt = 'F' where code = 'RACK'");
     }
 
-    // Without a usual code the hotel's first one for the room counts.
+    // Without a default code, the hotel's first day-use code for the room applies.
     void hourlyStayUsesHourlyRateCode()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
@@ -736,7 +732,7 @@ private Q_SLOTS:
         pricing->chooseClass("D");
         pricing->chooseRatecode({});
         QVERIFY(isPriceLoaded());
-        QVERIFY(base.ratecode.isEmpty()); // whoever takes it out chooses another one
+        QVERIFY(base.ratecode.isEmpty()); // the user has cleared the field to select another code
         base.rmtype = "SK";
         pricing->applySelection();
         QVERIFY(isPriceLoaded());
@@ -744,8 +740,8 @@ private Q_SLOTS:
         QVERIFY(base.realRate > Money(0));
     }
 
-    // Who is here stays on by the hour, or for a month. Arrows come by the other classes, and change nothing on the
-    // way.
+    // A guest in house continues by the hour or for a month. Passing the other options with the arrow keys changes
+    // nothing.
     void changedStayClassChangesRate()
     {
         base.id = 1;
@@ -771,7 +767,7 @@ private Q_SLOTS:
         QVERIFY(isPriceLoaded());
         QVERIFY(base == before);
         QCOMPARE(pricing->guestType()->type, RateGuestType::Company);
-        // The hours after midnight were no night.
+        // The hours after midnight didn't count as a night.
         base.rsvClass = StayClass::DAY_USE;
         base.arr = QDateTime(before.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
@@ -779,7 +775,7 @@ private Q_SLOTS:
         pricing->chooseClass("F");
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.dep, before.dep);
-        // Who came today pays for the hours since then.
+        // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
         pricing->load(stay);
@@ -789,7 +785,8 @@ private Q_SLOTS:
         QVERIFY(base.dep >= now && StayTime({base.arr, base.dep}).hours() >= 4);
     }
 
-    // On one page each block is priced by itself, and the first tells the codes of the whole reservation.
+    // On the single-page form, each block has its own price, and the first block determines the codes of the
+    // reservation.
     void blocksOnOnePageArePricedSeparately()
     {
         stay = {};
@@ -811,14 +808,15 @@ private Q_SLOTS:
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
             QCOMPARE(blocks[i].realRate, price("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
         }
-        // An agency that was searched as well has no rates for companies.
+        // An agency that was found by the company search has no company rates.
         rows[1]->chooseCompany(QVariantMap{{"id", 3}, {"sys_cat", "A"}, {"code1", "GROUP"}, {"src", "AGT"}});
         QCOMPARE(blocks[1].ratecode + ' ' + base.src, "CORP AGT");
         rows[1]->chooseRatecode({});
-        QCOMPARE(blocks[1].realRate, Money(0)); // nobody is told the price of another code
+        QCOMPARE(blocks[1].realRate, Money(0)); // the price of another code must not be displayed
         QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode, "C CORP");
 
-        // What was reserved keeps its rate until another one is chosen, and what has a number keeps it for good.
+        // A reserved block keeps its rate until another one is selected. If one of its rooms has a number, the rate
+        // can't change any more.
         base.id = stay.rsvSrcList[0].id = 8;
         FMasterDto room;
         room.masterBase.masterRsvSrcId = 8;
@@ -837,11 +835,12 @@ private Q_SLOTS:
         QVERIFY(isPriceLoaded(*rows[0]));
         QCOMPARE(blocks[0].packages, "BF2,PKG");
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
-        base.rsvClass = StayClass::GROUP; // whatever its rates are
+        base.rsvClass = StayClass::GROUP; // groups have their own rates
         QCOMPARE(RateGuestType::of(stay).type, RateGuestType::Group);
     }
 
-    // In steps one block is shown at a time. Who was found on the room board has a card, and a rate code from there.
+    // The step-by-step form shows one block at a time. A member who was selected on the room board already has a card
+    // and a rate code.
     void memberRateAppliesToAllBlocks()
     {
         stay = {};
@@ -868,7 +867,7 @@ private Q_SLOTS:
             QCOMPARE(block.ratecode + block.packages + block.rsvDepDate.toString(" H"), "MEMBBBF2,PKG 16");
     }
 
-    // The card is there for who comes back to it, until another rate is chosen.
+    // The card stays available for the member rate until another rate is selected.
     void removedMemberRateKeepsCardAvailable()
     {
         stay = {};
@@ -893,7 +892,6 @@ private Q_SLOTS:
         QCOMPARE(RateGuestType::of(stay).type, RateGuestType::Individual);
     }
 
-    // Each has its own days, and costs what it costs when the guests arrive.
     void eachBlockIsPricedForItsDates()
     {
         stay = {};
@@ -918,8 +916,9 @@ private Q_SLOTS:
             QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
             prices.insert(block.realRate.cents());
         }
-        QCOMPARE(prices.size(), 2); // some nights cost more
-        // Who goes on before the price is there finds that of the last choice all the same, also in a parked form.
+        QCOMPARE(prices.size(), 2); // the prices differ, because some nights cost more
+        // If the user switches blocks before the price arrives, the price of the last selection is still applied, also
+        // in a form from the tray.
         stay.isTray = true;
         for (const auto *rmtype : {"SU", "DK"}) {
             pricing->pricedFields().rmtype = rmtype;
@@ -933,14 +932,14 @@ private Q_SLOTS:
         pricing->applySelection();
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
-        // And costs again when it isn't complimentary any more.
+        // The price returns when the block isn't complimentary any more.
         pricing->pricedFields().ratecodeCategory = "R";
         pricing->applySelection();
         pricing->chooseRatecode("RACK");
         QVERIFY(isPriceLoaded());
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
-        // But not for who has a room already.
+        // Blocks with an assigned room keep their price.
         auto &first = stay.rsvSrcList[0];
         FMasterDto room;
         base.id = first.id = room.masterBase.masterRsvSrcId = 8;

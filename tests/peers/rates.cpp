@@ -13,7 +13,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// What a stay costs by agreement: a member's card, a market activity, single nights.
 class RatesTest : public QObject
 {
     Q_OBJECT
@@ -54,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(cardGrants("V80003", true).ratecodes.isEmpty());
     }
 
-    // A colleague arranges a room and notes a remark, while another one reserves one room more.
+    // One user assigns a room and adds a remark, while another reserves one more room.
     void concurrentReservationChangesAreMerged()
     {
         hotel->store.run("update room_type set over_quan = 9");
@@ -84,7 +83,7 @@ private Q_SLOTS:
         QCOMPARE(saved.rsvSrcList[0].rmnum, 5);
     }
 
-    // Until its own answer is there, nothing can be done to the one before.
+    // Until the new rate code is loaded, the previous one can't be edited.
     void newSelectionClearsFormerRateCode()
     {
         RateSelection chosen;
@@ -106,7 +105,6 @@ private Q_SLOTS:
         QCOMPARE(code(), QString());
     }
 
-    // The answers get lost, and the same is sent again.
     void lostReplyAppliesAdjustmentOnce()
     {
         const auto day = hotel->businessDate().date().addDays(8).startOfDay();
@@ -126,30 +124,30 @@ private Q_SLOTS:
         for (int weekday = 0; weekday < 7; ++weekday)
             fair.setWeekday(weekday, "+", "10.00");
         auto begun = newTimestamp();
-        const auto order = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
             saveRateAdjustment(fair, {}, begun, done, failed);
         };
         const auto listed = [] { return callAndWait(RatecodeFacadeService::listRatecodeAdjustUnAudit, 2, ""); };
         const auto known = listed().size();
         simulateFailure(*hotel, "saveRatecodeAdjustAndSub", "cut");
-        QVERIFY(!sendAndWait(order));
-        QVERIFY(!sendAndWait(order));
+        QVERIFY(!sendAndWait(request));
+        QVERIFY(!sendAndWait(request));
         QCOMPARE(listed().size(), known + 1);
 
         fair = listed().first();
         fair.isAudit = "T";
         begun = fair.modifyDatetime;
-        for (int i = 0; i < 2; ++i) // a question is asked twice
+        for (int i = 0; i < 2; ++i) // the query fails at the first attempt and at its repetition
             simulateFailure(*hotel, "listRatecodeAdjustUnAudit", "cut");
-        const auto unsent = sendAndWait(order);
+        const auto unsent = sendAndWait(request);
         QVERIFY(unsent && !PendingRequest::isPendingFault(*unsent));
         simulateFailure(*hotel, "updateRatecodeAdjustAndSub", "cut");
-        QVERIFY(!sendAndWait(order));
-        QVERIFY(!sendAndWait(order));
+        QVERIFY(!sendAndWait(request));
+        QVERIFY(!sendAndWait(request));
         QCOMPARE(price(), before + 10);
-        begun = begun.addSecs(1); // on a list that is old
-        const auto why = sendAndWait(order);
-        QVERIFY(why && why->kind == Fault::Business);
+        begun = begun.addSecs(1); // the request is based on an outdated list
+        const auto fault = sendAndWait(request);
+        QVERIFY(fault && fault->kind == Fault::Business);
         QCOMPARE(price(), before + 10);
     }
 
@@ -192,7 +190,7 @@ private Q_SLOTS:
         const auto rate = MivoUtil::getRealRateByMarketActivity(rows);
         QVERIFY(rate.hasMarketActivity);
         QCOMPARE(rate.realRate, Money(424));
-        // Who stays for one night only pays the whole price.
+        // A guest who stays for only one night pays the full price.
         stay.masterBase.dep = stay.masterBase.arr.addDays(1);
         save(stay);
         QCOMPARE(hotel->store.cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE_AD'", {id}),

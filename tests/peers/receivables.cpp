@@ -14,7 +14,6 @@
 
 using namespace ArAccountFacade;
 
-// What companies owe, with the program's own services.
 class ReceivablesTest : public QObject
 {
     Q_OBJECT
@@ -36,7 +35,7 @@ class ReceivablesTest : public QObject
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
-    // What a reader can add up by hand.
+    // The expected sums are easy to check by hand.
     void balancesAreSumsOfEntries()
     {
         for (const auto &[account, owed] :
@@ -74,7 +73,7 @@ private Q_SLOTS:
         payment.pay = owes();
         payment.cardNo = "CAR804";
         callAndWait(AccountFacadeService::saveAccount, payment);
-        QVERIFY(!lastRefusal.isEmpty()); // that one is stopped
+        QVERIFY(!lastRefusal.isEmpty()); // the account is closed
         QCOMPARE(owes(), payment.pay);
 
         payment.cardNo = "CAR806";
@@ -86,12 +85,12 @@ private Q_SLOTS:
         const auto entry = open("806").value(0);
         QVERIFY(entry.isFromFolio() && !entry.isAudited());
         QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + number.toString());
-        Money rest = 0; // of all that was settled together
+        Money rest = 0; // the balance of all accounts that were settled together
         for (const auto &line : callAndWait(findArDetailByAccount, entry.id.toString()))
             rest += value(line, "charge").toDouble() - value(line, "pay").toDouble();
         QCOMPARE(rest, Money(0));
 
-        // The wrong company was charged, and the office has moved the entry since.
+        // The wrong company was charged, and the entry was moved to another account since.
         audit({entry});
         const auto before = balance("802");
         callAndWait(updateArDetailById, QVariantList{entry.id.toString()}, "802", "");
@@ -110,19 +109,19 @@ private Q_SLOTS:
         writeOff.cover(0, 500);
         writeOff.cover(1, 250);
         const auto begun = newTimestamp();
-        const auto order = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::writeOff(writeOff.pairs(), begun, done, failed);
         };
         const auto rest = [&] { return open("803").value(0).openAmount(); };
         simulateFailure(*hotel, "updateOutAmount", "cut");
-        QVERIFY(!sendAndWait(order)); // it was there
+        QVERIFY(!sendAndWait(request)); // the program finds the result although the reply is lost
         QCOMPARE(open("803").size(), 41);
         QCOMPARE(rest(), Money(250));
-        const auto asked =
+        const auto statementTotal =
             hotel->store.cell("select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
-        QCOMPARE(Money(asked.toDouble()),
-                 balance("803") + Money(12250)); // what is left of the payment covers nothing yet
-        QVERIFY(!sendAndWait(order));
+        QCOMPARE(Money(statementTotal.toDouble()),
+                 balance("803") + Money(12250)); // the rest of the payment isn't matched yet
+        QVERIFY(!sendAndWait(request));
         QCOMPARE(rest(), Money(250));
         QCOMPARE(balance("803"), Money(7038));
 
@@ -138,18 +137,18 @@ private Q_SLOTS:
         QCOMPARE(open("803").size(), 42);
         QCOMPARE(rest(), Money(500));
 
-        // A colleague was quicker with a part of it.
+        // A colleague has already matched a part of the amount.
         auto pairs = writeOff.pairs();
         QVERIFY(!sendAndWait([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff({pairs[1]}, newTimestamp(), done, failed);
         }));
         QVERIFY(value(callAndWait(findArApplyByAccount, "803")[0], "closeId").toDouble() > number.toDouble());
         pairs[1].charge = 300;
-        const auto why = sendAndWait([&](const auto &done, const auto &failed) {
+        const auto fault = sendAndWait([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff(pairs, newTimestamp(), done, failed);
         });
-        QVERIFY(why && why->kind == Fault::Business);
-        QCOMPARE(rest(), Money(500)); // nor is the other pair of it
+        QVERIFY(fault && fault->kind == Fault::Business);
+        QCOMPARE(rest(), Money(500));
     }
 
     void lostReplyPostsEntryOnce()
@@ -158,24 +157,24 @@ private Q_SLOTS:
         transfer.code = "9320";
         transfer.arrangeCode = "98";
         auto entry = ReceivableChanges::toEntry("801", transfer, 880, newTimestamp());
-        const auto order = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<Num> posted{done, [done](Num) { done(); }};
             ReceivableChanges::post(entry, {}, posted, failed);
         };
         simulateFailure(*hotel, "addaccount", "cut");
-        QVERIFY(!sendAndWait(order));
-        QVERIFY(!sendAndWait(order));
+        QVERIFY(!sendAndWait(request));
+        QVERIFY(!sendAndWait(request));
         QCOMPARE(balance("801"), Money(2000));
 
-        // The user corrects the code before it is known that the first one arrived.
+        // The user corrects the code before the result of the first request is known.
         entry = ReceivableChanges::toEntry("801", transfer, 100, newTimestamp());
         simulateFailure(*hotel, "addaccount", "cut");
         simulateFailure(*hotel, "findArAccountByAccnt", "fail");
-        simulateFailure(*hotel, "findArAccountByAccnt", ""); // before it leaves
-        QVERIFY(sendAndWait(order));
+        simulateFailure(*hotel, "findArAccountByAccnt", ""); // the query before the request succeeds
+        QVERIFY(sendAndWait(request));
         entry.taCode = "9310";
-        const auto why = sendAndWait(order);
-        QVERIFY(why && why->extendedData.contains("arrived"));
+        const auto fault = sendAndWait(request);
+        QVERIFY(fault && fault->extendedData.contains("arrived"));
         QCOMPARE(balance("801"), Money(1900));
     }
 
@@ -185,7 +184,7 @@ private Q_SLOTS:
         account.name = "Heron & Co";
         const auto begun = newTimestamp();
         QString id;
-        const auto order = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<Num> opened{done, [&id, done](Num answer) {
                                            id = answer.toString();
                                            done();
@@ -193,11 +192,11 @@ private Q_SLOTS:
             ReceivableChanges::openAccount(account, begun, opened, failed);
         };
         simulateFailure(*hotel, "addArAccount", "cut");
-        QVERIFY(!sendAndWait(order));
-        QVERIFY(!sendAndWait(order));
+        QVERIFY(!sendAndWait(request));
+        QVERIFY(!sendAndWait(request));
         QCOMPARE(hotel->store.cell("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(), 1);
         QCOMPARE(callAndWait(findArByArid, id, "0").value(0).name, account.name);
-        QTRY_VERIFY(!callAndWait(findAraccountSubByAccntId, id).isEmpty()); // and takes every charge
+        QTRY_VERIFY(!callAndWait(findAraccountSubByAccntId, id).isEmpty()); // the account accepts all charges
 
         callAndWait(addParty, id, "803");
         QCOMPARE(callAndWait(findArByArid, "0", "803").size(), 3);
@@ -206,7 +205,7 @@ private Q_SLOTS:
         QCOMPARE(callAndWait(findArByArid, "0", id).size(), 2);
     }
 
-    // A charge that was taken back covers a part of another, whatever is worked out anew.
+    // A reversed charge covers a part of another one.
     void repeatedMatchingIsRecalculated()
     {
         CodeTransaction room;
@@ -250,7 +249,7 @@ private Q_SLOTS:
         QVERIFY(!lastRefusal.isEmpty());
     }
 
-    // One invoice, of what was charged less what was taken off again; the cash for it is in the shift.
+    // One invoice contains all charges less the corrections. The cash payment appears in the shift.
     void aCorrectionLowersTheInvoice()
     {
         ArAccount entry;
@@ -294,7 +293,7 @@ private Q_SLOTS:
         QCOMPARE(callAndWait(findArByArid, "0", "803").size(), 2);
     }
 
-    // Before the first payment by phone there is none that the hotel could look at, which some refuse to do.
+    // Before the first payment by phone, the log is empty, and some servers reject a query for it.
     void firstPhonePaymentIsAccepted()
     {
         CodeTransaction phone;

@@ -17,7 +17,6 @@
 
 #include <QTemporaryDir>
 
-// The hotel's reports say what its screens say.
 class ReportsTest : public QObject
 {
     Q_OBJECT
@@ -32,7 +31,6 @@ class ReportsTest : public QObject
         CompressedUtil::tryDecompressROResult(answer);
         return ReportPages::fromXml(answer.result.toString()).value_or(ReportPages());
     }
-    // The texts of the lines that begin with this one.
     static QStringList line(const ReportPages &report, const QString &begin)
     {
         QStringList texts;
@@ -65,7 +63,7 @@ private Q_SLOTS:
         const auto shift = report("CASHIER", {{"BIZ_DATE", today}, {"USER_CODE", "LIN"}, {"CASHIER", ""}});
         QCOMPARE(total(shift).value(1).toDouble(), taken);
 
-        // Also of a reservation whose rooms all have numbers, and of an account without a room.
+        // Includes reservations whose rooms all have numbers, and accounts without a room.
         hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, pay) select m.id, b.biz_date, "
                          "'9000', '98', 300 from master_base m, business_day b where m.sta = 'R' and m.rsv_id = m.id "
                          "and m.id not in (select accnt from rsv_src where rmnum > 0) union all select 10090, "
@@ -97,7 +95,7 @@ private Q_SLOTS:
         const int house = hotel->store.cell("select count(*) from room_no").toInt();
         QVERIFY(night[night.size() - 7].endsWith(QString::number(100. * sold / house, 'f', 0) + '%'));
 
-        // A room that two share has its price once.
+        // The price of a shared room is counted once.
         hotel->store.run("update master_base set master_id = (select min(id) from master_base where sta = 'I') where "
                          "id = (select max(id) from master_base where sta = 'I' and rmno <> '')");
         QCOMPARE(
@@ -105,7 +103,6 @@ private Q_SLOTS:
             hotel->store.cell("select sum(real_rate) from master_base where sta = 'I' and master_id = id").toDouble());
     }
 
-    // What a guest owes is the same figure, wherever somebody looks.
     void balanceIsSameInAllReports()
     {
         const auto today = DateUtils::bizDate.value();
@@ -124,11 +121,11 @@ private Q_SLOTS:
         const auto ledger = callAndWait(AuditFacadeService::updateGetJieDaiDto, today.toString("yyyy-MM-dd"), "D", "9");
         QCOMPARE(Money(ledger.HP1.toDouble()),
                  Money(hotel->store.cell("select total(charge - pay) from master_base").toDouble()));
-        // Who leaves tomorrow stands there alone.
+        // The guest leaves tomorrow and isn't listed with today's departures.
         QVERIFY(line(report("DEPARTURE", {{"arrdate", today.addDays(1)}}), value(guest, "rmno").toString()).isEmpty());
     }
 
-    // Who came and left on a past day, and not who is still expected.
+    // Guests who are still expected aren't listed.
     void pastDayListsItsGuests()
     {
         for (const auto &[code, day, sta] :
@@ -168,7 +165,7 @@ private Q_SLOTS:
                              {charge});
         hotel->store.run("update account set biz_date = (select biz_date from business_day) where rmno is null");
         QCOMPARE(nights(), before + 1);
-        // Nor is a night sold or given back by a changed price, also when the line goes to another account.
+        // A price correction doesn't change the number of nights, even if the line is moved to another account.
         const auto guests = hotel->store.rows("select id from master_base where sta = 'I' limit 2");
         const auto [from, to] = std::pair(value(guests[0], "id").toDouble(), value(guests[1], "id").toDouble());
         Account discount;
@@ -189,7 +186,8 @@ private Q_SLOTS:
         QCOMPARE(journal.toInt(), before + 1);
     }
 
-    // Whoever pays, and whatever for: journal, vouchers and shifts have one sum, and what is owed changes by it.
+    // The totals of journal, vouchers and shifts are equal for all kinds of payments, and match the change of the
+    // balances.
     void dailySumsAgree()
     {
         const auto sum = [&](const QString &sql) { return Money(hotel->store.cell(sql).toDouble()); };

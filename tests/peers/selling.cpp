@@ -13,7 +13,7 @@
 
 #include <QTemporaryDir>
 
-// What was closed is closed in every way in, and open again as soon as somebody says so.
+// Nights that are closed for sale can't be reserved in any way until they are opened again.
 class SellingTest : public QObject
 {
     Q_OBJECT
@@ -21,7 +21,7 @@ class SellingTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    // What the hotel says to a night in a standard king from the tenth day on.
+    // Reserves a standard king from the tenth day on. Returns the hotel's error message, or an empty text.
     FMasterDto stay;
     QString reserve(const QString &channel, const QString &activity = "", int nights = 2)
     {
@@ -42,7 +42,7 @@ class SellingTest : public QObject
         stay = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
         return lastRefusal;
     }
-    // Rooms of a type that can still be sold for some nights from the business day on.
+    // Returns the number of rooms of a type that can still be sold, from `from` days after the business date.
     int sellableRooms(const QString &rmtype, int from, int nights = 1)
     {
         RateQueryDto query;
@@ -76,7 +76,7 @@ class SellingTest : public QObject
         callAndWait(FMasterFacadeService::updateReserve, HotelIds(), changed, QString("F"));
         return lastRefusal;
     }
-    // Each product of the standard king, on all days or on those after some.
+    // Closes or opens all online products of the standard king, from a day on.
     void setOnline(const QString &isClosed, const QString &rooms = {}, int from = 0)
     {
         QList<RoomDailyDto> rules;
@@ -106,7 +106,7 @@ private Q_SLOTS:
         setOnline("F");
         QCOMPARE(reserve("OTA"), "");
         setOnline({}, "2");
-        QVERIFY(reserve("OTA").contains("SK")); // two are sold
+        QVERIFY(reserve("OTA").contains("SK")); // two rooms are already sold online
         setOnline({}, "9");
     }
 
@@ -117,7 +117,7 @@ private Q_SLOTS:
         QVERIFY(moveDeparture(3).contains("SK"));
         setOnline("T");
         setOnline("F", {}, 12);
-        QCOMPARE(moveDeparture(3), ""); // the nights before are sold already
+        QCOMPARE(moveDeparture(3), ""); // the other nights were sold before
         const auto id = stay.masterBase.id;
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
@@ -127,7 +127,7 @@ private Q_SLOTS:
         QCOMPARE(lastRefusal, "");
     }
 
-    // A night is full when its rooms are sold, whatever is sold before and after it.
+    // Each night has its own limit, independent of the nights before and after it.
     void roomTypeIsNotOversold()
     {
         const int rooms = sellableRooms("SU", 40, 9);
@@ -143,7 +143,7 @@ private Q_SLOTS:
             "insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date, '44 days'), 'SU', "
             "3 from business_day");
         QCOMPARE(sellableRooms("SU", 44), 2);
-        // The house as a whole has its limit, too.
+        // The whole hotel may have a limit, too.
         const auto house = hotel->store.cell("select sum(free) from free_room where day = (select date(biz_date, '44 "
                                              "days') from business_day)");
         hotel->store.run("update house_limit set is_controlled = 'T', number = 1 - ?", {house});
@@ -152,7 +152,7 @@ private Q_SLOTS:
         hotel->store.run("update house_limit set is_controlled = 'F'");
     }
 
-    // All suites for one night and all for the next: both blocks move a day on.
+    // All suites are sold for one night and all for the next. Both blocks can move by a day.
     void movedBlocksDoNotConflictWithEachOther()
     {
         const int rooms = sellableRooms("SU", 60, 3);
@@ -167,21 +167,21 @@ private Q_SLOTS:
             return lastRefusal;
         };
         QCOMPARE(save(), "");
-        for (auto &each : stay.rsvSrcList) {
-            each.rsvArrDate = each.rsvArrDate.addDays(1);
-            each.rsvDepDate = each.rsvDepDate.addDays(1);
+        for (auto &reservedBlock : stay.rsvSrcList) {
+            reservedBlock.rsvArrDate = reservedBlock.rsvArrDate.addDays(1);
+            reservedBlock.rsvDepDate = reservedBlock.rsvDepDate.addDays(1);
         }
         QCOMPARE(save(), "");
-        // Without the first one the reservation begins a day later.
+        // Without the first block, the reservation begins a day later.
         const auto left = callAndWait(FMasterFacadeService::deleteRsvSrc, HotelIds(), stay.rsvSrcList[0].id);
         QCOMPARE(left.masterBase.arr, stay.rsvSrcList[1].rsvArrDate);
     }
 
-    // Whoever is taken back finds their room, or another one of its type.
+    // A restored stay gets its former room, or another one of the same type.
     void reinstatedRoomIsAvailable_data()
     {
-        QTest::addColumn<bool>("isNoShow"); // the room first, then its reservation
-        QTest::addColumn<bool>("isSold");   // its number, meanwhile
+        QTest::addColumn<bool>("isNoShow"); // whether the room and then its reservation are no-shows
+        QTest::addColumn<bool>("isSold");   // whether the room number has been sold meanwhile
         QTest::newRow("cancelled") << false << false;
         QTest::newRow("cancelled, and its number is sold") << false << true;
         QTest::newRow("no-show") << true << false;
@@ -219,7 +219,7 @@ private Q_SLOTS:
         hotel->store.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
     }
 
-    // The caller comes later, and has another name; a room with a number and one with a guest hear of it.
+    // The guest arrives later and under another name. This also changes the rooms that have a number or a guest.
     void reservationChangesReachItsRooms()
     {
         QCOMPARE(sell("ST", 3, 5, 2), "");
@@ -270,7 +270,7 @@ private Q_SLOTS:
         QCOMPARE(room(numbered), "Anna2P2Anna2late 23:00 23:30 14:00 0.0");
         QCOMPARE(room(named), "Bob1Anna2late 23:00 23:30 14:00 1.0");
 
-        // Without its number the one is the block's again, and the other is still Bob's.
+        // Without its number, the first room returns to the block. The second one still has Bob as its guest.
         const auto left = [&] {
             return hotel->store.cell(
                 "select b.rmnum || m.sta from rsv_src b, master_base m where accnt = ?1 and m.id = ?2", {id, numbered});
@@ -280,18 +280,18 @@ private Q_SLOTS:
         arrange(value(free[1], "code").toString(), "Bob", named);
         arrange({}, "Bob", named);
         QCOMPARE(left(), "2D");
-        // A colleague who still sees it gives it a number all the same.
+        // A colleague who still sees the room can assign a number to it.
         arrange(value(free[1], "code").toString(), {}, numbered);
         QCOMPARE(lastRefusal, "");
         QCOMPARE(left(), "1D");
 
-        // Who comes a day later has the room kept on that day.
+        // If the arrival moves by a day, the cutoff time moves, too.
         hotel->store.run("update rsv_src set rsv_arr_date = datetime(rsv_arr_date, '+1 day') where accnt = ?", {id});
         const auto isKept = "select date(cutoff_date) = date(arr) from master_base where id = ?";
         const auto later = arrange({}, "Cleo");
         QCOMPARE(hotel->store.cell(isKept, {later}).toInt(), 1);
 
-        // Who is known there by a document isn't renamed with who booked.
+        // A guest with a document isn't renamed together with the person who booked.
         hotel->store.run("update master_guest set id_no = 'P3' where id = ?", {later});
         for (const auto *name : {"Cleo", "Dora"}) {
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
@@ -300,14 +300,14 @@ private Q_SLOTS:
         }
         QVERIFY(room(later).startsWith("Cleo"));
 
-        // Each room is held into its own night.
+        // Each room is held until the night after its own arrival.
         stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
         base.cutoffDate = QDateTime(base.arr.date().addDays(1), {2, 0});
         QCOMPARE(save(), "");
         const auto held = "select total(cutoff_date = date(arr, '+1 day') || ' 02:00:00') || '/' || count(*) from "
                           "master_base where rsv_id = ?1 and sta = 'R'";
         QCOMPARE(hotel->store.cell(held, {id}).toString(), "4.0/4");
-        // What was typed for its guest stays when the number is taken back.
+        // The data of the room's guest is kept when the room number is removed.
         const auto last =
             hotel->store.cell("select id from master_base where rsv_id = ? and rmno <> '' and sta = 'R'", {id})
                 .toDouble();
@@ -316,7 +316,7 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select sta || rmno from master_base where id = ?", {last}).toString(), "R");
     }
 
-    // Who calls again about a single room is helped in its own window or in the reservation's.
+    // A single room can be changed in its own form or in that of the reservation.
     void singleRoomAndReservationStayInSync()
     {
         QCOMPARE(sell("ST", 1, 5, 2), "");
@@ -354,14 +354,14 @@ private Q_SLOTS:
             return callAndWait(FRoomFacadeService::listByRoomQuery, QVariant(), QVariant(), query).size();
         };
         QCOMPARE(offered(3, 5), 1);
-        // One that has begun is shortened.
+        // A current repair can be shortened.
         hotel->store.run("update master_base set sta = 'O' where sta = 'I' and rmno = ?", {room});
         for (const int last : {4, 1}) {
             callAndWait(FRoomFacadeService::saveRoomStaOS, room, today, today.addDays(last), QString("OOO"),
                         QString("12"), QString());
             QCOMPARE(offered(3, 5), last < 3);
         }
-        // Whoever ends today's repair leaves this one planned.
+        // Ending today's repair keeps the later one.
         callAndWait(FRoomFacadeService::updateRoomStaOSForCancel, room, QString("R"));
         QCOMPARE(offered(4, 6), 0);
         QCOMPARE(offered(7, 8), 0);
@@ -375,7 +375,7 @@ private Q_SLOTS:
         QCOMPARE(closed(6), closed(8) + 1);
     }
 
-    // Some rooms of a group arrive, the others don't.
+    // Some rooms of a group arrive, the others are no-shows.
     void groupContinuesWithoutNoShows()
     {
         QCOMPARE(sell("SK", 3, 0, 2), "");
@@ -405,7 +405,7 @@ private Q_SLOTS:
                       "(select rmno from master_base where sta = 'R')")
                 .toString();
         };
-        // Another guest's room doesn't have the booker's document.
+        // Other guests' rooms don't get the document of the person who booked.
         hotel->store.run("update master_guest set id_no = '990101198801010011' where id = ?", {id.toDouble()});
         arrange("");
         QCOMPARE(cell("select count(*) from master_guest where id_no = '990101198801010011' and id <> ?"), "0");
@@ -415,7 +415,7 @@ private Q_SLOTS:
         QVERIFY(std::any_of(found.begin(), found.end(), [&](const auto &room) { return room.id.toString() == named; }));
         arrange(free());
         arrange(free());
-        QVERIFY(!isListed(5)); // its rooms stand there by themselves
+        QVERIFY(!isListed(5)); // the rooms of the group are listed separately
         QVERIFY(isListed(10) && isListed(11));
 
         const auto arrived = cell("select max(id) from master_base where rsv_id = ?");
@@ -428,7 +428,7 @@ private Q_SLOTS:
         QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
                  "RNNIN");
         QCOMPARE(cell("select tag from accredit where accnt = ?"), "R");
-        // What a guest who didn't come has paid stays in sight.
+        // A no-show with a payment stays in the list of unsettled stays.
         QVERIFY(!isListed(9, named));
         hotel->store.run("update master_base set pay = 300 where id = ?", {named});
         QVERIFY(isListed(9, named));
@@ -438,7 +438,7 @@ private Q_SLOTS:
                             "id)";
         QCOMPARE(cell(states), "RRNIN");
 
-        // What was given up before doesn't come back with the others.
+        // Rooms that were cancelled earlier aren't restored with the others.
         callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(arrived.toDouble()), true);
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         QCOMPARE(cell(states), "XXNXN");
@@ -446,7 +446,7 @@ private Q_SLOTS:
         QCOMPARE(lastRefusal, "");
         QCOMPARE(cell(states), "RRNRN");
 
-        // The deposit of a party that has left stays in sight, too.
+        // The deposit of a group that has left also stays in the list.
         hotel->store.run(
             "update master_base set sta = iif(id = ?2, 'O', 'X') where rsv_id = ?1 and id <> ?1 and sta = 'R'",
             {id.toDouble(), arrived});
@@ -471,8 +471,8 @@ private Q_SLOTS:
             callAndWait(MarketActivityFacadeService::saveOrUpdateHotelLimits,
                         QList{row.value<MarketActivityHotelLimit>()}, QVariant(), QVariant());
         };
-        QVERIFY(!reserve("PHO", "LONGER", 1).isEmpty()); // two nights at least
-        QVERIFY(!reserve("PHO", "LAKE").isEmpty());      // the hotel hasn't signed up
+        QVERIFY(!reserve("PHO", "LONGER", 1).isEmpty()); // the activity requires at least two nights
+        QVERIFY(!reserve("PHO", "LAKE").isEmpty());      // the hotel doesn't take part in this activity
         set("1", "T");
         QCOMPARE(reserve("PHO", "LONGER"), "");
         QVERIFY(!reserve("PHO", "LONGER").isEmpty());

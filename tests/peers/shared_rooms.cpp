@@ -11,14 +11,14 @@
 
 #include <QTemporaryDir>
 
-// Whoever shares a room has days of their own: it is theirs from when the first one comes until the last one leaves.
+// Guests who share a room may have different dates. The room is taken from the first arrival to the last departure.
 class SharedRoomsTest : public QObject
 {
     Q_OBJECT
 
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
-    Num host, guest; // who is called main guest at first, and who shares the room
+    Num host, guest; // the first main guest, and the guest who shares the room
 
     QString cell(const QString &sql) { return hotel->store.cell(sql, {host.toDouble(), guest.toDouble()}).toString(); }
     QString states()
@@ -34,7 +34,7 @@ class SharedRoomsTest : public QObject
     }
     QDateTime day(int n, int hour) { return hotel->businessDate().addDays(n).addSecs(hour * 3600); }
 
-    // A reserved room for some nights, which somebody shares on days of their own.
+    // Reserves a room for some nights, with a second guest on other dates.
     void reserve(int from, int to, int guestFrom, int guestTo)
     {
         auto reservation = makeReservation("Harry Host", 1);
@@ -74,9 +74,9 @@ private Q_SLOTS:
     {
         QTest::addColumn<int>("hostFrom");
         QTest::addColumn<int>("guestFrom");
-        QTest::addColumn<bool>("isHost"); // who is checked in
+        QTest::addColumn<bool>("isHost"); // whether the host is checked in
         QTest::addColumn<QString>("states");
-        QTest::addColumn<bool>("leads"); // who is the main guest then
+        QTest::addColumn<bool>("leads"); // whether the host is the main guest afterwards
         QTest::newRow("both") << 0 << 0 << true << "II" << true;
         QTest::newRow("one is due tomorrow") << 0 << 1 << true << "IR" << true;
         QTest::newRow("one comes first") << 0 << 0 << false << "RI" << false;
@@ -98,7 +98,7 @@ private Q_SLOTS:
         const auto main = leads ? host : guest;
         const auto leader = "select group_concat(distinct master_id) from master_base where id in (?1, ?2)";
         QCOMPARE(cell(leader), main.toString());
-        // What was agreed for the room stays agreed, also once both are there.
+        // The agreed price is kept when both guests have arrived.
         checkIn(isHost ? guest : host);
         QCOMPARE(states(), "II");
         QCOMPARE(cell(leader), main.toString());
@@ -106,14 +106,14 @@ private Q_SLOTS:
                       "(?1, ?2)"),
                  "4 111");
         QCOMPARE(cell("select group_concat(id) from sleeper where id in (?1, ?2)"), main.toString());
-        // Who opens the room opens the main guest, whoever was in the house before.
+        // The room opens the stay of its main guest, even if the other guest arrived first.
         cell("update master_base set arr = datetime(arr, '-1 day') where id in (?1, ?2) and id <> master_id returning "
              "1");
         QCOMPARE(callAndWait(FRoomFacadeService::findRoomToopTipByRoomNo, rooms(), HotelIds()).lrif.value(0).accntId,
                  main.toString());
     }
 
-    // The room is the other one's from then on, at the price of their nights.
+    // The second guest takes over the room, at the price for nights.
     void hourlyMainGuestLeavesNoPriceToSharer()
     {
         reserve(0, 3, 0, 3);
@@ -148,7 +148,7 @@ private Q_SLOTS:
         reserve(0, 1, 0, 3);
         checkIn(host);
         QCOMPARE(sold(3), before);
-        // The last night was agreed in the window of who stays.
+        // The price of the last night was agreed in the stay of the remaining guest.
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
         stay.masterBase.dep = day(4, 12);
         RsvRate night;
@@ -163,7 +163,7 @@ private Q_SLOTS:
         const auto questions = callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.toDto());
         QCOMPARE(questions.size(), 2);
         QVERIFY2(questions[1].contains(day(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
-        // Also who was to leave with the main guest, where that is earlier than booked.
+        // The warning also includes a guest who has to leave with the main guest earlier than booked.
         const auto leaves = [&](int hosts, int guests) {
             hotel->store.run("update master_base set dep = iif(id = ?, ?, ?) where id in (?1, ?)",
                              {host.toDouble(), day(hosts, 12), day(guests, 12), guest.toDouble()});
@@ -173,7 +173,7 @@ private Q_SLOTS:
         QCOMPARE(leaves(0, 0), 0);
         leaves(1, 4);
 
-        // On the next evening one is due to leave, and the room isn't.
+        // On the next evening, one guest is due to leave, but the room stays occupied.
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '1 day')");
         for (const auto &row : callAndWait(FAuditFacadeService::findMasterNoLeave, HotelIds()))
             QVERIFY(value(row, "accnt").toDouble() != host.toDouble());
@@ -181,7 +181,7 @@ private Q_SLOTS:
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
     }
 
-    // Also where the hotel doesn't say how long the others have the room.
+    // The server can't return the dates of the other guests.
     void roomReservedForOthersLimitsExtension()
     {
         reserve(0, 1, 0, 1);
@@ -203,12 +203,13 @@ private Q_SLOTS:
         hotel->store.run("delete from master_base where id = 99003");
     }
 
-    // Who comes later finds the room as it was reserved; whose check-out was a mistake is back in it.
+    // The second guest arrives after the first has left, and gets the room as reserved. An undone check-out returns the
+    // first guest to it.
     void sharersMayStayOneAfterAnother()
     {
         reserve(0, 3, 1, 4);
         checkIn(host);
-        Account deposit; // of who comes
+        Account deposit; // the deposit of the guest who arrives later
         deposit.accnt = guest;
         deposit.taCode = "9000";
         deposit.pay = 200;
@@ -229,10 +230,10 @@ private Q_SLOTS:
         checkIn(guest);
         QCOMPARE(states(), "OI");
         callAndWait(FMasterFacadeService::reCheckin, HotelIds(), host);
-        QVERIFY2(!lastRefusal.isEmpty(), "the room is somebody else's now");
+        QVERIFY2(!lastRefusal.isEmpty(), "another guest has the room now");
     }
 
-    // Whoever counts rooms counts theirs once, and whoever counts people both of them.
+    // Room counts include the room once, guest counts include both guests.
     void sharedRoomIsCountedOnce()
     {
         const auto figures = [&] {
@@ -257,7 +258,6 @@ private Q_SLOTS:
         QCOMPARE(figures(), expected);
     }
 
-    // A repair begins on the day on which its guest leaves.
     void repairStartsOnDepartureDay()
     {
         reserve(0, 1, 0, 1);
@@ -265,7 +265,7 @@ private Q_SLOTS:
         callAndWait(FRoomFacadeService::saveRoomStaOS, rooms(), day(1, 0), day(2, 0), QString("OOO"), QString("12"),
                     QString());
         QCOMPARE(lastRefusal, "");
-        // The next day.
+        // Moves the test to the next day.
         cell("update master_base set arr = datetime(arr, '-1 day'), dep = datetime(dep, '-1 day') where id in (?1, ?2) "
              "returning 1");
         hotel->store.run("update room_out set begin_date = datetime(begin_date, '-1 day')");
@@ -281,7 +281,7 @@ private Q_SLOTS:
         hotel->store.run("delete from room_out");
     }
 
-    // The room is for other days meanwhile, and then for all of them again.
+    // While one guest is a no-show, the room has only the dates of the other one.
     void noShowIsReinstated()
     {
         reserve(0, 2, 2, 4);
@@ -302,7 +302,7 @@ private Q_SLOTS:
         QCOMPARE(cell("select count(distinct rsv_date) from rsv_rate where rsv_src_id in (?1, ?2)"), "4");
     }
 
-    // It is somebody else's on the last night meanwhile: both get another one.
+    // The last night was sold to another guest meanwhile, so both guests get another room.
     void reinstatedSharersMoveTogether()
     {
         reserve(2, 3, 2, 4);
@@ -330,11 +330,11 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
         QCOMPARE(lastRefusal, "");
         QCOMPARE(states(), "RR");
-        // Who is cancelled alone lives there no longer.
+        // A guest who is cancelled separately doesn't belong to the room any more.
         callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
         QCOMPARE(states(), "RX");
         QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host)->masterLiveList.isEmpty());
-        // And comes back to where the other one is then.
+        // The restored guest returns to the room where the other guest is now.
         row.rmno = freeRoom();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
@@ -342,12 +342,12 @@ private Q_SLOTS:
         QCOMPARE(rooms(), row.rmno);
     }
 
-    // Whoever changes the name, and wherever.
+    // The name may be edited in the room or in the reservation.
     void singleRoomSharesGuestNameWithReservation()
     {
         reserve(0, 2, 0, 2);
-        const auto name = [&](Num whose, const auto &save, const char *name, const char *idNo) {
-            auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), whose);
+        const auto name = [&](Num id, const auto &save, const char *name, const char *idNo) {
+            auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
             stay.masterGuest.name = name;
             stay.masterGuest.idNo = idNo;
             save(stay);

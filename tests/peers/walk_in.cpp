@@ -15,7 +15,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// A guest without a reservation, from the free rooms to the folio, with the program's own services.
 class WalkInTest : public QObject
 {
     Q_OBJECT
@@ -24,7 +23,6 @@ class WalkInTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     std::optional<Fault> fault;
 
-    // Runs what takes an answer and a fault, and waits for one of them.
     template <class Answer, class Ask>
     Answer wait(Ask ask)
     {
@@ -94,7 +92,7 @@ class WalkInTest : public QObject
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
-    // The next guests need rooms too.
+    // Frees the rooms for the next tests.
     void cleanup()
     {
         hotel->store.run(
@@ -133,7 +131,7 @@ private Q_SLOTS:
         QCOMPARE(saved.masterLiveList.first().masterBase.rmno, room);
         QVERIFY(!StayDesk::isChanged(saved, saved));
         rooms = freeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
-        QVERIFY2(std::none_of(rooms.begin(), rooms.end(), isRoom), "the room is taken");
+        QVERIFY2(std::none_of(rooms.begin(), rooms.end(), isRoom), "an occupied room must not be offered");
 
         const auto nights = wait<QList<RsvRate>>([&](auto done, auto failed) {
             FMasterFacadeService::listRsvRate({}, saved.masterBase.rsvSrcId, "SK", "RACK", done, failed);
@@ -153,10 +151,10 @@ private Q_SLOTS:
             return wait<Num>([&](auto done, auto failed) { Deposits::post(deposit, done, failed); });
         };
         const auto line = post();
-        QVERIFY2(line > 0, "the answer got lost, the money didn't");
+        QVERIFY2(line > 0, "the payment was posted although the reply was lost");
         QCOMPARE(post(), line);
 
-        // The hotel's computer starts again.
+        // The hotel's server restarts.
         PracticeHotel later(folder.filePath("hotel.db"));
         QCOMPARE(
             later.store.cell("select pay from master_base where id = ?", {saved.masterBase.id.toDouble()}).toDouble(),
@@ -166,7 +164,7 @@ private Q_SLOTS:
             1);
     }
 
-    // For some hours of the evening; who wants to stay until tomorrow needs another one.
+    // The room is reserved for some hours of the evening, so a guest who stays until tomorrow needs another one.
     void hourlyReservationBlocksOvernightStay()
     {
         const auto room = freeRoom();
@@ -189,7 +187,7 @@ private Q_SLOTS:
         hotel->store.run("delete from master_base where id = 99001");
     }
 
-    // The hotel doesn't hear of it at first, and the list is refreshed twice before it has answered.
+    // The first request fails, and the list is refreshed twice before the reply arrives.
     void scannedFaceIsMatchedAtCheckIn()
     {
         const auto scans =
@@ -200,7 +198,7 @@ private Q_SLOTS:
             return hotel->store.cell("select status || accnt from taobao_facescan where id = ?", {scan.id.toDouble()});
         };
         const auto guest = newStay("201", scan.guestName), other = newStay("202", scan.guestName);
-        // The form may have served somebody else.
+        // The form may have been used for another guest.
         FaceMatch::savePendingScan(scan, guest);
         auto stranger = guest;
         stranger.masterGuest.name = "Somebody Else";
@@ -242,25 +240,25 @@ private Q_SLOTS:
         QVERIFY(fault);
         auto elsewhere = stay;
         elsewhere.masterBase.rmno = freeRoom();
-        // What was typed since then counts.
+        // Changes since the first attempt are saved.
         QCOMPARE(save(elsewhere).masterBase.rmno, elsewhere.masterBase.rmno);
         QCOMPARE(staysIn(stay.masterBase.rmno), 0);
         QCOMPARE(staysIn(elsewhere.masterBase.rmno), 1);
 
-        // Another program on the workstation still has it as not saved.
+        // Another process on this workstation still considers the stay unsaved.
         elsewhere.masterBase.rmno = freeRoom();
         QVERIFY(save(elsewhere).isNew());
         QVERIFY(fault && fault->kind == Fault::Business);
         QCOMPARE(staysIn(elsewhere.masterBase.rmno), 0);
     }
 
-    // Held up on its way, it arrives after the user has given up and tried again.
+    // The request is delayed, and arrives after the user has given up and repeated it.
     void delayedRequestIsNotSentAgain()
     {
-        const auto patience = LoadConfig::requestTimeout;
-        const auto restore = qScopeGuard([=] { LoadConfig::requestTimeout = patience; });
+        const auto defaultTimeout = LoadConfig::requestTimeout;
+        const auto restore = qScopeGuard([=] { LoadConfig::requestTimeout = defaultTimeout; });
         LoadConfig::requestTimeout = 2;
-        hotel->lateCallDelay = std::chrono::seconds(15); // a busy machine has tried again by then
+        hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
         const auto stay = newStay(freeRoom(), "Held up");
         auto elsewhere = stay;
         elsewhere.masterBase.rmno = freeRoom("D");
@@ -309,9 +307,9 @@ private Q_SLOTS:
         };
         trouble("saveReserve", "cut");
         trouble("listReserve1", "cut", 2);
-        trouble("listReserve1", ""); // before it leaves
+        trouble("listReserve1", ""); // the query before the request succeeds
         QVERIFY(save(stay).isNew());
-        stay.serialVersionUID = FMasterDto().serialVersionUID; // closed, and typed again
+        stay.serialVersionUID = FMasterDto().serialVersionUID; // the form was closed, and the stay is typed again
         stay.rsvSrcList.first().remark = "quiet side";
         const auto saved = save(stay);
         QVERIFY2(saved.isReservation(), fault ? qPrintable(fault->faultString) : "");
@@ -329,7 +327,7 @@ private Q_SLOTS:
         QCOMPARE(ours.rsvSrcList[0].rmnum, 5);
         QCOMPARE(ours.rsvSrcList[0].remark, "high floor");
 
-        // Another block arrives, its answer doesn't; then its type is changed, and one more is added.
+        // Another block is saved, but its reply is lost. Then its type is changed, and another block is added.
         const auto before = ours;
         ours.rsvSrcList.append(block);
         trouble("updateReserve", "cut");
@@ -340,12 +338,12 @@ private Q_SLOTS:
         ours.rsvSrcList.append(block);
         ours = save(ours, before);
         QStringList types;
-        for (const auto &each : std::as_const(ours.rsvSrcList))
-            types << each.rmtype;
+        for (const auto &reservedBlock : std::as_const(ours.rsvSrcList))
+            types << reservedBlock.rmtype;
         QCOMPARE(types, (QStringList{"ST", "ST", "DK", "SU"}));
     }
 
-    // One of the same name that begins on another day is another one.
+    // An account with the same name that begins on another day is a different one.
     void lostReplyOpensOneHouseAccount()
     {
         for (const auto &[name, daysLater, opened] : {std::tuple("Laundry Ltd", 0, 1), {"Wedding", 1, 2}}) {
@@ -355,9 +353,9 @@ private Q_SLOTS:
             account.masterGuest.name = name;
             trouble("saveHMaster", "cut");
             trouble("listBySyslistMeta", "cut", 2);
-            trouble("listBySyslistMeta", ""); // before it leaves
+            trouble("listBySyslistMeta", ""); // the query before the request succeeds
             QVERIFY(save(account).isNew());
-            account.serialVersionUID = FMasterDto().serialVersionUID; // typed again
+            account.serialVersionUID = FMasterDto().serialVersionUID; // the account is typed again
             account.masterBase.arr = account.masterBase.arr.addDays(daysLater);
             QVERIFY(!save(account).isNew());
             QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = ?", {name}), opened);
@@ -381,7 +379,7 @@ private Q_SLOTS:
         QCOMPARE(saved.memberNo, "M7");
     }
 
-    // Until the last one in the house leaves, and not before they came.
+    // The added guest stays until the last departure of the others, and doesn't arrive before them.
     void addedSharerArrivesNow()
     {
         auto stay = save(newStay(freeRoom("D"), "Host"));
@@ -461,7 +459,7 @@ private Q_SLOTS:
         for (const auto &sharer : saved.masterLiveList)
             QCOMPARE(sharer.masterBase.dep, ours.masterBase.dep);
 
-        // Whoever has left doesn't come back into the house.
+        // A guest who has checked out isn't checked in again.
         hotel->store.run("update master_base set sta = 'O' where id = ?", {saved.masterBase.id.toDouble()});
         ours = saved;
         ours.masterBase.dep = ours.masterBase.dep.addDays(1);
@@ -470,7 +468,7 @@ private Q_SLOTS:
         QCOMPARE(staysIn(saved.masterBase.rmno), 0);
     }
 
-    // The money was taken, but nobody heard of it; then another amount is typed.
+    // The payment is posted but the reply is lost. Then another amount is typed.
     void changedAmountAfterLostReplyIsNotPaidTwice()
     {
         const auto stay = save(newStay(freeRoom(), "Payer"));
@@ -494,7 +492,7 @@ private Q_SLOTS:
             return hotel->store.cell("select pay from master_base where id = ?", {stay.masterBase.id.toDouble()});
         };
         QCOMPARE(paid().toDouble(), 500.);
-        // Who wants both gets both.
+        // If both payments are intended, both are posted.
         QVERIFY(post() > 0);
         QCOMPARE(paid().toDouble(), 700.);
     }
@@ -527,7 +525,7 @@ private Q_SLOTS:
                  "0.00,0,1000.50,1,0.00,0.00");
         QCOMPARE(hotel->store.cell("select date(expiry_date) from accredit where accnt = ?",
                                    {stay.masterBase.id.toDouble()}),
-                 payment.begun.toString("yyyy-MM-dd")); // nobody asks for the card's last month
+                 payment.begun.toString("yyyy-MM-dd")); // the user doesn't type the expiry date of the card
     }
 
     void aDirtyRoomIsNamed()
@@ -549,7 +547,7 @@ private Q_SLOTS:
         stay.stayRsvRate = addedNights(before, stay.masterBase.dep, 250.5);
         stay = save(stay);
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
-        // Another save leaves the agreed price alone.
+        // Saving again doesn't change the agreed price.
         stay.masterBase.remark = "late breakfast";
         stay = save(stay);
         const auto prices = hotel->store.rows("select real_rate from rsv_rate where master_id = ? order by rsv_date",

@@ -89,7 +89,7 @@ private Q_SLOTS:
         }
     }
 
-    // What a record has empty from the beginning is never missing in a request.
+    // Empty texts must not be sent as null.
     void requestsContainEmptyTexts()
     {
         auto asked = room();
@@ -100,8 +100,8 @@ private Q_SLOTS:
         QVERIFY(heard.rmno.isNull());
     }
 
-    // Bytes as the published format has them.
-    void wireFormatMatchesSpecification_data()
+    // Bytes, and the AMF values that they encode.
+    void wireFormatIsAmf3_data()
     {
         QTest::addColumn<QByteArray>("hex");
         QTest::addColumn<QVariant>("value");
@@ -123,7 +123,7 @@ private Q_SLOTS:
             << QVariant(QVariantList{QVariantList{7}, QVariantList{7}}) << false;
         QTest::addRow("itself") << QByteArray("0903010900") << QVariant(QVariantList{QVariant()}) << false;
         const QVariantMap alone{{"p", QVariant()}};
-        QTest::addRow("two that know each other")
+        QTest::addRow("two objects that refer to each other")
             << QByteArray("0905010a0b0103700a01036b0905010a020a01000a040101010a08")
             << QVariant(QVariantList{
                    QVariantMap{{"p", QVariantMap{{"k", QVariantList{QVariant(), alone}}}}},
@@ -136,7 +136,7 @@ private Q_SLOTS:
                                           << QVariant("a\uFFFD"
                                                       "b")
                                           << false;
-        QTest::addRow("a name that begins with a mark")
+        QTest::addRow("a name that begins with a byte order mark")
             << QByteArray("0a0b0107efbbbf0401036104020 1")
             << QVariant(QVariantMap{{QString(QChar(0xfeff)), 1}, {"a", 2}}) << false;
         QTest::addRow("array with a name and nothing")
@@ -146,7 +146,7 @@ private Q_SLOTS:
         QTest::addRow("objects") << QByteArray("100300010401") << QVariant(QVariantList{1}) << false;
         QTest::addRow("document") << QByteArray("0b093c612f3e") << QVariant("<a/>") << false;
     }
-    void wireFormatMatchesSpecification()
+    void wireFormatIsAmf3()
     {
         QFETCH(QByteArray, hex);
         QFETCH(QVariant, value);
@@ -197,7 +197,7 @@ private Q_SLOTS:
 
     void sharedObjectsCountOnceTowardsLimit()
     {
-        // Rows of a list that all show one picture.
+        // A thousand rows refer to the same picture.
         constexpr int rows = 1000;
         const QByteArray picture(200'000, 'x');
         Writer writer;
@@ -231,7 +231,7 @@ private Q_SLOTS:
         QTest::addRow("no such class") << hex("0a05") << "refers to a class that is not there at byte 2";
         QTest::addRow("no such kind") << hex("3c3f") << "unknown kind of value at byte 1";
         QTest::addRow("deep") << hex("090301").repeated(1000) << "nested too deeply at byte 302";
-        // Each list names the one before it twice.
+        // Each list contains the previous one twice, so the size doubles with every list.
         QByteArray laughs = hex("09") + char(31 * 2 + 1) + hex("01") + hex("090101");
         for (int i = 1; i <= 30; ++i)
             laughs += hex("09050109") + char(i * 2) + hex("09") + char(i * 2);
@@ -246,7 +246,8 @@ private Q_SLOTS:
         QVERIFY(!decoded.value.isValid());
     }
 
-    // Where the memory is used up before, by an object that is read anew each time as it names itself.
+    // An object that contains itself is decoded anew for each reference, so it uses up the memory before the last
+    // object.
     void memoryLimitStopsDecoding()
     {
         const auto hex = [](const char *text) { return QByteArray::fromHex(text); };

@@ -40,14 +40,14 @@ class CallTest : public QObject
     FakeHttpServer server;
     RemotingMessage lastRequest;
     QVariant result;
-    QByteArray rawReply; // answered instead when set
+    QByteArray rawReply; // sent instead of `result` if set
 
-    // Waits for the call's one outcome.
+    // Waits until the call succeeds or fails. Returns the fault, if any.
     std::optional<Fault> waitForOutcome(const std::function<void(Callback<> done, Callback<Fault> failed)> &call)
     {
         std::optional<std::optional<Fault>> outcome;
         call({this, [&] { outcome.emplace(); }}, {this, [&](const Fault &fault) { outcome.emplace(fault); }});
-        [&] { QVERIFY2(!outcome, "answers come later"); }();
+        [&] { QVERIFY2(!outcome, "callbacks must not run before the call returns"); }();
         [&] { QTRY_VERIFY(outcome); }();
         return outcome.value_or(std::nullopt);
     }
@@ -101,7 +101,7 @@ private Q_SLOTS:
         QVERIFY(qAbs(DateUtils::serverTime().secsTo(QDateTime::currentDateTime())) < 5);
 
         QVERIFY(!listBeds());
-        QVERIFY2(lastRequest.headers["DSId"] != "nil", "the server's name for the client goes with later calls");
+        QVERIFY2(lastRequest.headers["DSId"] != "nil", "later calls must contain the client id from the server");
     }
 
     void missingRecordIsNotEmptyRecord()
@@ -194,7 +194,7 @@ private Q_SLOTS:
         QCOMPARE(fault->faultCode, "Client.Error.DeliveryInDoubt");
         QCOMPARE(server.requestCount, 3);
 
-        // The method's name tells, unless its line does.
+        // The method's name decides whether it is a query. Its options can override this.
         const std::tuple<const char *, CallOptions, int> operations[] = {
             {"queryByCode", {}, 2}, {"showAlerts", {}, 2}, {"calculateRate", {}, 2},  {"rateQueryp", ReadOnly, 2},
             {"checkOut", {}, 1},    {"listen", {}, 1},     {"getLastScan", Writes, 1}};
@@ -208,7 +208,7 @@ private Q_SLOTS:
         }
     }
 
-    // Whoever heard only that the list can't be read would do once more what is done.
+    // If only the failed reload were reported, the user would repeat the change.
     void failedReloadAfterChangeAsksToVerify()
     {
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
@@ -221,17 +221,17 @@ private Q_SLOTS:
         };
         QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
         const auto list = [] { BedFacade::listBeds({2, 9}, {}, Callback<QList<Bed>>()); };
-        const auto toldAfter = [&](const std::function<void()> &press) {
+        const auto toldAfter = [&](const std::function<void()> &action) {
             notices.clear();
             UserAction::begin();
-            press();
+            action();
             [&] { QTRY_VERIFY(!notices.isEmpty() && notices.last()[1].toBool()); }();
             return notices.last()[0].value<Fault>().faultCode;
         };
         const auto change = [&] { BedFacade::makeBed({this, list}, {this, [list](const Fault &) { list(); }}); };
         QCOMPARE(toldAfter(change), "Client.Error.DeliveryInDoubt");
         QCOMPARE(toldAfter(list), "Channel.Call.Failed");
-        isLost = true; // it was looked for, and found
+        isLost = true; // the reply to the change is lost, too
         QCOMPARE(toldAfter(change), "Client.Error.DeliveryInDoubt");
     }
 
@@ -246,7 +246,6 @@ private Q_SLOTS:
         QCOMPARE(server.requestCount, 2);
     }
 
-    // Long before the time for an answer is up.
     void lostRequestIsDetectedBeforeTimeout()
     {
         const auto restore = qScopeGuard([this, answer = server.answer, patience = connectionCheckDelay] {
@@ -272,7 +271,7 @@ private Q_SLOTS:
         QCOMPARE(posted, 2);
 
         posted = 0;
-        lost = 9; // with the whole hotel
+        lost = 9; // the server is unreachable
         const auto fault = listBeds();
         QVERIFY(fault);
         QCOMPARE(faultText(*fault), Language::text("fault_cannot_connect") + " - Channel.Call.Failed");
@@ -282,7 +281,7 @@ private Q_SLOTS:
     void closedIdleConnectionIsReplaced()
     {
         QVERIFY(!listBeds());
-        // As the next request arrives.
+        // The server closes the connections as the next request arrives.
         for (auto *socket : server.findChildren<QTcpSocket *>()) {
             socket->disconnect(&server);
             connect(socket, &QTcpSocket::readyRead, socket, &QTcpSocket::abort);
@@ -296,7 +295,7 @@ private Q_SLOTS:
         const auto answer = server.answer;
         server.answer = [](auto &&...) { return QByteArray(); };
         int given = 0;
-        for (int i = 0; i < 6; ++i) { // as many connections as there are
+        for (int i = 0; i < 6; ++i) { // uses all connections of the pool
             BedFacade::listBeds({}, {}, {}, {this, [&](const Fault &) { ++given; }});
             BedFacade::countQuietly();
         }
@@ -322,7 +321,7 @@ private Q_SLOTS:
         QVERIFY(!lastRequest.headers.contains("userDtoBytes"));
     }
 
-    // Such as the news of a slow server, which would lock the program again.
+    // The reply of a slow call would lock the program again after the login.
     void lateReplyOfLostSessionDoesNotLockAgain()
     {
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
@@ -348,7 +347,7 @@ private Q_SLOTS:
         }
     }
 
-    // A screen that is opened when the session is lost isn't empty after the password.
+    // A screen that is opened without a session must not stay empty.
     void queriesWaitForNextSession()
     {
         const auto atLoss = connect(Service::dispatcher(), &Service::serviceError, this, [](const Fault &fault) {
@@ -367,7 +366,7 @@ private Q_SLOTS:
         list("first");
         QTRY_VERIFY(Service::session_invalid);
         list("second");
-        list("second"); // every minute
+        list("second"); // repeated by a timer
         BedFacade::makeBed({}, {this, [&](const Fault &) { failed << "change"; }});
         QTRY_COMPARE(failed, QStringList({"second", "change"}));
         QCOMPARE(answers, 0);
@@ -426,13 +425,13 @@ private Q_SLOTS:
         disconnect(count);
     }
 
-    // Nobody wrote a callback for it, neither for what was sent first nor for what followed.
+    // Neither the first call nor the following ones have a callback for failures.
     void unhandledFailureReachesItsAction()
     {
-        QStringList told;
+        QStringList reported;
         const auto notices =
             connect(Service::dispatcher(), &Service::serviceError, this,
-                    [&](const Fault &fault, bool alert) { told << (alert ? "notice " : "") + fault.operation; });
+                    [&](const Fault &fault, bool alert) { reported << (alert ? "notice " : "") + fault.operation; });
         QStringList failed;
         const auto restore = qScopeGuard([&, answer = server.answer] {
             server.answer = answer;
@@ -449,9 +448,9 @@ private Q_SLOTS:
                                     BedFacade::listBeds({2, 9}, {});
                                 }});
         }
-        QTRY_COMPARE(told.size(), 2);
-        told.sort();
-        QCOMPARE(told, QStringList({"makeBed", "notice listBeds"}));
+        QTRY_COMPARE(reported.size(), 2);
+        reported.sort();
+        QCOMPARE(reported, QStringList({"makeBed", "notice listBeds"}));
         QCOMPARE(failed, QStringList("makeBed"));
     }
 
@@ -465,7 +464,7 @@ private Q_SLOTS:
         QCOMPARE(Service::num(), 0);
         QTRY_VERIFY(fault);
         QCOMPARE(fault->kind, Fault::NoSession);
-        QTRY_COMPARE(server.requestCount, 1); // it may have been a save
+        QTRY_COMPARE(server.requestCount, 1); // sent nevertheless, as it could be a save
         QTest::qWait(50);
         QVERIFY(!answered);
     }

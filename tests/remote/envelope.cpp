@@ -42,7 +42,7 @@ private Q_SLOTS:
 
     void serverPacketsAreParsed()
     {
-        // One header with an unknown length, then an answer without its length.
+        // A header of unknown length, followed by a reply of unknown length.
         const auto packet = QByteArray::fromHex("0003 0001 0003616263 00 ffffffff 0200026869 0001") +
                             QByteArray("\0\x0b/1/onResult", 13) + QByteArray::fromHex("00046e756c6c ffffffff 11 0407");
         const auto read = amf::unpack(packet);

@@ -4,14 +4,14 @@
 #include <QTcpSocket>
 #include <QTimer>
 
-// Answers every HTTP request with the raw bytes that `answer` makes of it; nothing at all when they are null, and
-// closes the connection after an answer that is shorter than it says.
+// Replies to every HTTP request with the bytes that `answer` returns, or not at all if they are null. Closes the
+// connection if they are shorter than their Content-Length.
 class FakeHttpServer : public QTcpServer
 {
 public:
     std::function<QByteArray(const QByteArray &head, const QByteArray &body)> answer;
     int requestCount = 0;
-    int postDelayMs = 0; // milliseconds that a posted question takes
+    int postDelayMs = 0; // delay of the reply to a POST request
 
     FakeHttpServer()
     {

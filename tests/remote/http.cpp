@@ -16,7 +16,7 @@ class HttpTest : public QObject
     {
         std::optional<Http::Response> result;
         ask({this, [&](const Http::Response &answer) { result = answer; }});
-        [&] { QVERIFY2(!result, "answers come later"); }();
+        [&] { QVERIFY2(!result, "callbacks must not run before the call returns"); }();
         [&] { QTRY_VERIFY(result); }();
         return result.value_or(Http::Response());
     }
@@ -62,7 +62,7 @@ private Q_SLOTS:
     {
         QFETCH(QByteArray, answer);
         server.answer = [&](const QByteArray &, const QByteArray &) { return answer; };
-        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("/x: ")); // which the log tells
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("/x: ")); // the warning in the log
         const auto result = waitForResponse([&](auto done) {
             Http::postForm(server.url("x?pw=1"), {{"amount", "9"}}, done, {.timeout = 300ms});
         });
@@ -89,7 +89,7 @@ private Q_SLOTS:
         QVERIFY(!head.contains("JSESSIONID"));
     }
 
-    // Timers would hold their memory until a time is up that nobody waits for.
+    // A timer that keeps running would hold its memory until the timeout.
     void responseStopsItsTimer()
     {
         server.answer = [](const QByteArray &, const QByteArray &) { return FakeHttpServer::response(""); };

@@ -80,7 +80,8 @@ private Q_SLOTS:
         fault.faultCode = code;
         QTEST(faultText(fault), "text");
         fault.kind = Fault::Business;
-        QVERIFY2(string.trimmed().isEmpty() || !faultText(fault).endsWith(" - C"), "a refusal says why");
+        QVERIFY2(string.trimmed().isEmpty() || !faultText(fault).endsWith(" - C"),
+                 "a business fault shows its text without the code");
     }
 };
 

@@ -13,7 +13,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// What a cashier can do on an account, by who stays there and what is shown of it.
 class AccountActionsTest : public QObject
 {
     Q_OBJECT
@@ -57,7 +56,7 @@ private Q_SLOTS:
 
     void everyActionHasItsTextAndKey()
     {
-        // The screen's own.
+        // shortcuts of the screen itself
         QStringList keys{"1", "2", "3", "4", "5", "6", "A", "B", "C", "E", "I", "L", "P", "S"};
         for (const auto &action : accountActions()) {
             QVERIFY2(Language::hasText(action.caption), action.caption);
@@ -82,9 +81,9 @@ private Q_SLOTS:
         QVERIFY(offersActions(view("I", "H"), "folio_post settle_room"));
         QVERIFY(hidesActions(FolioView(), changes));
         QVERIFY(hidesActions(FolioView(), "print_bills invoice"));
-        QVERIFY2(offersActions(view("O"), "folio_post settle_room"), "a late charge");
+        QVERIFY2(offersActions(view("O"), "folio_post settle_room"), "late charges can be posted after check-out");
 
-        // Nobody checks out who has left, or never came, and owes nothing.
+        // A stay without open lines can't be checked out if it has ended or never begun.
         auto waited = view("R");
         waited.isEmpty = true;
         QVERIFY(hidesActions(waited, "settle_room"));
@@ -99,7 +98,7 @@ private Q_SLOTS:
         QVERIFY(hidesActions(gone, "settle_linked settle_rooms"));
         gone.stay.masterLinkList << view("I").stay;
         QVERIFY(offersActions(gone, "settle_linked settle_rooms"));
-        // One of several linked rooms and all of them are settled each in its own view, and the other view says so.
+        // One room and all linked rooms are settled in separate views. The refusal names the right view.
         auto linked = view("I");
         linked.stay.masterLinkList = {view("I").stay};
         for (const bool thisRoom : {true, false}) {
@@ -125,7 +124,7 @@ private Q_SLOTS:
         QVERIFY(offersActions(marketplace, "marketplace_settle settle_room"));
     }
 
-    // Enter sends away one guest who leaves early, and nobody with them.
+    // Enter may check out a single guest who leaves early, but no one else.
     void singleGuestIsDetected()
     {
         const auto alone = view("I");
@@ -138,7 +137,7 @@ private Q_SLOTS:
         QVERIFY(linked.isSingleGuest({10003}));
         QVERIFY(!linked.isSingleGuest({10001, 10003}));
         QVERIFY(!couple.isSingleGuest({10001}));
-        QVERIFY2(!coGuest.isSingleGuest({10002}), "the room leaves with them");
+        QVERIFY2(!coGuest.isSingleGuest({10002}), "checking out a sharer checks out the whole room");
         QVERIFY(!view("I", "H").isSingleGuest({10001}));
     }
 
@@ -149,7 +148,7 @@ private Q_SLOTS:
         QVERIFY(hidesActions(now, aboutLines));
         now.selectedLines = {line("2020", "20")};
         QVERIFY(offersActions(now, aboutLines));
-        now.onlyOpenLines = false; // also among those that are settled
+        now.onlyOpenLines = false; // also shows settled lines
         QVERIFY(offersActions(now, "folio_reverse"));
         now.onlyOpenLines = true;
         now.selectedLines[0].closeId = 77;
@@ -163,7 +162,7 @@ private Q_SLOTS:
         now.onlyThisRoom = false;
         QVERIFY(hidesActions(now, "folio_post folio_adjust"));
 
-        // Only one settlement is taken back at a time.
+        // Only one settlement can be reversed at a time.
         for (int i = 0; i < 2; ++i) {
             now.selectedLines[i].closeFlag = "B";
             now.selectedLines[i].closeId = 77;
@@ -173,7 +172,7 @@ private Q_SLOTS:
         QVERIFY(hidesActions(now, "settle_back"));
     }
 
-    // Cash before the arrival, in house and at the departure, where another code may give it back.
+    // Cash has separate codes before arrival, in house and at check-out. The last one may be reserved for refunds.
     void cashCodeFollowsStage()
     {
         const auto cash = [](const char *code, const char *tag, const char *posting = "") {
@@ -212,7 +211,7 @@ private Q_SLOTS:
         }
     }
 
-    // What was typed for one kind goes along to the other, but for an amount that would be given back there.
+    // After switching from a pre-authorisation to a deposit, a negative amount would be a refund.
     void changingDepositTypeClearsRefundAmount()
     {
         PaymentForm payment(FormLayout::wide, PaymentForm::WithVoucher);
@@ -225,20 +224,19 @@ private Q_SLOTS:
         }
     }
 
-    // A part is paid, and the hands press on.
     void lateEnterDoesNotPayRemainder()
     {
-        const auto restore = qScopeGuard([breath = TypeAhead::typingPause] { TypeAhead::typingPause = breath; });
+        const auto restore = qScopeGuard([previous = TypeAhead::typingPause] { TypeAhead::typingPause = previous; });
         TypeAhead::typingPause = std::chrono::hours(1);
         OCContainer window;
         auto *payment = new PaymentForm;
-        auto *take = new QPushButton;
-        Column{payment, take}.attachTo(&window);
-        window.setDefaultButton(take);
+        auto *payButton = new QPushButton;
+        Column{payment, payButton}.attachTo(&window);
+        window.setDefaultButton(payButton);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         int taken = 0;
-        connect(take, &QPushButton::clicked, &window, [&] { ++taken; });
+        connect(payButton, &QPushButton::clicked, &window, [&] { ++taken; });
         payment->startPayment(PaymentForm::Settlement, 158);
         payment->focusAmountIgnoringEnter();
         for (const int expected : {0, 1}) {

@@ -14,7 +14,7 @@ class AuditStepsTest : public QObject
 
     std::unique_ptr<QWidget> step;
 
-    // For the first of those who haven't come.
+    // Selects the first guest who hasn't arrived.
     QPushButton *noShowButton()
     {
         step.reset(createAuditStepPage("arrivals", {}));
@@ -29,13 +29,13 @@ class AuditStepsTest : public QObject
     }
 
 private Q_SLOTS:
-    // Right after the day was closed the same list has tonight's guests.
+    // Right after the night audit, the list contains the guests of the coming night.
     void arrivalsAreNotLateBeforeNoon()
     {
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
-        for (const int day : {1, -1}) { // whatever hour it is
+        for (const int day : {1, -1}) { // the result doesn't depend on the time of day
             DateUtils::bizDate = DateUtils::serverTime().date().addDays(day).startOfDay();
             const auto *button = noShowButton();
             QVERIFY(button);

@@ -10,7 +10,6 @@
 
 #include <QPrinter>
 
-// Bills that this program prints by itself, and copies that were only looked at.
 class BillScreensTest : public QObject
 {
     Q_OBJECT

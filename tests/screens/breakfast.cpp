@@ -14,7 +14,7 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 
-// A morning at the breakfast station: guests lay their cards on the encoder, one after the other.
+// Guests place their door cards on the reader one after the other.
 class BreakfastTest : public QObject
 {
     Q_OBJECT
@@ -43,7 +43,7 @@ class BreakfastTest : public QObject
     {
         devices->setSimulatedState("206", lock.isEmpty() ? "card" : "card," + lock + ",,,1,C" + lock);
     }
-    // Until the reader has seen that it is gone.
+    // Waits until the reader has noticed it.
     void removeCard()
     {
         placeCard({});
@@ -60,7 +60,7 @@ private Q_SLOTS:
         devices = startDevices(folder.filePath("prints"), "fserver_doorcard");
         DeviceChannel::commandInterval = std::chrono::milliseconds(1);
         MealCardReader::secondDuration = std::chrono::milliseconds(5);
-        PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // a busy machine may take longer than the hotel
+        PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // for busy machines
         for (const auto *item : {"check_and_use", "not_in_account"})
             setOption("package", item, "T");
         PosBfStation place;
@@ -77,7 +77,7 @@ private Q_SLOTS:
 
     void twoHundredCardsAreRead()
     {
-        QMap<QString, int> left; // by room
+        QMap<QString, int> left; // remaining meals by room
         for (const auto &meal : hotel->store.rows("select rmno, quantity from meal_today"))
             left[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
         const auto taken = hotel->store.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
@@ -85,7 +85,7 @@ private Q_SLOTS:
         const int before = postedMealCount();
         int expected = 0, paid = 0;
         for (int guest = 0; guest < 200; ++guest) {
-            if (guest % 10 == 9) { // a key from elsewhere
+            if (guest % 10 == 9) { // a card from another hotel
                 placeCard("77" + QString::number(guest));
                 QTRY_VERIFY(statusText().contains(Language::text("no_room_no")));
                 continue;
@@ -97,12 +97,12 @@ private Q_SLOTS:
                 QTRY_COMPARE(statusText(), answer);
                 ++expected;
             } else {
-                // One in five pays for it.
+                // One in five of these guests pays for the meal.
                 const bool pays = guest % 5 == 0;
                 QPushButton *answer = nullptr;
                 QTRY_VERIFY(answer = button(&window, pays ? "yesLabel" : "noLabel"));
                 QVERIFY(statusText().startsWith(room));
-                placeCard("0" + value(taken[0], "rmno").toString()); // the next one doesn't wait
+                placeCard("0" + value(taken[0], "rmno").toString()); // the next guest already places a card
                 QTest::qWait(20);
                 placeCard("0" + room);
                 answer->click();
@@ -111,7 +111,7 @@ private Q_SLOTS:
             }
             QCOMPARE(mealCount(), expected);
             QCOMPARE(postedMealCount() - before, paid);
-            if (guest % 25 == 0) { // it is left there
+            if (guest % 25 == 0) { // the card stays on the reader
                 QTest::qWait(60);
                 QCOMPARE(mealCount(), expected);
             }
@@ -119,7 +119,7 @@ private Q_SLOTS:
         QVERIFY(expected > 10 && paid > 5);
     }
 
-    // What the hotel did although its answer was lost counts once.
+    // The server booked the meal, but its reply was lost.
     void lostReplyCountsMealOnce()
     {
         hotel->store.run("delete from pos_bf_cost");
@@ -137,7 +137,6 @@ private Q_SLOTS:
         QCOMPARE(mealCount(), 2);
     }
 
-    // The sign doesn't go on saying that the guest has eaten.
     void undoneMealClearsStatus()
     {
         const auto room = statusText().section(u' ', 0, 0);
@@ -158,13 +157,13 @@ private Q_SLOTS:
         QCOMPARE(field->text(), statusText().section(u' ', 0, 0));
         placeCard({});
         QTRY_COMPARE(field->text(), "");
-        QTest::keyClicks(field, "20"); // whoever comes without one
+        QTest::keyClicks(field, "20"); // a guest without a card
         removeCard();
         QCOMPARE(field->text(), "20");
         QTest::keyClicks(field, "\b\b");
     }
 
-    // It was just read once more when the reading was stopped, and lies there when it goes on.
+    // The card was being read when the user stopped reading, and is still there when reading continues.
     void cardLeftOnReaderIsNotReadAgain()
     {
         placeCard(
@@ -184,7 +183,7 @@ private Q_SLOTS:
         QCOMPARE(mealCount(), before + 1);
     }
 
-    // A guest was told to ask again. What never got there is eaten now, and what did counts once.
+    // The guest comes again after a request without a reply. The meal must be booked exactly once.
     void lostRequestIsRepeated()
     {
         const auto meal = hotel->store.rows("select * from meal_today where quantity > quantity_used and sta = 'I'")[0];
@@ -238,11 +237,11 @@ private Q_SLOTS:
     {
         devices->close();
         devices->setSimulatedState("206", "close");
-        const auto says = [&](const QString &part) {
+        const auto showsText = [&](const QString &part) {
             return std::ranges::any_of(station->findChildren<QLabel *>(),
                                        [&](auto *label) { return label->isVisible() && label->text().contains(part); });
         };
-        QTRY_VERIFY_WITH_TIMEOUT(says("206"), 20000);
+        QTRY_VERIFY_WITH_TIMEOUT(showsText("206"), 20000);
     }
 };
 

@@ -31,7 +31,7 @@ private Q_SLOTS:
         }
     }
 
-    // A wider one makes the main window wider than the smallest desktop, whatever it shows then.
+    // A wider screen would also widen the main window.
     void everyScreenFitsSmallestDesktop_data()
     {
         QTest::addColumn<QString>("language");
@@ -44,11 +44,11 @@ private Q_SLOTS:
         Language::setLocale(language);
         Theme::apply(*qApp);
         connectWindowHooks();
-        const MiddleContent area(screens()); // has the buttons that lead to others
+        const MiddleContent area(screens()); // provides the buttons that open other screens
         for (const auto &screen : screens())
             if (screen.make) {
                 QWidget window;
-                window.winId(); // a window has the look, its parts take it over
+                window.winId(); // the style is set on the window, and its child widgets inherit it
                 const std::unique_ptr<QWidget> client(screen.make());
                 client->setParent(&window);
                 const int width = client->minimumSizeHint().width();

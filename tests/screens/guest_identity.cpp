@@ -13,7 +13,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-// Who is the guest, whatever comes first: a name, a number, a card or a document.
+// The user may enter name, document number, member card and document in any order.
 class GuestIdentityTest : public QObject
 {
     Q_OBJECT
@@ -75,16 +75,16 @@ class GuestIdentityTest : public QObject
                 return button;
         return nullptr;
     }
-    // Answers what is asked, if anything; tells whether the save goes on.
+    // Clicks `answer` in a question that appears. Returns whether the form may be saved.
     bool trySave(const char *answer = nullptr)
     {
-        bool goesOn = false;
-        guests->confirm({form.get(), [&] { goesOn = true; }});
+        bool isAllowed = false;
+        guests->confirm({form.get(), [&] { isAllowed = true; }});
         return QTest::qWaitFor(
             [&] {
-                if (auto *pressed = answer && !goesOn ? button(answer) : nullptr)
+                if (auto *pressed = answer && !isAllowed ? button(answer) : nullptr)
                     pressed->click();
-                return goesOn;
+                return isAllowed;
             },
             60000);
     }
@@ -135,7 +135,7 @@ private Q_SLOTS:
         stay.reset();
     }
 
-    // Another name and that one's card: nothing is left to ask.
+    // The card belongs to the guest whose name was just typed.
     void cardAfterTypedNameNeedsNoConfirmation_data()
     {
         QTest::addColumn<bool>("isRead");
@@ -190,7 +190,7 @@ private Q_SLOTS:
         QCOMPARE(person().birth.date(), document.birth);
     }
 
-    // They were read before the form was left, and what was known of them is theirs alone.
+    // If another guest is typed after the form was parked, none of the data is kept.
     void parkedGuestKeepsOwnData()
     {
         auto record = DataUtil::generateInitFMasterDto();
@@ -225,7 +225,6 @@ private Q_SLOTS:
         QCOMPARE(person().profileId.orZero(), 31.);
     }
 
-    // Anybody else comes in their place unasked.
     void guestReplacesBookerWithoutConfirmation()
     {
         open(knownStay(StaySta::RESERVED.data(), "Wang Fan", "P100"),
@@ -237,7 +236,7 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().idNo + person().mobile, "Ben Berg");
     }
 
-    // The hotel knows them so since, and nobody has become the other one when the numbers are put right.
+    // Two guests had each other's document number, also on the server.
     void swappedNumbersCanBeCorrected_data()
     {
         QTest::addColumn<bool>("isRead");
@@ -267,12 +266,12 @@ private Q_SLOTS:
         shownGuest = isRead ? 0 : 1;
         correct("WANG XIAOMING", "P301", QDate(1980, 1, 2));
         QVERIFY(trySave());
-        const auto told = [this](int guest) {
+        const auto summaryOf = [this](int guest) {
             const auto &person = guests->at(guest).masterGuest;
             return person.name.toLower() + person.idNo + person.mobile;
         };
-        QCOMPARE(told(0), isRead ? "berg benP30013800001111" : "ben bergP30013800001111");
-        QCOMPARE(told(1), "wang xiaomingP30113800002222");
+        QCOMPARE(summaryOf(0), isRead ? "berg benP30013800001111" : "ben bergP30013800001111");
+        QCOMPARE(summaryOf(1), "wang xiaomingP30113800002222");
     }
 
     void bothSwappedNumbersMustBeCorrected()
@@ -309,7 +308,7 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().idNo, "KIM YUNAM12045678");
         QCOMPARE(guests->at(0).masterGuest.idNo + guests->at(0).masterGuest.mobile, "P20013800001111");
 
-        // Both by a part of the name, and nobody has theirs yet.
+        // Both guests match by a part of their names, and neither has a document yet.
         record.masterLiveList[0].masterGuest.name = "Ms Kim";
         open(record);
         scanDocument(document("KIM YUNA", "M12045678"));
@@ -317,7 +316,7 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().idNo + person().mobile, "BERG BENP20013800001111");
         QCOMPARE(guests->at(1).masterGuest.name, "KIM YUNA");
 
-        // Brother and sister.
+        // A brother and a sister with the same family name.
         record.masterGuest.name = "李先生";
         record.masterLiveList[0].masterGuest.name = "李女士";
         open(record);
@@ -326,7 +325,7 @@ private Q_SLOTS:
         scanDocument(sister);
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "李先生李娜");
 
-        // A stranger's was read by mistake, and somebody else still waits.
+        // Another guest's document was read by mistake, while the second guest is still expected.
         record.masterGuest.name = "Kim Yuna";
         record.masterLiveList[0].masterGuest.name = "Lee Jun";
         open(record);
@@ -335,7 +334,7 @@ private Q_SLOTS:
         button("yesLabel")->click();
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "KIM YUNALee Jun");
 
-        // Or by a wrong character.
+        // The booked name has a wrong character of the same sound.
         record.masterGuest.name = "张伟";
         record.masterLiveList[0].masterGuest.name = "陈晶";
         open(record);
@@ -343,13 +342,13 @@ private Q_SLOTS:
         scanDocument(document("陈静", "P201"));
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "张伟陈静");
 
-        // One was typed, and the other one only has a place yet.
+        // The first guest was typed, and the second one has only an empty line.
         open(knownStay(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         QVERIFY(guests->add());
         scanDocument(document("BERG BEN", "P200"));
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
 
-        // Twins have one birthday, and a letter may tell their names apart.
+        // Twins have the same birthday, and their names may differ in one character.
         open(DataUtil::generateInitFMasterDto());
         scanDocument(document("王晓明", "P200"));
         scanDocument(document("王晓亮", "P201"));
@@ -357,7 +356,7 @@ private Q_SLOTS:
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "王晓明王晓亮");
     }
 
-    // The document may be that of somebody who joins them.
+    // The document may belong to another guest who joins the first one.
     void replacingGuestWithNumberNeedsConfirmation_data()
     {
         QTest::addColumn<QByteArray>("sta");
@@ -382,7 +381,7 @@ private Q_SLOTS:
             person().mobile = "13800001111";
         };
         begin();
-        scanDocument(document("ZHANG SAN", "P101")); // their own
+        scanDocument(document("ZHANG SAN", "P101")); // a new document of the same guest
         QCOMPARE(person().idNo + person().mobile, "P10113800001111");
         for (const auto &[answer, there] :
              {std::pair("yesLabel", "BERG BEN"), {"add_one_house", "Zhang San, BERG BEN"}}) {
@@ -395,18 +394,17 @@ private Q_SLOTS:
                 names << guests->at(i).masterGuest.name;
             QCOMPARE(names.join(", "), there);
         }
-        // Nobody waits for the one that is laid down next.
+        // A document that is scanned without a request also needs a decision.
         NoticeBar bar(&window);
         begin();
         Q_EMIT scanner->documentScanned(document("BERG BEN", "P200"));
         QTRY_VERIFY(button("add_one_house"));
-        QTest::qWait(500); // who has only just seen the question hasn't read it
+        QTest::qWait(500); // a new question ignores clicks at first
         button("add_one_house")->click();
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
     }
 
-    // The notice beside the form may go unread, and goes with another document or step. Whoever stands there would be
-    // in no book.
+    // The user may overlook the notice about the document. Without a decision, the guest wouldn't be registered.
     void unassignedDocumentBlocksSave()
     {
         NoticeBar bar(&window);
@@ -421,32 +419,32 @@ private Q_SLOTS:
             QVERIFY(trySave(answer));
             QCOMPARE(guests->count(), guestsThere);
         }
-        // Nor does an unchanged reservation go on to the check-in without the answer.
+        // An unchanged reservation can't be checked in without the decision either.
         open(knownStay(StaySta::RESERVED.data(), "KIM YUNA", "M12045678"));
         QSignalSpy asked(stay.get(), &ShownStay::saveRequested);
-        bool goesOn = false;
-        stay->runWhenSaved({form.get(), [&] { goesOn = true; }});
-        QVERIFY(std::exchange(goesOn, false) && !stay->isChanged());
+        bool isAllowed = false;
+        stay->runWhenSaved({form.get(), [&] { isAllowed = true; }});
+        QVERIFY(std::exchange(isAllowed, false) && !stay->isChanged());
         Q_EMIT scanner->documentScanned(document("BERG BEN", "P200"));
         QTRY_VERIFY(button("add_one_house"));
         removeScanNotice();
-        stay->runWhenSaved({form.get(), [&] { goesOn = true; }});
-        QVERIFY(!goesOn && asked.count() == 1);
-        // Whoever leaves it is told, and asked when they come back: a colleague may be here in place of who booked.
+        stay->runWhenSaved({form.get(), [&] { isAllowed = true; }});
+        QVERIFY(!isAllowed && asked.count() == 1);
+        // Leaving the form shows a notice. After returning, the user is asked again.
         Q_EMIT stay->screenClosed();
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP200"));
         QVERIFY(trySave("yesLabel") && !NoticeBar::hasNotice("unreadP200"));
         QCOMPARE(person().name, "BERG BEN");
-        // Nor does a new form leave a question behind that nobody could answer any more.
+        // Leaving a new form must close its question.
         open(DataUtil::generateInitFMasterDto());
         scanDocument(document("KIM YUNA", "M12045678"));
-        auto keysWait = TypeAhead::pause(form.get());
+        auto busy = TypeAhead::pause(form.get());
         Q_EMIT scanner->documentScanned(document("BERG BEN", "P200"));
         Q_EMIT stay->screenClosed();
-        keysWait.reset();
+        busy.reset();
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP200"));
         QVERIFY(!NoticeBar::hasNotice("document"));
-        // Who was typed in other letters, or by another first name, is no second guest.
+        // A name typed in other letters, or with another form of the first name, is the same guest.
         for (const auto &[typed, read] : {std::pair("Xie Fei", "谢飞"), {"Bill Gray", "GRAY WILLIAM"}}) {
             open(DataUtil::generateInitFMasterDto());
             name(typed);
@@ -457,14 +455,14 @@ private Q_SLOTS:
             QVERIFY(trySave("yesLabel"));
             QCOMPARE(person().name + QString::number(guests->count()), read + QString("1"));
         }
-        // Nor does anybody who was typed make way while the user is with another step.
+        // A scanned document doesn't replace a typed guest while another step is shown.
         open(DataUtil::generateInitFMasterDto());
         name("Bill Gray");
         form->hide();
         Q_EMIT scanner->documentScanned(document("BERG BEN", "P200"));
         QTRY_VERIFY(button("add_one_house"));
         QCOMPARE(person().name, "Bill Gray");
-        // Who was typed over shares the room, so that nobody asks whether the other one is them.
+        // The document belongs to the guest whose name was overwritten, and who now shares the room.
         open(knownStay(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         name("Zhou Min");
         Q_EMIT scanner->documentScanned(document("ZHANG SAN", "P101"));
@@ -472,13 +470,13 @@ private Q_SLOTS:
         removeScanNotice();
         QVERIFY(trySave("add_one_house"));
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhou MinZHANG SAN");
-        // Their own passport is nobody else's, such as the renewed one of who was here before.
+        // A second passport in the same name belongs to the same guest.
         open(DataUtil::generateInitFMasterDto());
         scanDocument(document("KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(document("KIM YUNA", "M30099999"));
         QTRY_VERIFY(button("yesLabel"));
         QVERIFY(trySave());
-        // Nor is anybody asked about whom the user has just sent away.
+        // The user has already discarded this document.
         open(knownStay(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(document("BERG BEN", "P200"));
         QTRY_VERIFY(button("add_one_house"));
@@ -488,7 +486,7 @@ private Q_SLOTS:
         button("cancelLabel")->click();
         QTRY_VERIFY(!button("add_one_house"));
         QVERIFY(trySave());
-        // Who comes during the save is asked about after it.
+        // If the document is scanned during the save, the question appears after it.
         open(DataUtil::generateInitFMasterDto());
         scanDocument(document("KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(document("BERG BEN", "P200"));
@@ -496,13 +494,12 @@ private Q_SLOTS:
         guests->handleSaved(saved);
         stay->replace(saved);
         QTRY_VERIFY(button("yesLabel") && !button("add_one_house"));
-        QTest::qWait(500); // who has only just seen the question hasn't read it
+        QTest::qWait(500); // a new question ignores clicks at first
         button("yesLabel")->click();
         QCOMPARE(guests->count(), 2);
     }
 
-    // The question takes the place of the notice about the same, which comes back with Cancel. Where none was left,
-    // there is one then.
+    // After Cancel the notice is shown, even if it was closed before.
     void documentQuestionReplacesNotice()
     {
         NoticeBar bar(&window);
@@ -519,14 +516,13 @@ private Q_SLOTS:
         cancels();
         removeScanNotice();
         cancels();
-        QTest::qWait(500); // who has only just seen the question hasn't read it
+        QTest::qWait(500); // a new question ignores clicks at first
         button("add_one_house")->click();
         QCOMPARE(guests->count(), 2);
         QVERIFY(trySave());
     }
 
-    // Who booked is let in by name, and a document is laid down meanwhile. It may be theirs, or somebody else's who is
-    // expected in the next room.
+    // The document may be the booker's, or belong to a guest who is expected in the next room.
     void documentDuringCheckInNeedsConfirmation()
     {
         const RoomGuests::Options ways{
@@ -540,7 +536,7 @@ private Q_SLOTS:
             open(knownStay(StaySta::RESERVED.data(), "Lake Tours", ""), ways);
             auto *question = TheAlert::show("Under this name?");
             Q_EMIT scanner->documentScanned(document(name, "P200"));
-            auto keysWait = TypeAhead::pause(form.get());
+            auto busy = TypeAhead::pause(form.get());
             question->dismiss();
             guests->keepNamedGuests();
             QVERIFY(trySave(*answer ? answer : nullptr));
@@ -548,7 +544,7 @@ private Q_SLOTS:
             for (int i = 0; i < guests->count(); ++i)
                 names << guests->at(i).masterGuest.name;
             QCOMPARE(names.join(", "), there);
-            keysWait.reset();
+            busy.reset();
         }
     }
 
@@ -569,14 +565,14 @@ private Q_SLOTS:
             scanDocument(passport);
             QCOMPARE(person().name + person().language, QString("BERG BEN") + language);
         }
-        // Who was only named when the room was reserved tells it at the desk.
+        // If only the name was known, the nationality is entered at check-in, and sets the language.
         auto named = knownStay(StaySta::RESERVED.data(), "Ben Berg", "");
         named.masterGuest.nation = named.masterGuest.language = "";
         open(named);
         person().nation = "US";
         guests->handleCountryEdited(0);
         QCOMPARE(person().language, "E");
-        // One that was chosen stays, and isn't that of who shares the room.
+        // A language that the user has chosen is kept, but not copied to a sharer.
         open(fresh);
         person().language = "K";
         scanDocument(passport);
@@ -588,7 +584,7 @@ private Q_SLOTS:
         QCOMPARE(guests->at(0).masterGuest.language + person().language, "KC");
     }
 
-    // Who is added to a foreigner's room begins with a passport, whose number may be any.
+    // A guest who is added to a foreigner's room starts with the document type "passport", which accepts any number.
     void nationalIdNumberIsValidated()
     {
         open(knownStay(StaySta::IN_HOUSE.data(), "Ben Berg", "P301"));
@@ -596,16 +592,16 @@ private Q_SLOTS:
         shownGuest = 1;
         person().sex = "2";
         name("陈静");
-        typeNumber("990101198803121220"); // ends with a 6
+        typeNumber("990101198803121220"); // the correct last digit is 6
         QTRY_COMPARE(QByteArray(guests->validateGuest(1).text), "card_no_exception");
     }
 
-    // Nobody is asked whether their own card is that of a namesake.
+    // The user isn't asked whether the card belongs to another guest of the same name.
     void scannedCardCorrectsBirthDate()
     {
         open(DataUtil::generateInitFMasterDto());
         name("陈静");
-        typeNumber("990101198803211226"); // the 12th
+        typeNumber("990101198803211226"); // the correct day is the 12th
         waitUntilSettled();
         auto card = document("陈静", "990101198803121226");
         card.idType = "01";
@@ -615,18 +611,18 @@ private Q_SLOTS:
         QCOMPARE(person().birth.date(), card.birth);
     }
 
-    // The next guest lays down the document while the room is saved, and shares it no more than if that had gone well.
-    // Whoever does so while the refusal is read belongs to this room.
+    // A document that is scanned during the save belongs to the next room, even if the save fails. One that is scanned
+    // while the error message is open belongs to this room.
     void documentDuringRefusedSaveGoesToNextRoom()
     {
         open(knownStay(StaySta::RESERVED.data(), "KIM YUNA", ""),
              {.isSaving = [] { return true; }, .isSequentialScan = true});
         scanDocument(document("KIM YUNA", "M12045678"));
-        auto keysWait = TypeAhead::pause(form.get());
+        auto busy = TypeAhead::pause(form.get());
         Q_EMIT scanner->documentScanned(document("BERG BEN", "P200"));
         auto *refusal = TheAlert::show("The connection was lost.");
         Q_EMIT scanner->documentScanned(document("KIM MINA", "M300"));
-        keysWait.reset();
+        busy.reset();
         refusal->dismiss();
         waitUntilSettled();
         QCOMPARE(guests->count(), 2);
@@ -651,7 +647,6 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().mobile, "Wang Xiaoming13900003000");
     }
 
-    // How to reach who booked goes along, though another document was read first.
     void bookerKeepsPhoneWhenScannedSecond()
     {
         open(knownStay(StaySta::RESERVED.data(), "Kim Yuna", ""));
@@ -664,7 +659,7 @@ private Q_SLOTS:
         scanDocument(document("LI WEI", "P201"));
         button("yesLabel")->click();
         QCOMPARE(person().name + person().idNo + person().mobile, "LI WEIP201");
-        // Or by mistake.
+        // The first document was read by mistake, and the booker replaces its owner.
         for (const auto *booked : {"Kim Yuna", "Ms Kim"}) {
             open(knownStay(StaySta::RESERVED.data(), booked, ""));
             scanDocument(document("BERG BEN", "P200"));
@@ -672,7 +667,7 @@ private Q_SLOTS:
             button("yesLabel")->click();
             QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
         }
-        // His wife has his name, and not his telephone.
+        // His wife has the same family name, but not his phone.
         const auto smith = [](const char *name, const char *idNo, const char *sex) {
             auto passport = document(name, idNo);
             passport.sex = sex;
@@ -687,7 +682,7 @@ private Q_SLOTS:
         QCOMPARE(guests->at(1).masterGuest.name + guests->at(1).masterGuest.mobile, "SMITH JOHN13800001111");
     }
 
-    // Nobody says on the telephone of which sex and country a colleague is; a passport asks for it.
+    // A colleague who was only named needs neither, but a passport does.
     void replacementRequiresSexAndCountry()
     {
         open(knownStay(StaySta::RESERVED.data(), "Wang Fan", "P100"));
@@ -709,7 +704,7 @@ private Q_SLOTS:
         waitUntilSettled();
         name("Li Wei");
         waitUntilSettled();
-        QString summary; // beside the form
+        QString summary; // shown beside the form
         connect(stay.get(), &ShownStay::changed, this, [&] { summary = person().name + person().mobile; });
         QVERIFY(trySave("yesLabel"));
         QCOMPARE(summary, "Li Wei");

@@ -15,7 +15,6 @@
 #include <QLabel>
 #include <QLineEdit>
 
-// The guests of a room on one page: whose the documents, photos, members and refusals are.
 class GuestTilesTest : public QObject
 {
     Q_OBJECT
@@ -34,7 +33,7 @@ class GuestTilesTest : public QObject
         return index == 0 ? (*stay)->masterGuest : (*stay)->masterLiveList[index - 1].masterGuest;
     }
     void typeNumber(const QString &idNo) { typeInto("id_card_no", idNo); }
-    // Below the caption.
+    // Types into the field with this caption, in the line that has the focus.
     void typeInto(const char *caption, const QString &text)
     {
         for (auto *line : tiles->findChildren<QLineEdit *>())
@@ -46,9 +45,8 @@ class GuestTilesTest : public QObject
                 QTest::keyClicks(line, text);
                 return QTest::keyClick(line, Qt::Key_Tab);
             }
-        QFAIL("nobody is typed in");
+        QFAIL("no guest has the focus");
     }
-    // The number of somebody who was here before.
     QString returningGuestsNumber() const
     {
         return hotel->store
@@ -106,7 +104,6 @@ private Q_SLOTS:
         delete fieldBelow;
     }
 
-    // Who was shown leaves nothing that the next one waits for.
     void openingStayStaysFast()
     {
         const auto open = [this](int stays) {
@@ -120,13 +117,13 @@ private Q_SLOTS:
         QCOMPARE_LT(open(50), 5 * first);
     }
 
-    // Each lays theirs down as soon as the one before has it back, and photos take their time.
+    // The next document is scanned at once, while photos arrive later.
     void documentsAndPhotosAreAssignedToTheirGuests()
     {
         auto *scanner = tiles->findChild<DocumentScanner *>();
         QSignalSpy offered(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(offered.size(), 1);
-        QCOMPARE(guest(0).name, ""); // what lay there before is nobody's yet
+        QCOMPARE(guest(0).name, ""); // a document that was already on the scanner isn't assigned
         const std::pair<const char *, QRgb> people[] = {
             {"周敏", 0x3b6ea5}, {"郑伟", 0x4a5568}, {"SMITH JOHN", 0x2f7d5b}};
         for (int i = 0; i < 3; ++i) {
@@ -146,7 +143,7 @@ private Q_SLOTS:
         }
     }
 
-    // A family lays theirs down, one after the other, whenever they were asked for.
+    // The documents may be requested before, each time, or not at all.
     void nextDocumentGoesToGuestWithoutOne_data()
     {
         QTest::addColumn<int>("askedBefore");
@@ -160,7 +157,7 @@ private Q_SLOTS:
         QFETCH(int, askedBefore);
         QFETCH(int, askedEachTime);
         tiles->addGuest();
-        QTest::keyClicks(QApplication::focusWidget(), "cy"); // is known by name
+        QTest::keyClicks(QApplication::focusWidget(), "cy"); // a name without a document
         tiles->addGuest();
         tiles->focusFirst();
         auto *scanner = tiles->findChild<DocumentScanner *>();
@@ -182,30 +179,30 @@ private Q_SLOTS:
     void unknownDocumentReplacesNoGuest()
     {
         auto *scanner = tiles->findChild<DocumentScanner *>();
-        const auto lay = [&](const char *name) {
+        const auto scanDocument = [&](const char *name) {
             ScannedGuest document;
             document.name = name;
             document.idNo = QString("P77%1").arg(name);
             Q_EMIT scanner->documentScanned(document);
         };
-        lay("Ann");
-        lay("Dee");
+        scanDocument("Ann");
+        scanDocument("Dee");
         QCOMPARE(guest(0).name, "Ann");
-        scanner->click(); // somebody asks for it
-        lay("Dee");
+        scanner->click(); // the user requests a document
+        scanDocument("Dee");
         QVERIFY(press("yesLabel"));
         QCOMPARE(guest(0).name, "Dee");
-        // Who joins them has nothing of who was deleted.
+        // A new sharer gets no data of a deleted one.
         tiles->addGuest();
         typeInto("cellphone", "13800002222");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
-        lay("Eve");
+        scanDocument("Eve");
         tiles->addGuest();
         QCOMPARE(guest(1).name + guest(1).mobile, "Eve");
-        // Nor has whoever stands in the next line.
+        // The guest in the next line gets no data of a deleted one either.
         NoticeBar bar(&window);
-        lay("Fay");
-        QTest::qWait(500); // who has only just seen the question hasn't read it
+        scanDocument("Fay");
+        QTest::qWait(500); // a new question ignores clicks at first
         QVERIFY(press("noLabel"));
         tiles->addGuest();
         tiles->findChildren<MasterLiveItem *>()[1]->focusName();
@@ -216,7 +213,7 @@ private Q_SLOTS:
         QCOMPARE(guest(1).mobile, "");
     }
 
-    // The hotel answers when the user is with the next guest already.
+    // The reply arrives when the user is already typing the next guest.
     void aNumberFindsTheMember()
     {
         typeNumber("990101198803121226");
@@ -228,7 +225,7 @@ private Q_SLOTS:
         QVERIFY(showsText("金卡"));
     }
 
-    // Nobody sees it on this page, and the police are told, also when the hotel doesn't answer.
+    // Sex and country are invisible here but reported to the police, so they must be right even without a reply.
     void idNumberSetsSexAndCountry()
     {
         (*stay)->masterGuest.sex = "2";
@@ -238,7 +235,7 @@ private Q_SLOTS:
         QCOMPARE(guest(0).sex + guest(1).sex + guest(1).nation, "21CN");
     }
 
-    // Of any country, and the police are told.
+    // The police require the country.
     void typedPassportRequiresCountry()
     {
         (*stay)->masterGuest.name = "Main";
@@ -260,7 +257,7 @@ private Q_SLOTS:
         QCOMPARE(guest(1).nation, "SE");
     }
 
-    // Nobody is asked who that is. What isn't seen is as with the main guest, who was another one at first.
+    // Invisible fields follow the main guest, whose country was changed in between.
     void correctedNameKeepsGuest()
     {
         (*stay)->masterGuest.nation = "SE";
@@ -273,12 +270,12 @@ private Q_SLOTS:
         tiles->confirm({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         QCOMPARE(guest(1).name + guest(1).idNo + guest(1).nation, "Ann AbleP7654321KR");
-        typeInto("name", "Ben Berg"); // is nobody's slip
+        typeInto("name", "Ben Berg"); // too different for a typing error
         tiles->confirm({});
         QVERIFY(press("noLabel"));
     }
 
-    // Which of them is asked beside the form.
+    // The question appears beside the form.
     void ambiguousMemberNeedsSelection()
     {
         hotel->store.run("insert into member(id, name, id_no) values (90, 'Twin', 'P7007'), (91, 'Twin', 'P7007')");
@@ -290,11 +287,11 @@ private Q_SLOTS:
         QTRY_VERIFY(showsText(Language::text("members_with_id_no")));
         QVERIFY(next->hasFocus());
         QVERIFY((*stay)->masterBase.memberNo.isEmpty());
-        typeNumber("P7008"); // it was a slip
+        typeNumber("P7008"); // the first number was a typing error
         QVERIFY(!showsText(Language::text("members_with_id_no")));
     }
 
-    // Told in passing: the mobile number is being typed already.
+    // The user is already typing the phone number.
     void returningGuestIsAnnounced()
     {
         const auto left = returningGuestsNumber();
@@ -309,13 +306,13 @@ private Q_SLOTS:
                 QCOMPARE(label->text(), "1");
     }
 
-    // A typed number is newer than that of the stay before.
+    // The typed number is newer than that of the previous stay.
     void typedPhoneIsNotOverwritten()
     {
         typeNumber(returningGuestsNumber());
         QTRY_VERIFY(!guest(0).mobile.isEmpty());
         const auto before = guest(0).mobile;
-        typeNumber("990101198803121226"); // of somebody else
+        typeNumber("990101198803121226"); // belongs to another guest
         QTRY_COMPARE(guest(0).name, "沈若兰");
         QVERIFY(guest(0).mobile != before);
         typeInto("cellphone", "13800002222");
@@ -325,13 +322,13 @@ private Q_SLOTS:
         QCOMPARE(guest(0).mobile, "13800002222");
     }
 
-    // A slip in the number has brought somebody else.
+    // A typing error in the document number found another guest.
     void correctedNumberClearsWrongGuest()
     {
         typeNumber(returningGuestsNumber());
         QTRY_VERIFY(!guest(0).mobile.isEmpty());
         typeNumber("P7654321");
-        QVERIFY(!guest(0).mobile.isEmpty()); // who has another document only keeps their telephone
+        QVERIFY(!guest(0).mobile.isEmpty()); // the phone is kept, as the guest may just have another document
         typeInto("name", "Ben Berg");
         QCOMPARE(guest(0).mobile, "");
         QCOMPARE(guest(0).idNo, "P7654321");
@@ -348,7 +345,7 @@ private Q_SLOTS:
         QVERIFY(!guest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
     }
 
-    // A letter was wrong, or somebody else has come: asked once for each name, before anything is saved.
+    // The new name may be a correction or another guest.
     void changedNameNeedsConfirmationOnce()
     {
         NoticeBar bar(&window);
@@ -367,7 +364,7 @@ private Q_SLOTS:
         QCOMPARE(allowed, 0);
         confirm("noLabel");
         QTRY_COMPARE(allowed, 1);
-        confirm(); // not again
+        confirm(); // isn't asked again
         QTRY_COMPARE(allowed, 2);
         QCOMPARE(guest(0).idNo, number);
         typeInto("name", "Ben Berg");
@@ -376,14 +373,14 @@ private Q_SLOTS:
         QTRY_COMPARE(allowed, 3);
         QCOMPARE(guest(0).name + guest(0).idNo + guest(0).mobile, "Ben Berg13800002222");
         QVERIFY(!guest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
-        // With a passport they may come without a number, but not unseen.
+        // A missing passport number is accepted, but only after a warning.
         (*stay)->masterGuest.idCode = "02";
         tiles->setPageValues();
         QVERIFY(!tiles->validate() && showsText(Language::text("dax_ID_No_not_null")));
         QVERIFY(tiles->validate());
     }
 
-    // After a power failure the record is all that is left of what was read.
+    // After a power failure, only the stored record is left of the scanned data.
     void restoredSharerKeepsIdentity()
     {
         auto parked = DataUtil::generateInitFMasterDto();
@@ -396,13 +393,13 @@ private Q_SLOTS:
         sharer.sex = "1";
         stay->replace(parked);
         tiles->setPageValues();
-        bool goesOn = false;
-        tiles->confirm({this, [&] { goesOn = true; }});
-        QTRY_VERIFY(goesOn);
+        bool isAllowed = false;
+        tiles->confirm({this, [&] { isAllowed = true; }});
+        QTRY_VERIFY(isAllowed);
         QCOMPARE(guest(0).sex + guest(1).sex, "21");
     }
 
-    // Whoever reserved hasn't typed the number here.
+    // The preferences were loaded by the document number of the reservation.
     void loadedPreferencesAreNotAnEdit()
     {
         const auto known = hotel->store
@@ -424,13 +421,13 @@ private Q_SLOTS:
         QTRY_COMPARE(guest(0).interest, "quiet");
         QCOMPARE((*stay)->masterBase.amenities, "EXT");
         QVERIFY(!stay->isChanged());
-        // Nor has a colleague taken away what was never there.
+        // The loaded preferences must not look like a colleague's change either.
         (*stay)->masterGuest.interest = "high floor";
         tiles->confirm({});
         QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loaded().masterGuest.interest, "high floor/");
         const auto warning = "blacklist" + guest(0).idNo;
         QVERIFY(NoticeBar::hasNotice(warning));
-        // Once the guest is here, only the wishes are of interest.
+        // After check-in, only the preferences are shown, and no blacklist warning.
         NoticeBar::removeNotice(warning);
         booked.masterBase.id = 8;
         booked.masterBase.sta = StaySta::IN_HOUSE;
@@ -440,7 +437,7 @@ private Q_SLOTS:
         QVERIFY(!NoticeBar::hasNotice(warning));
     }
 
-    // The room of a tour waits for its guest, whose number may be typed first, and whose name is mended at last.
+    // The room was booked by a tour operator. The guest's number may be typed first, and the name may be corrected.
     void guestReplacesBooker()
     {
         auto booked = DataUtil::generateInitFMasterDto();
@@ -461,7 +458,7 @@ private Q_SLOTS:
         }
     }
 
-    // A slip may be the number of a member, whose card and rate come with it.
+    // The number may belong to a member, whose card and rate are applied until it is corrected.
     void wrongNumberKeepsBookersCard()
     {
         for (const QString own : {"", "V80002"}) {
@@ -487,7 +484,6 @@ private Q_SLOTS:
         }
     }
 
-    // Nor does an answer take away the card that is being typed.
     void lateReplyKeepsTypedCard()
     {
         typeNumber(returningGuestsNumber());
@@ -504,7 +500,7 @@ private Q_SLOTS:
             hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
                               "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
         typeNumber(taken.toString());
-        // Told in passing, too.
+        // The notice doesn't interrupt typing.
         QTRY_VERIFY(showsText(Language::text("no_one_ucard_to_more_house")));
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
         QTRY_VERIFY(!guest(0).name.isEmpty());
@@ -514,7 +510,7 @@ private Q_SLOTS:
 
         typeNumber("990101199005170220");
         QTRY_COMPARE(guest(0).idNo, "990101199005170220");
-        QCOMPARE(guest(0).name, ""); // whom only the other number had named
+        QCOMPARE(guest(0).name, ""); // the name came from the other document number
         typeInto("name", "Ann Able");
         QVERIFY(tiles->validate());
     }
@@ -534,7 +530,7 @@ private Q_SLOTS:
         QVERIFY(!tiles->validate());
         hotel->store.run(change, {"O", idNo});
 
-        // A hotel that doesn't say holds up nobody.
+        // If the server doesn't reply, the check is skipped after a timeout.
         QTRY_VERIFY(tiles->validate());
         simulateFailure(*hotel, "listBySyslistMeta", "stall");
         isKnown = false;
@@ -559,7 +555,7 @@ private Q_SLOTS:
             LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
     }
 
-    // Which is told, and no more.
+    // The user can still save.
     void duplicatePassportIsOnlyReported()
     {
         NoticeBar bar(&window);
@@ -567,13 +563,13 @@ private Q_SLOTS:
                                              "where m.sta = 'I' and g.id_code = '02' order by g.id");
         typeNumber(known.toString());
         QTRY_VERIFY(showsText(Language::text("note_produce_rema")));
-        QTRY_COMPARE(guest(0).idCode, "02"); // by the guest's profile
+        QTRY_COMPARE(guest(0).idCode, "02"); // from the guest's profile
         QTRY_VERIFY(!showsText(Language::text("system_set_no_one_card_to_more_house")));
         QVERIFY(!showsText(Language::text("no_one_ucard_to_more_house")));
         QVERIFY(tiles->validate());
     }
 
-    // Whoever lives in another room has been checked in.
+    // A guest who is already checked in to another room needs no notice.
     void documentScannedDuringSaveIsReported()
     {
         NoticeBar bar(&window);
@@ -588,7 +584,7 @@ private Q_SLOTS:
             document.idNo = idNo;
             Q_EMIT tiles->findChild<DocumentScanner *>()->documentScanned(document);
         }
-        auto keysWait = TypeAhead::pause(tiles); // for the save that goes on
+        auto busy = TypeAhead::pause(tiles); // the save is still running
         QVERIFY(press("noLabel"));
         FMasterDto saved = **stay;
         saved.masterBase.id = 8;
@@ -597,7 +593,7 @@ private Q_SLOTS:
         stay->replace(saved);
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP7700"));
         QVERIFY(!NoticeBar::hasNotice("unread" + elsewhere));
-        keysWait.reset();
+        busy.reset();
         QTRY_VERIFY(!TypeAhead::isQueueing());
     }
 
@@ -615,9 +611,9 @@ private Q_SLOTS:
         tiles->addGuest();
         QVERIFY(press("okLabel"));
         QCOMPARE((*stay)->masterLiveList.size(), 3);
-        // Who was only typed goes without a question.
+        // A guest who was only typed is deleted without a question.
         const auto lines = tiles->findChildren<MasterLiveItem *>();
-        for (const int line : {0, 2}) { // the main guest stays
+        for (const int line : {0, 2}) { // the main guest can't be deleted
             lines[line]->focusName();
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
         }
@@ -626,7 +622,7 @@ private Q_SLOTS:
         QVERIFY(lines[2]->isVisible() && !lines[3]->isVisible());
     }
 
-    // The one before was asked for a moment ago, and is there.
+    // An earlier request is still pending.
     void saveWaitsForDocumentBeingRead()
     {
         const auto usual = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
@@ -640,14 +636,14 @@ private Q_SLOTS:
         scanner->click();
         QElapsedTimer asked;
         asked.start();
-        bool goesOn = false;
-        tiles->confirm({this, [&] { goesOn = true; }});
-        QTRY_VERIFY(goesOn);
+        bool isAllowed = false;
+        tiles->confirm({this, [&] { isAllowed = true; }});
+        QTRY_VERIFY(isAllowed);
         devices->setSimulatedState("101", "works");
         QVERIFY(asked.elapsed() > 900);
     }
 
-    // The next guest is in another form by then, where their own document shall be read.
+    // By then the next guest's form needs the scanner.
     void latePhotoReachesFormThatWasLeft()
     {
         auto *scanner = tiles->findChild<DocumentScanner *>();
@@ -657,10 +653,10 @@ private Q_SLOTS:
         scanner->click();
         QTRY_VERIFY(tiles->isHidden());
         QTRY_VERIFY(!tiles->documents().value(guest(0).idNo).pic.isEmpty());
-        QTRY_VERIFY(!devices->setSimulatedState("101", "lay")); // nobody holds it any more
+        QTRY_VERIFY(!devices->setSimulatedState("101", "lay")); // the scanner is free again
     }
 
-    // The device doesn't say whose photo it sends.
+    // The device doesn't say which guest the photo belongs to.
     void missingPhotoIsNotAssignedToNextGuest()
     {
         const auto usual = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
@@ -671,7 +667,7 @@ private Q_SLOTS:
             read << document.idNo;
             scanner.queuePhoto(document.idNo);
         });
-        devices->receivedCommands.clear(); // of the tests before
+        devices->receivedCommands.clear(); // from previous tests
         scanner.open(&window);
         QTRY_VERIFY(devices->receivedCommands.contains("101|E|10"));
         QTest::qWait(50);

@@ -18,14 +18,14 @@ class LoginTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    // The form may stand there since the last shift.
+    // The login form may have been open since the previous shift.
     void defaultShiftFollowsClockUntilChanged()
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
         Language::setLocale("en_US");
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::GROUP_AND_HOTEL_IDS + '_', "2,9");
-        // The hotel's hours move in place of the clock.
+        // The test changes the hotel's shift times instead of the clock.
         Service::hotelIds = [] { return HotelIds(2, 9); };
         const auto set = [](const char *hours) { setOption("system", "cashierTime", hours); };
         set("0|24");
@@ -47,7 +47,7 @@ private Q_SLOTS:
         QCOMPARE(shift->currentIndex(), Middle);
     }
 
-    // Else a file dialog writes guests' data for whoever passes by.
+    // An open file dialog would let anyone export guests' data.
     void theLockClosesAllOtherWindows()
     {
         QWidget desk;
@@ -60,7 +60,7 @@ private Q_SLOTS:
         guests.show();
         TimeOutWnd::lock();
         QVERIFY(!files.isVisible() && !guests.isVisible() && desk.isVisible());
-        files.open(); // an answer came late
+        files.open(); // opened by a late reply
         QTRY_VERIFY(!files.isVisible());
     }
 };

@@ -5,7 +5,6 @@
 #include <QClipboard>
 #include <QTest>
 
-// Prices are entered as in a spreadsheet.
 class PriceSheetTest : public QObject
 {
     Q_OBJECT
@@ -23,7 +22,7 @@ class PriceSheetTest : public QObject
                 count += sheet.isChanged(day, rmtype);
         return count;
     }
-    // The keys go to wherever the focus is, as a person's do.
+    // Sends the keys to the focused widget.
     static void type(const QString &text)
     {
         for (const auto letter : text)
@@ -42,7 +41,7 @@ private Q_SLOTS:
         table.show();
         QVERIFY(QTest::qWaitForWindowActive(&table));
     }
-    // From Wednesday, 3 January
+    // The sheet begins on Wednesday, 3 January.
     void init()
     {
         PriceSheet sheet(QDate(2024, 1, 3), 40, {"DBL", "TWN"});
@@ -64,10 +63,10 @@ private Q_SLOTS:
         press(Qt::Key_Return);
         type("320.5");
         press(Qt::Key_Down);
-        type("-1"); // no price
+        type("-1"); // not a valid price
         press(Qt::Key_Return);
         press(Qt::Key_Up);
-        type("300"); // as it was
+        type("300"); // the same price as before
         press(Qt::Key_Return);
         QCOMPARE(price(0, 0) + ' ' + price(1, 0) + ' ' + price(2, 0), "310 320.5 300");
         QCOMPARE(changes(), 2);
@@ -80,7 +79,7 @@ private Q_SLOTS:
     void onePriceFillsWeekOrMonth()
     {
         table.setCurrentIndex(days.index(5, 0)); // Monday the 8th
-        table.selectRows(4, 10);                 // its week
+        table.selectRows(4, 10);                 // the whole week
         type("350");
         press(Qt::Key_Return);
         QCOMPARE(changes(), 7);
@@ -88,7 +87,7 @@ private Q_SLOTS:
         table.selectRows(-2, 28);
         type("360");
         press(Qt::Key_Return);
-        QCOMPARE(changes(), 29); // to the end of January
+        QCOMPARE(changes(), 29); // until the end of January
         QCOMPARE(price(28, 0) + price(29, 0), "360300");
     }
 
@@ -97,13 +96,13 @@ private Q_SLOTS:
         table.setCurrentIndex(days.index(0, 1));
         type("400");
         press(Qt::Key_Return);
-        table.copyDown(); // takes the one above
+        table.copyDown(); // copies the cell above
         QCOMPARE(price(1, 1) + price(2, 1), "400");
         press(Qt::Key_Down, Qt::ShiftModifier);
         press(Qt::Key_Down, Qt::ShiftModifier);
         table.copyDown();
         QCOMPARE(price(3, 1) + price(4, 1), "400");
-        // From the upper left corner, wherever the cursor is. An empty cell keeps its price, and so does a wrong one.
+        // Pastes from the top left cell of the selection. Empty and invalid cells keep the old price.
         QApplication::clipboard()->setText("\t2\r\n\r\nnone\t3\r\n");
         table.setCurrentIndex(days.index(10, 0));
         press(Qt::Key_Down, Qt::ShiftModifier);

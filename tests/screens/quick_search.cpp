@@ -18,12 +18,12 @@ class QuickSearchTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    // The hotel can't be asked who stays in the room, and the hands go on with what they owe.
+    // The user is already typing the amount to post.
     void keysAfterFailedSearchAreDiscarded()
     {
         const QTemporaryDir folder;
         setStorageFolder(folder.path());
-        const auto restore = qScopeGuard([breath = TypeAhead::typingPause] { TypeAhead::typingPause = breath; });
+        const auto restore = qScopeGuard([previous = TypeAhead::typingPause] { TypeAhead::typingPause = previous; });
         TypeAhead::typingPause = std::chrono::hours(1);
         TypeAhead::start();
         QWidget screen;
@@ -39,23 +39,23 @@ private Q_SLOTS:
         const auto click = [&](const QWidget *field) {
             QTest::mouseClick(screen.windowHandle(), Qt::LeftButton, {}, field->geometry().center());
         };
-        click(amount); // who clicks elsewhere means that
+        click(amount); // a click into another field stops the waiting for the search
         QTest::keyClick(screen.windowHandle(), Qt::Key_4);
         QCOMPARE(amount->text(), "4");
         amount->clear();
 
         click(search);
-        QCOMPARE(search->selectedText(), "999"); // the next guest takes its place
+        QCOMPARE(search->selectedText(), "999"); // selected, so that the next search replaces it
         QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
         QTRY_VERIFY_WITH_TIMEOUT(!TypeAhead::isQueueing(), 60000);
         for (const auto *note : screen.findChildren<QLabel *>())
-            QVERIFY2(!note->text().contains("999"), "it may be there");
+            QVERIFY2(!note->text().contains("999"), "a failed search must not claim that nothing was found");
         amount->setFocus();
         QTest::keyClick(screen.windowHandle(), Qt::Key_5);
         QCOMPARE(amount->text(), "");
     }
 
-    // The receptionist answers a mail while the hotel looks.
+    // The user writes an email while the search is running.
     void searchFinishesWhileWindowIsInactive()
     {
         const QTemporaryDir folder;
@@ -80,7 +80,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!TypeAhead::isQueueing());
         const auto refusal = LanguageUtil::getMessage(Language::text("search_refused"), "303");
         for (const auto *note : mail.findChildren<QLabel *>())
-            QVERIFY2(note->text() != refusal, "the guest is in the house");
+            QVERIFY2(note->text() != refusal, "the search must find the guest");
     }
 
     void escClearsSearch()

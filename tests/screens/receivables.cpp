@@ -6,7 +6,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// What can be done with a company's account, by its state and by what is chosen there.
 class ReceivableActionsTest : public QObject
 {
     Q_OBJECT
@@ -31,8 +30,8 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("sta");
         QTest::addColumn<bool>("openOnly");
-        QTest::addColumn<QString>("chosen"); // audited or not, one a letter
-        QTest::addColumn<QString>("usable"); // of those that depend on it
+        QTest::addColumn<QString>("chosen"); // one letter per entry: audited or not
+        QTest::addColumn<QString>("usable"); // enabled actions that depend on the selection
         QTest::newRow("nothing") << "I" << true << ""
                                  << "ar_pay hexiao_lable ar_post folio_transfer folio_adjust";
         QTest::newRow("one to audit") << "I" << true << "0"

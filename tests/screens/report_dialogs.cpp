@@ -12,7 +12,7 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 
-// What each dialog hands to its report when nobody changes anything.
+// Checks the parameters that each dialog passes to its report if the user changes nothing.
 class ReportDialogsTest : public QObject
 {
     Q_OBJECT
@@ -36,7 +36,7 @@ class ReportDialogsTest : public QObject
         }
         if (value.typeId() != QMetaType::QDateTime)
             return value.toString();
-        // Some go by the workstation's clock.
+        // Some dates come from the workstation's clock.
         const auto date = value.toDateTime();
         if (date.date() == today)
             return "today";
@@ -44,7 +44,7 @@ class ReportDialogsTest : public QObject
             return "this month";
         return date.toString(date.time() == QTime(0, 0) ? "yyyy-MM-dd" : "yyyy-MM-dd hh:mm");
     }
-    // Nothing for a dialog that asks for more.
+    // Returns the dialog's parameters as text. Empty if the dialog requires more input.
     using Typed = QList<std::pair<QByteArray, QVariant>>;
     QString answerOf(const QString &name, const ReportParams &data = {}, const Typed &typed = {})
     {
@@ -53,16 +53,16 @@ class ReportDialogsTest : public QObject
             return "unknown";
         std::optional<QVariantMap> answer;
         promptForParams(*spec, {this, [&](const QVariantMap &values) { answer = values; }});
-        auto *dialog = window.findChildren<FormDialog *>().last(); // closed ones go later
+        auto *dialog = window.findChildren<FormDialog *>().last(); // closed dialogs are deleted later
         for (const auto &[field, value] : typed) {
             dialog->fields->set(field, value);
             dialog->fields->updateVisibility();
         }
-        // The defaults of some come from the hotel.
+        // Some defaults are loaded from the server.
         if (!data.isEmpty() && !QTest::qWaitFor([] { return Service::num() == 0; }, 20000))
             return "no answer";
         dialog->defaultButton()->click();
-        // Some ask the hotel first.
+        // Some dialogs query the server before they close.
         (void)QTest::qWaitFor([&] { return answer || Service::num() == 0; }, 20000);
         Popup::closeAll();
         QStringList texts;
@@ -85,7 +85,7 @@ private Q_SLOTS:
     void enterAcceptsDefaults_data()
     {
         QTest::addColumn<QString>("values");
-        // The last ones need a definition, or a choice.
+        // An empty text means that the dialog requires input or a report definition.
         const QList<std::pair<const char *, const char *>> dialogs{
             {"EditAccountBalanceSimpleAllDialog", "biz_date_begin=2024-03-12"},
             {"EditAccountCashier", ""},
@@ -183,7 +183,7 @@ private Q_SLOTS:
         };
         for (const auto &[name, values] : dialogs)
             QTest::newRow(name) << values;
-        QCOMPARE(dialogs.size() + 1, ReportDialogRegistry::names().size()); // with the one of 65 figures
+        QCOMPARE(dialogs.size() + 1, ReportDialogRegistry::names().size()); // plus the dialog with 65 values
     }
     void enterAcceptsDefaults()
     {
@@ -200,14 +200,14 @@ private Q_SLOTS:
     void selectedValuesBecomeParameters_data()
     {
         QTest::addColumn<Typed>("typed");
-        QTest::addColumn<QString>("values"); // some of them; none where the dialog stays
+        QTest::addColumn<QString>("values"); // some of the parameters; empty if the dialog stays open
         const auto add = [](const char *dialog, const Typed &typed, const char *values) {
             QTest::addRow("%s", dialog) << typed << QString(values);
         };
         const auto day = [](int month, int day) { return QDate(2024, month, day).startOfDay(); };
         add("EditPaySumReportDialog1", {{"_analysis", "Y"}, {"_month", day(2, 15)}},
             "BEGIN_DATE=2024-02-01 END_DATE=2024-02-29");
-        // What appears then is preset as well.
+        // Fields that appear later have defaults, too.
         add("EditPaySumReportDialog1", {{"_analysis", "Y"}}, "BEGIN_DATE=2024-03-01 END_DATE=2024-03-31");
         add("EditRoomBizDialog", {{"_mode", "interval"}}, "beginDate=2024-03-12 endDate=2024-03-12");
         add("EditRoomOutOfOrderServiceDialog", {{"_source", "history"}},
@@ -273,7 +273,7 @@ private Q_SLOTS:
         QCOMPARE(answerOf("EditBizDateDialog."), "unknown");
     }
 
-    // The keyboard is at OK, as Enter is enough for most.
+    // OK has the focus, as the defaults usually fit.
     void digitsGoToNumberField()
     {
         TypeAhead::start();
@@ -286,7 +286,7 @@ private Q_SLOTS:
         QTRY_COMPARE(answer.value("_num").toInt(), 42);
     }
 
-    // Who leaves out the year doesn't get a report of the next one.
+    // Reports cover the past.
     void dateWithoutYearIsInThePast()
     {
         promptForParams(*ReportDialogRegistry::lookup("EditArticleDialog", {}), {this, [](const QVariantMap &) {}});

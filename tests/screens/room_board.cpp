@@ -25,7 +25,6 @@ class RoomBoardTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    // Whoever comes back sees the whole house.
     void leavingBoardClearsSearch()
     {
         const QTemporaryDir folder;
@@ -33,48 +32,48 @@ private Q_SLOTS:
         QVERIFY(hotel);
         RoomStatusView board;
         board.resize(1000, 600);
-        const auto counts = [&](int rooms) {
+        const auto showsRoomCount = [&](int rooms) {
             const auto labels = board.findChildren<QLabel *>();
             return std::any_of(labels.begin(), labels.end(), [rooms](const QLabel *label) {
                 return label->text() == LanguageUtil::getMessage(Language::text("board_rooms_counted"), rooms);
             });
         };
         board.show();
-        QTRY_VERIFY(counts(60));
+        QTRY_VERIFY(showsRoomCount(60));
         auto *search = board.findChild<TextInputEx *>();
         QTest::keyClicks(search, "805");
         QTest::keyClick(search, Qt::Key_Return);
-        QTRY_VERIFY(counts(1));
+        QTRY_VERIFY(showsRoomCount(1));
         board.hide();
         board.show();
-        QTRY_VERIFY(counts(60));
+        QTRY_VERIFY(showsRoomCount(60));
     }
 
-    // Only the room whose number was typed, and none in place of it.
+    // A number that doesn't exist must not select a similar one.
     void typedNumbersSelectRooms_data()
     {
         QTest::addColumn<QString>("keys");
-        QTest::addColumn<QString>("picked"); // "!" when they are said to be all
+        QTest::addColumn<QString>("picked"); // "!" if the user has finished the selection
         QTest::addRow("one") << "206\n"
                              << "206";
-        QTest::addRow("that is all") << "206\n\n"
-                                     << "206!";
+        QTest::addRow("Enter again finishes") << "206\n\n"
+                                              << "206!";
         QTest::addRow("one after the other") << "206\n305\n\n"
                                              << "206,305!";
         QTest::addRow("with spaces") << "206 305 \n"
                                      << "206,305!";
         QTest::addRow("typed again") << "206\n206\n"
                                      << "206!";
-        QTest::addRow("there is none") << "811 \n"
-                                       << "";
-        QTest::addRow("nor a second one") << "206\n811\n"
-                                          << "206";
+        QTest::addRow("no such room") << "811 \n"
+                                      << "";
+        QTest::addRow("second room doesn't exist") << "206\n811\n"
+                                                   << "206";
         QTest::addRow("filtered out") << "503 205\n"
                                       << "503";
         QTest::addRow("with a hyphen") << "8-02 "
                                        << "8-02";
-        QTest::addRow("and on with the others") << "503 205 \n"
-                                                << "503!";
+        QTest::addRow("Enter finishes with the valid rooms") << "503 205 \n"
+                                                             << "503!";
     }
     void typedNumbersSelectRooms()
     {
@@ -117,7 +116,7 @@ private Q_SLOTS:
         QCOMPARE(last.join(u'|'), "101|B 12|B 13|900|901");
     }
 
-    // It would be sold while it is broken.
+    // A room that is out of order must not be sold.
     void roomIsClosedForChosenPeriod()
     {
         RoomChangePanel panel([](const QString &) { return QString(); });
@@ -134,14 +133,14 @@ private Q_SLOTS:
         const auto nights = [&] { return days[0]->selectedDate().daysTo(days[1]->selectedDate()); };
         type(0, 5);
         QCOMPARE(nights(), 1);
-        type(0, 2); // a slip, put right
+        type(0, 2); // corrects a typing error
         QCOMPARE(nights(), 1);
         type(1, 9);
         type(0, 4);
         QCOMPARE(nights(), 5);
     }
 
-    // Rooms alone are picked again at once, and who pays for them isn't.
+    // Rooms are easily selected again, but a typed payer would be lost.
     void discardingPayerNeedsConfirmation()
     {
         const QTemporaryDir folder;

@@ -9,7 +9,6 @@
 
 #include <QTest>
 
-// What can be done with a stay, by how far it has come.
 class StayActionsTest : public QObject
 {
     Q_OBJECT
@@ -35,7 +34,7 @@ private Q_SLOTS:
     void actionsFollowStateOfStay_data()
     {
         QTest::addColumn<QString>("sta");
-        QTest::addColumn<QString>("change"); // of the record: "FIELD=VALUE"
+        QTest::addColumn<QString>("change"); // changed field of the stay, as "FIELD=VALUE"
         QTest::addColumn<QString>("there");
         QTest::addColumn<QString>("missing");
         QTest::newRow("reserved") << "R"
@@ -98,7 +97,7 @@ private Q_SLOTS:
             QVERIFY2(!actions.contains(action), qPrintable(action));
     }
 
-    // What the rooms' own guests have paid, too, but for who is in the house and stays.
+    // Payments of guests who are already in the house aren't included.
     void cancellationMentionsDeposits()
     {
         auto reservation = stay("R");
@@ -129,7 +128,7 @@ private Q_SLOTS:
         QVERIFY(!asks("resrv_cancel", false).contains(".00"));
     }
 
-    // Two umbrellas go out, though the hotel said nothing in between that tells the time.
+    // Two umbrellas are rented without a reply in between that updates the server time.
     void identicalRentalsAreSeparate()
     {
         ShownStay shown;
@@ -139,7 +138,7 @@ private Q_SLOTS:
         QVERIFY(value(list.newRow({}), "beginDatetime") != value(list.newRow({}), "beginDatetime"));
     }
 
-    // A call that rang is set to a later time, and a message that was passed on says something else now.
+    // A wake-up call is moved to a later time, and a delivered message gets a new text.
     void changedMessageIsUnreadAgain()
     {
         const QTemporaryDir folder;
@@ -167,7 +166,7 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select sta from message_locator where content like 'Call%'"), "I");
     }
 
-    // Each room is one row with all its guests; who can't be changed is left out.
+    // Stays that can't be changed are left out.
     void partyChangeListsOneRowPerRoom()
     {
         auto main = guest(7, 7, "Ann");

@@ -26,7 +26,6 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 
-// What becomes of a check-in after it was sent.
 class StaySaveTest : public QObject
 {
     Q_OBJECT
@@ -52,7 +51,7 @@ private Q_SLOTS:
             return hotel->store.cell("select group_concat(accnt) from police_report").toString();
         };
         QTRY_COMPARE(reported(), stay);
-        // A list that is older than that: nothing goes on behind the message that tells why.
+        // The list is outdated: the stay is already checked in. The user must close the message first.
         QWidget desk;
         desk.show();
         bool isOver = false;
@@ -63,7 +62,7 @@ private Q_SLOTS:
         QCOMPARE(reported(), stay);
     }
 
-    // The line breaks off while two come in, and whoever looks again doesn't make them wait for their room anew.
+    // The connection is lost while two guests are checked in.
     void reloadAfterLostReplyKeepsGuestsCheckedIn()
     {
         const Num id = hotel->store
@@ -87,7 +86,7 @@ private Q_SLOTS:
             "II");
     }
 
-    // The hotel has confirmed it, and can't be read then.
+    // The server confirmed the check-in, but the stay can't be reloaded.
     void failedReloadShowsSharerCheckedIn()
     {
         const Num id = hotel->store
@@ -103,10 +102,10 @@ private Q_SLOTS:
         QTRY_VERIFY(saved);
         QCOMPARE(saved->masterBase.sta + saved->masterLiveList.value(0).masterBase.sta, "II");
         hotel->store.run("update master_base set sta = iif(id = master_id, 'R', 'D') where master_id = ?",
-                         {id.toDouble()}); // one of the last reservations
+                         {id.toDouble()}); // frees one of the last reservations for other tests
     }
 
-    // Two clerks add the same guest to a room.
+    // Two users add the same guest to a room.
     void sharerAddedTwiceIsStoredOnce()
     {
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
@@ -124,7 +123,7 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where id_no = 'N7700001'"), 1);
     }
 
-    // The answer to a new number got lost, and somebody was added to the room before the hotel was asked again.
+    // The sharer is added before the program checks whether the first change was saved.
     void sharerAddedAfterLostReplyIsReportedOnce()
     {
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
@@ -145,7 +144,7 @@ private Q_SLOTS:
         QCOMPARE(policeReportsOf("Liv Moe"), 1);
     }
 
-    // Who has booked several rooms lives in one of them. The others' guests are reported once they are named.
+    // The guests of the other rooms are reported when their names are known.
     void bookerOfSeveralRoomsIsReportedOnce()
     {
         setOption("interface", "send_to_police", "T");
@@ -175,7 +174,6 @@ private Q_SLOTS:
         QCOMPARE(reported("Ida Berg"), 1);
     }
 
-    // The report of the check-in leaves while the stay is saved once more.
     void reportSentDuringSaveIsNotRepeated()
     {
         setOption("interface", "send_to_police", "T");
@@ -201,7 +199,7 @@ private Q_SLOTS:
         QCOMPARE(devices->receivedCommands.filter("Vera Holt").size(), 1);
     }
 
-    // The power failed while it was sent.
+    // A power failure happened while the stay was being sent.
     void unsentStayIsListedAsOpen()
     {
         FMasterDto stay;
@@ -220,11 +218,11 @@ private Q_SLOTS:
         sent.discard();
     }
 
-    // He was typed without a number, beside a guest who has a reservation.
+    // The sharer was checked in without a document number.
     void sharerIsFoundInReservedGuestsRoom()
     {
         NoticeBar bar;
-        const auto says = [&](const QString &text) {
+        const auto showsText = [&](const QString &text) {
             const auto labels = bar.findChildren<QLabel *>();
             return std::ranges::any_of(labels, [&](const QLabel *label) { return label->text().contains(text); });
         };
@@ -236,19 +234,19 @@ private Q_SLOTS:
         walkIn.masterLiveList = {FMasterDto()};
         walkIn.masterLiveList[0].masterGuest.name = "John Smith";
         UnregisteredGuests::showNotice(walkIn, reserved);
-        QVERIFY(says(Language::text("quick_reg_model")));
+        QVERIFY(showsText(Language::text("quick_reg_model")));
         auto stay = reserved;
         stay.masterBase.id = 7;
         stay.masterBase.rmno = "703";
         stay.masterBase.sta = StaySta::IN_HOUSE;
         StayFollowUp{.isKnownToPolice = true}.run(stay, stay);
-        QVERIFY(says(Language::text("scan_document")));
-        auto next = stay; // of the same reservation
+        QVERIFY(showsText(Language::text("scan_document")));
+        auto next = stay; // another room of the same reservation
         next.masterBase.id = 8;
         next.masterBase.rmno = "705";
         next.masterGuest.name = "Bo Berg";
         StayFollowUp{.isKnownToPolice = true}.run(next, next);
-        QVERIFY(says("703"));
+        QVERIFY(showsText("703"));
         auto both = stay;
         both.masterLiveList = {stay};
         both.masterLiveList[0].masterGuest.name = "SMITH JOHN";
@@ -257,7 +255,7 @@ private Q_SLOTS:
         QVERIFY(!NoticeBar::hasNotice("unreadJohn Smith"));
     }
 
-    // The answer gets lost, and nobody is at the desk to press "Check again".
+    // The reply is lost, and the user doesn't press "Check again".
     void followUpsRunWithoutUser()
     {
         QWidget desk;
@@ -268,7 +266,7 @@ private Q_SLOTS:
 
         auto *save = new StaySave(stay, {});
         QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
-        // Nor does the next guest wait for what the form sends then, such as a deposit.
+        // Requests of the form, such as a deposit, must then run in the background.
         bool isApart = false;
         connect(save, &StaySave::saved, this, [&] { isApart = BackgroundScope::current(); });
         save->start();
@@ -281,7 +279,7 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 
-    // A colleague has put somebody else in the place of whom this telephone is.
+    // A colleague replaces the guest while the user types the phone number.
     void replacedGuestDropsPhone()
     {
         QWidget desk;
@@ -303,7 +301,7 @@ private Q_SLOTS:
                  "Eva Lund");
     }
 
-    // Their room had been sold before anybody was named.
+    // The room was sold before its guests were named.
     void lostReplyNamesBothGuestsOfSoldRoom()
     {
         QWidget desk;
@@ -328,7 +326,7 @@ private Q_SLOTS:
         QTRY_COMPARE(policeReportsOf("Per Lunde"), 1);
     }
 
-    // The form that has her as new is still open when all that follows is done.
+    // The form still treats the guest as new, although the background check has completed the save.
     void staleFormUpdatesSavedSharer()
     {
         QWidget desk;
@@ -353,10 +351,10 @@ private Q_SLOTS:
         QTest::qWait(300);
         QCOMPARE(policeReportsOf("Runa Vik"), 1);
         hotel->store.run("update master_base set sta = 'O' where id in (select id from master_guest where name = "
-                         "'Runa Vik')"); // hers was one of the last rooms
+                         "'Runa Vik')"); // frees one of the last rooms
     }
 
-    // What looks after the guest by itself leaves that to whoever saves the stay once more just then.
+    // The background check stops if the user saves the stay again.
     void backgroundSaveYieldsToUser()
     {
         QWidget desk;
@@ -378,7 +376,7 @@ private Q_SLOTS:
         QCOMPARE(policeReportsOf("Olga Lind"), 1);
     }
 
-    // The colleague's mark for an attachment is no call for a deposit either.
+    // An attachment that a colleague has added must not be taken for a missing deposit.
     void conflictingChangeNeedsConfirmation()
     {
         QWidget desk;
@@ -412,7 +410,7 @@ private Q_SLOTS:
         }
     }
 
-    // A room is changed for its main guest, too, in whose form something is typed.
+    // Changing a room also changes its main guest's stay, whose form may have unsaved edits.
     void changeInOneFormKeepsEditsInAnother()
     {
         const Num id = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
@@ -434,7 +432,7 @@ private Q_SLOTS:
         }
     }
 
-    // One has the other's number for as long as that one isn't changed, too.
+    // A guest can't have another guest's number unless both are swapped.
     void sharersCanSwapNumbers()
     {
         setOption("walkin", "check_same_idno", "T");
@@ -489,7 +487,7 @@ private Q_SLOTS:
         QVERIFY(isQuiet());
         change(2, rmno);
         QTRY_VERIFY(NoticeBar::hasNotice(early));
-        change(0, rmno); // it was a slip
+        change(0, rmno); // the longer stay was a typing error
         QTRY_VERIFY(!NoticeBar::hasNotice(early));
         change(0, "999");
         QTRY_VERIFY(NoticeBar::hasNotice(opensOld("999")));
@@ -512,7 +510,7 @@ private Q_SLOTS:
         QVERIFY(isQuiet());
     }
 
-    // Who sells a room that a colleague may have sold meanwhile.
+    // A colleague may have sold the last room in the meantime.
     void overbookingNeedsConfirmation()
     {
         QWidget desk;

@@ -35,7 +35,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// What the steps of a stay take and refuse.
 class StayStepsTest : public QObject
 {
     Q_OBJECT
@@ -85,7 +84,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // FormEdits, or only picked from the next days.
+    // Dates can be typed, or only be selected from the next days.
     void dateEntryFollowsHotelOption()
     {
         for (const char *option : {"N", "Y"}) {
@@ -95,7 +94,7 @@ private Q_SLOTS:
         }
     }
 
-    // Most nights that the page offers are fewer than some guest stays already.
+    // A stay of 200 nights is longer than the page offers.
     void nextStayShowsItsOwnRoom()
     {
         ShownStay shown;
@@ -116,29 +115,29 @@ private Q_SLOTS:
         QCOMPARE(shown->masterBase.arr.daysTo(shown->masterBase.dep), 1);
     }
 
-    // Somebody who shared the room before was shown last.
+    // A sharer of the previous room was shown last.
     void nextStayShowsItsOwnGuest()
     {
         ShownStay shared;
         MasterQuickClieckStepContainer2 guests(shared);
         connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
         shared.replace(inHouse());
-        Num told; // beside the form
-        connect(&shared, &ShownStay::changed, &guests, [&] { told = guests.shownGuest().serialVersionUID; });
+        Num summaryGuest; // shown beside the form
+        connect(&shared, &ShownStay::changed, &guests, [&] { summaryGuest = guests.shownGuest().serialVersionUID; });
         guests.addGuest();
-        QCOMPARE(told, shared->masterLiveList[0].serialVersionUID);
+        QCOMPARE(summaryGuest, shared->masterLiveList[0].serialVersionUID);
         shared->masterLiveList[0].masterGuest.name = "Ben Berg";
         FMasterDto next;
         next.masterGuest.name = "Anna Lin";
         shared.replace(next);
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
-        // Or leaves the room while they are shown.
+        // The shown sharer is removed by a server change.
         guests.addGuest();
         shared.applyServerChange([](FMasterDto &stay) { stay.masterLiveList.clear(); });
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
     }
 
-    // "Ger" for a country, and the next step is looked at, or a companion is to be added.
+    // The country is invalid, such as "Ger".
     void invalidGuestFieldStaysMarked()
     {
         ShownStay shared;
@@ -160,7 +159,7 @@ private Q_SLOTS:
         QCOMPARE(shared->masterLiveList.size(), 1);
     }
 
-    // Whoever was named by telephone shows a passport now, which may be of any country.
+    // The guest was only named, and now shows a passport, which needs a country.
     void scannedDocumentShowsMissingFields()
     {
         ShownStay named;
@@ -178,7 +177,7 @@ private Q_SLOTS:
         QVERIFY(guests.validate());
     }
 
-    // A slip in the hour or in the year.
+    // A typing error in the hour or in the year.
     void invalidDepartureIsMarkedAtItsField_data()
     {
         QTest::addColumn<int>("field");
@@ -208,10 +207,10 @@ private Q_SLOTS:
         QVERIFY(!room->validate());
     }
 
-    // Nobody's card ends at midnight because of a slip, and Save goes back there.
+    // The door card must not end at midnight because of a typing error.
     void invalidHourKeepsFormerValue()
     {
-        const auto slips = [](StayStep &step, int field) {
+        const auto typeInvalidTime = [](StayStep &step, int field) {
             step.findChildren<TimeField *>().at(field)->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "12:75");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
@@ -223,21 +222,21 @@ private Q_SLOTS:
         record.masterBase.cutoffDate = QDateTime(record.masterBase.arr.date(), QTime(20, 0));
         stay.replace(record);
         room->opened();
-        QVERIFY(slips(*room, 1));
+        QVERIFY(typeInvalidTime(*room, 1));
         QCOMPARE(stay->masterBase.dep, record.masterBase.dep);
 
         ResrvStep2 booking(stay, new BookerNames(stay));
         booking.setPageValues();
         booking.show();
         QVERIFY(QTest::qWaitForWindowActive(&booking));
-        QVERIFY(slips(booking, 1));
+        QVERIFY(typeInvalidTime(booking, 1));
         QCOMPARE(stay->masterBase.cutoffDate, record.masterBase.cutoffDate);
         booking.hide();
         room->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // The hour is that of all blocks but one that has its own, and this one comes later anyway.
+    // Blocks with their own time keep it, such as the later one here.
     void arrivalHourAppliesToAllBlocks()
     {
         setOption("ratemode", "morning_time_half_rmrate", "06:00");
@@ -258,8 +257,8 @@ private Q_SLOTS:
         booking.setPageValues();
         QVERIFY(booking.validate());
         const auto hours = booking.findChildren<TimeField *>();
-        QDateTime told; // beside the form
-        connect(&stay, &ShownStay::changed, &booking, [&] { told = stay->masterBase.cutoffDate; });
+        QDateTime summaryCutoff; // shown beside the form
+        connect(&stay, &ShownStay::changed, &booking, [&] { summaryCutoff = stay->masterBase.cutoffDate; });
         const auto type = [&](QTime arrival, QTime until) {
             hours[0]->setSelectedDate(QDateTime(tomorrow, arrival));
             hours[1]->setSelectedDate(QDateTime(tomorrow, until));
@@ -268,7 +267,7 @@ private Q_SLOTS:
         };
         QVERIFY(type({23, 59}, {2, 0}));
         QCOMPARE(stay->masterBase.cutoffDate, QDateTime(tomorrow.addDays(1), QTime(2, 0)));
-        QCOMPARE(told, stay->masterBase.cutoffDate);
+        QCOMPARE(summaryCutoff, stay->masterBase.cutoffDate);
         QCOMPARE(stay->rsvSrcList[0].rsvArrDate, record.rsvSrcList[0].rsvArrDate);
         QCOMPARE(stay->rsvSrcList[1].rsvArrDate, QDateTime(tomorrow, QTime(23, 59)));
         QVERIFY(!type({2, 0}, {3, 0}));
@@ -277,7 +276,7 @@ private Q_SLOTS:
         QCOMPARE(stay->masterBase.cutoffDate, record.masterBase.cutoffDate);
     }
 
-    // Whichever step it is typed in.
+    // The time can be typed in either step.
     void singleBlockSharesArrivalHour()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
@@ -314,7 +313,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // The answer for a card tells the hour, while the day is being typed.
+    // The reply to a member card sets the departure time.
     void lateReplyKeepsTypedDate()
     {
         auto record = DataUtil::generateInitFMasterDto();
@@ -331,7 +330,7 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QCOMPARE(stay->masterBase.dep, QDateTime(leaves, QTime(14, 30)));
 
-        // The price by the hour asks for more of them only where they are too few.
+        // Hourly prices have a minimum number of hours, but don't reduce a longer stay.
         record.masterBase.rsvClass = StayClass::DAY_USE;
         stay.replace(record);
         room->opened();
@@ -368,14 +367,14 @@ private Q_SLOTS:
             QVERIFY(showsText(reason));
             days[index]->setSelectedDate(before);
         }
-        // Nobody can reserve no night; who goes on to two leaves at the usual hour.
+        // A reservation needs at least one night. Changing the nights sets the usual departure time.
         auto *nights = step.findChild<CusNumericStepper *>();
         nights->setValue(0);
         QVERIFY(!step.validate());
         nights->setValue(2);
         QCOMPARE(prices.pricedFields().stayTime().nights(), 2);
         QCOMPARE(prices.pricedFields().dep.time(), QTime(12, 0));
-        // They count from the arrival that is put right afterwards.
+        // The nights are kept when the arrival is corrected afterwards.
         const auto arrives = [&](const QString &day) {
             days[0]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), day);
@@ -387,12 +386,12 @@ private Q_SLOTS:
         arrives(later.toString("yyyy-M-d"));
         QCOMPARE(prices.pricedFields().arr.date(), later);
         QCOMPARE(prices.pricedFields().stayTime().nights(), 3);
-        // A slip in the arrival that is put right leaves no longer stay.
+        // Correcting a mistyped arrival must not extend the stay.
         nights->setValue(1);
         arrives(later.addDays(20).toString("yyyyMMdd"));
         arrives(later.addDays(2).toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().stayTime().nights(), 1);
-        // Nights that were typed as they stood there are meant, too.
+        // Typing the number of nights that is already shown counts as choosing it.
         const auto leaves = [&](const QDate &day) {
             days[1]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), day.toString("yyyyMMdd"));
@@ -402,7 +401,7 @@ private Q_SLOTS:
         QTest::keyClicks(nights, "3");
         arrives(later.addDays(7).toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().stayTime().nights(), 3);
-        // A slip that is seen when there is another block already is put right in both.
+        // A mistyped arrival that was copied to a new block can be corrected in both.
         leaves(later.addDays(8));
         arrives(later.addDays(20).toString("yyyyMMdd"));
         stay->rsvSrcList.append(copyAsNewBlock(stay->rsvSrcList.first()));
@@ -411,12 +410,12 @@ private Q_SLOTS:
             arrives(later.addDays(2).toString("yyyyMMdd"));
             QCOMPARE(prices.pricedFields().stayTime().dep.date(), later.addDays(8));
         }
-        // Who stays long after all does so whenever they come.
+        // A long stay keeps its length when the arrival changes.
         insertCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
         step.findChildren<ButtonBar *>()[1]->button(2)->click();
         arrives(later.addDays(3).toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().stayTime().nights(), 30);
-        // Who books after midnight for the night before books no second one.
+        // A booking after midnight for the night before must not include a second night.
         const auto tonight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = tonight.startOfDay();
         const auto restore = qScopeGuard([] { DateUtils::bizDate = QDateTime(); });
@@ -426,7 +425,7 @@ private Q_SLOTS:
         arrives(tonight.toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().arr.date(), tonight);
         QCOMPARE(prices.pricedFields().stayTime().nights(), 1);
-        // But the departure that was typed as it stood there is meant, also when the block is looked at again.
+        // Typing the departure that is already shown counts as choosing it.
         stay.replace(record);
         prices.load(record, 0);
         step.setPageValues();
@@ -442,7 +441,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // The days of the stay come next, also when it is pressed twice.
+    // The button may be clicked twice.
     void choosingStayClassMovesFocusToDates()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
@@ -474,7 +473,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // Whoever types there would do so for nothing.
+    // Input into a locked price would be ignored.
     void lockedPriceIsSkippedByTab()
     {
         QList<RsvRate> nights(2);
@@ -491,7 +490,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // From a day on that is typed without its year, and from one that is refused.
+    // One start date is typed without the year, and the other is after the last night.
     void priceRangeChangesOnlyItsNights()
     {
         QList<RsvRate> nights(5);
@@ -523,7 +522,6 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // A late answer leaves it alone, and so does the next guest's form.
     void halfTypedCodeStaysWithItsGuest()
     {
         RateFields rates(nullptr, stay, *pricing, "");
@@ -551,7 +549,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // Also where the name of the former one was taken out first.
+    // The guest is also replaced if the former name was deleted first.
     void renamedReservationReplacesGuest()
     {
         ShownStay reservation;
@@ -568,7 +566,7 @@ private Q_SLOTS:
         }
         QCOMPARE(reservation->masterGuest.idNo, "");
 
-        // Of whom nothing was known, what the form begins with stays.
+        // If nothing was known about the former guest, the defaults of the form are kept.
         record.masterGuest.idNo = "";
         record.masterGuest.sex = "1";
         record.masterGuest.nation = "CN";
@@ -578,7 +576,7 @@ private Q_SLOTS:
         QCOMPARE(reservation->masterGuest.sex + reservation->masterGuest.nation, "1CN");
     }
 
-    // What was copied to the guest is put right with it, until it is somebody else's.
+    // The booker's name is copied to the guest until the guest has another name.
     void correctedBookerNameCorrectsGuest()
     {
         ShownStay reservation;
@@ -594,7 +592,7 @@ private Q_SLOTS:
         };
         for (const auto *name : {"ada", "ada Brg", "Ada Brg"})
             QCOMPARE(book(name), name);
-        record.masterBase.id = 7; // as it is saved
+        record.masterBase.id = 7; // after saving
         record.masterBase.rsvMan = record.masterGuest.name = "Ada Brg";
         reservation.replace(record);
         QCOMPARE(book("Ada Berg"), "Ada Berg");
@@ -604,7 +602,7 @@ private Q_SLOTS:
 
         names.guestName->clear();
         QCOMPARE(book("Ada Brg"), "Ada Brg");
-        ShownStay elsewhere; // in the other form
+        ShownStay elsewhere; // another form
         BookerNames others(elsewhere);
         const ResrvStep2 otherStep(elsewhere, &others);
         for (const auto &[id, guest, left] :
@@ -621,7 +619,7 @@ private Q_SLOTS:
         QCOMPARE(book("Ada Berg"), "Ada Brg");
     }
 
-    // Who books for themselves has one number in the form, and lists show the booker's.
+    // If the booker is the guest, the form has a single phone number for both.
     void bookersPhoneFollowsGuestsPhone()
     {
         ShownStay reservation;
@@ -641,7 +639,7 @@ private Q_SLOTS:
         }
     }
 
-    // The booking centre keeps rate and market; the rest is the hotel's.
+    // The central reservation system only controls the rate and the market.
     void centralOrderLocksOnlyRateAndMarket()
     {
         setOption("reserve", "crs_reserve_type_modify", "F");
@@ -672,7 +670,6 @@ private Q_SLOTS:
         QCOMPARE(open.join(' '), "cmscode packages promotion");
     }
 
-    // The sales codes of a reservation, by who else decides.
     void externalReservationLocksItsCodes_data()
     {
         QTest::addColumn<QString>("crsNo");
@@ -753,24 +750,24 @@ private Q_SLOTS:
             rates.getPageValues();
             QVERIFY2(stay->masterBase.memberNo == "V1", qPrintable(QString::number(look)));
         }
-        stay->masterBase.memberNo = "V2"; // who comes instead has another
+        stay->masterBase.memberNo = "V2"; // the new guest has another card
         stay.notifyEdited();
         QCOMPARE(rates.findChild<CardNumberInput *>()->text(), "V2");
     }
 
-    // And not that there is none.
+    // The message must not claim that the room is missing.
     void refusedRoomNamesReason()
     {
         auto record = inHouse();
         record.masterBase.rmno.clear();
         stay.replace(record);
         room->opened();
-        rejectLeftField(room->findChildren<SuggestDataInput *>().at(1), "room_taken"); // behind the type
+        rejectLeftField(room->findChildren<SuggestDataInput *>().at(1), "room_taken"); // the field after the room type
         QVERIFY(!room->validate());
         QVERIFY(showsText("room_taken"));
     }
 
-    // Nights count from the arrival, and somebody meant one more.
+    // "1" for one more night would mean a date in the past, as nights count from the arrival.
     void departureCannotBeInThePast()
     {
         auto record = inHouse();
@@ -783,13 +780,13 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QVERIFY(!room->validate());
         QVERIFY(showsText("departure_past"));
-        // Who should have left yesterday can be looked at all the same.
+        // A guest who should have left yesterday can still be viewed.
         record.masterBase.dep = DateUtils::serverTime().addDays(-1);
         stay.replace(record);
         QVERIFY(room->validate());
     }
 
-    // Who was typed and parked yesterday comes now, and pays from now on.
+    // The walk-in was parked yesterday, and is charged from today.
     void parkedWalkInArrivesNow()
     {
         auto record = DataUtil::generateInitFMasterDto();
@@ -808,7 +805,7 @@ private Q_SLOTS:
         screen.closed();
     }
 
-    // Whoever doesn't say whether it is free stays where they are. The next key is for the room again, or for why.
+    // Without a decision about who pays for the better room, the guest keeps the old one.
     void upgradeNeedsDecision()
     {
         setOption("walkin", "rmno_upgrade_f", "T");
@@ -855,7 +852,7 @@ private Q_SLOTS:
         QCOMPARE(stay->valueMap["masterUpGrade"].toString(), "NOISE");
         QVERIFY(stay->valueMap["rmnoChanged"].toBool());
         reason->setFocus(Qt::TabFocusReason);
-        stay.replace(*stay); // saved
+        stay.replace(*stay); // after saving
         QVERIFY(codes[1]->isAncestorOf(QApplication::focusWidget()));
     }
 };

@@ -25,7 +25,7 @@ void store(const CellValue &figure, const Callback<> &stored)
     sent += {figure, stored, BackgroundScope::current()->onFailure};
 }
 
-QVariant concurrentValue; // has been typed in the same figure meanwhile
+QVariant concurrentValue; // a colleague's value of the same cell
 
 void find(const CellValue &, const Callback<QVariant> &now) { now(concurrentValue); }
 
@@ -36,7 +36,7 @@ QVariantMap item(const QString &code, const QString &january, const QString &feb
 
 } // namespace
 
-// A hotel's figures are typed faster than it stores them.
+// Figures can be typed faster than the server stores them.
 class AutoSaveSheetTest : public QObject
 {
     Q_OBJECT
@@ -53,9 +53,10 @@ class AutoSaveSheetTest : public QObject
             else
                 QTest::keyClick(QApplication::focusWidget(), letter.toLatin1());
     }
-    static QString requestText(const Sent &one)
+    static QString requestText(const Sent &request)
     {
-        return one.figure.sheet + ' ' + one.figure.name + ' ' + value(one.figure.row, one.figure.field).toString();
+        return request.figure.sheet + ' ' + request.figure.name + ' ' +
+               value(request.figure.row, request.figure.field).toString();
     }
     QString shown() const
     {
@@ -111,12 +112,11 @@ private Q_SLOTS:
     {
         type("11\n20\n12.5\t-1\n");
         QCOMPARE(shown(), "11.00 20.00, 12.50 2.00,  ");
-        QCOMPARE(sent.size(), 2); // neither the same once more nor one below zero
+        QCOMPARE(sent.size(), 2); // unchanged and negative figures aren't sent
         QCOMPARE(requestText(sent[0]), "2026 ROOMS Jan 11.00");
         QCOMPARE(requestText(sent[1]), "2026 FOOD Jan 12.50");
     }
 
-    // The last one typed counts, whatever becomes of the first.
     void lastTypedFigureWins()
     {
         type("11\n");
@@ -146,7 +146,7 @@ private Q_SLOTS:
         answer("noLabel");
         QVERIFY(sent.isEmpty());
         QCOMPARE(shown(), "15.00 20.00, 1.00 2.00,  ");
-        QVERIFY(currentToast()); // says so until the next figure
+        QVERIFY(currentToast()); // the toast stays until the next figure is typed
 
         concurrentValue = "16.00";
         sheet->setFocus();
@@ -158,7 +158,7 @@ private Q_SLOTS:
         QVERIFY(!currentToast());
     }
 
-    // The second would take back the first.
+    // The server stores the whole record, so a parallel request would overwrite the other figure.
     void figuresOfOneRecordAreSentInSequence()
     {
         cleanup();
@@ -176,7 +176,7 @@ private Q_SLOTS:
         type("11\n21\n");
         QVariantList rows;
         sheet->notifyWhenSaved({this, [&](const QVariantList &stored) { rows = stored; }});
-        sheet.reset(); // closed by then
+        sheet.reset(); // the sheet is already closed
         sent[1].failed(fault(Fault::Business));
         QVERIFY(rows.isEmpty());
         sent[0].stored();
@@ -189,11 +189,11 @@ private Q_SLOTS:
         const QVariantList old{item("ROOMS", "10.00", "20.00"), item("FOOD", "1.00", "2.00")};
         type("11\n21\n3");
         sheet->reload();
-        sent[0].stored(); // after the question, before its answer
+        sent[0].stored(); // the figure is stored while the reload is pending
         (*answer)(old);
-        type("0\n"); // still open
+        type("0\n"); // the cell is still being edited
         QCOMPARE(shown(), "11.00 21.00, 30.00 2.00");
-        // Another year has its own, and the first one is as it was left, but for a slip.
+        // Another year has its own figures. The first year keeps its pending figures, but not the invalid one.
         type("5o");
         QApplication::focusWidget()->clearFocus();
         sheet->load("2027");
@@ -203,7 +203,7 @@ private Q_SLOTS:
         sheet->load("2026");
         (*answer)(old);
         QCOMPARE(shown(), "10.00 21.00, 30.00 2.00");
-        // Whether the hotel took it can only be read there.
+        // After a timeout, only a reload shows whether the figure was stored.
         questions.clear();
         sent[1].failed(fault(Fault::TimedOut));
         QCOMPARE(questions, QStringList("2026"));

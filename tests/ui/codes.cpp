@@ -24,7 +24,7 @@ QVariantMap row(const char *code, const char *descript, const char *english)
     return {{"code", code}, {"descript", descript}, {"descriptEn", english}};
 }
 
-// "AB" stands behind "ABC", and "Rack" begins a description before a code.
+// "AB" comes after "ABC", and "Rack" is the beginning of a description, not of a code.
 const QVariantList rates{row("ABC", "早餐", "Advance"), row("AB", "门市", "Rack rate"), row("RA2", "代理", "Agent"),
                          row("XX", "单语", "")};
 
@@ -40,14 +40,14 @@ const QVariantList guests{QVariantMap{{"id", 1024}, {"name", "林晓雯"}}, QVar
 const QVariantList accounts{QVariantMap{{"accnt", 7}, {"name", "Lin"}}};
 const QVariantList hourly{QVariantMap{{"rmtype", "TWN"}, {"descriptEn", "Twin"}}};
 
-// As a click does; by itself the program moves nobody who has typed.
+// Without a user action, the focus would stay in a field in which the user has typed.
 void focusField(QWidget *field, Qt::FocusReason reason = Qt::OtherFocusReason)
 {
     UserAction::begin();
     field->setFocus(reason);
 }
 
-// A screen with one code field between two others, and what the field tells.
+// A code field between two other fields. Records the signals of the code field.
 struct Screen : OCContainer
 {
     explicit Screen(const CodeList &list, const SuggestSource &source = {})
@@ -72,7 +72,7 @@ struct Screen : OCContainer
                           grid->visualRect(grid->model()->index(row, 0)).center());
     }
 
-    // Letters are typed; these are keys of their own, and * clicks on what is highlighted in the list.
+    // Letters are typed, other characters stand for keys, and "*" clicks the current row of the list.
     void press(const QString &keys)
     {
         static const QHash<QChar, Qt::Key> special{
@@ -111,10 +111,10 @@ private Q_SLOTS:
         QTest::addColumn<const CodeList *>("list");
         QTest::addColumn<QVariantList>("rows");
         QTest::addColumn<QString>("start");
-        QTest::addColumn<QString>("keys"); // after Tab has come to the field
+        QTest::addColumn<QString>("keys"); // typed after Tab has moved the focus to the field
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("description");
-        QTest::addColumn<QString>("told"); // ! the value changed, . the focus left
+        QTest::addColumn<QString>("told"); // signals: "!" value changed, "." focus left
         const auto add = [](const char *name, const CodeList &list, const QVariantList &rows, const char *start,
                             const char *keys, const char *text, const char *description, const char *told) {
             QTest::newRow(name) << &list << rows << start << keys << text << description << told;
@@ -126,19 +126,19 @@ private Q_SLOTS:
         rate("untouched", "AB", ">", "AB", "Rack rate", ".");
         rate("untouched, with Enter", "", "\n>", "", "", ".");
         rate("untouched and unknown", "OLD", "\n>", "OLD", "", ".");
-        rate("exact before what comes first", "", "ab\n", "AB", "Rack rate", "!.");
+        rate("exact code before an earlier match", "", "ab\n", "AB", "Rack rate", "!.");
         rate("in wide letters", "", "ａｂ>", "AB", "Rack rate", "!.");
         rate("exact, left with Tab", "", "ab>", "AB", "Rack rate", "!.");
         rate("beginning of a code", "", "ra2\n", "RA2", "Agent", "!.");
         rate("beginning of a description", "", "rack\n", "AB", "Rack rate", "!.");
-        rate("a beginning isn't taken by Tab", "AB", "ra>", "AB", "Rack rate", ".");
-        rate("a whole name is", "AB", "agent>", "RA2", "Agent", "!.");
+        rate("Tab doesn't complete a beginning", "AB", "ra>", "AB", "Rack rate", ".");
+        rate("Tab accepts a complete name", "AB", "agent>", "RA2", "Agent", "!.");
         rate("unknown, with Enter", "AB", "zz\n>", "AB", "Rack rate", ".");
         rate("refused by Enter, typed again", "AB", "zz\nra2>", "RA2", "Agent", "!.");
         rate("refused with the list closed", "AB", "zz!\nra2>", "RA2", "Agent", "!.");
         rate("arrows and Enter", "", "vvv^\n", "AB", "Rack rate", "!.");
-        rate("arrows and Tab take nothing", "AB", "vv>", "AB", "Rack rate", ".");
-        rate("the same again", "AB", "ab\n", "AB", "Rack rate", ".");
+        rate("arrows and Tab select nothing", "AB", "vv>", "AB", "Rack rate", ".");
+        rate("the same code again", "AB", "ab\n", "AB", "Rack rate", ".");
         rate("Esc closes, typing opens", "", "!a!b?\n", "AB", "Rack rate", "!.");
         rate("Esc closes, Down opens", "AB", "!vv\n", "RA2", "Agent", "!.");
         rate("emptied", "AB", "<>", "", "", "!.");
@@ -150,17 +150,18 @@ private Q_SLOTS:
         several("several with a blank", "", "ab, ra2>", "AB,RA2", "Rack rate,Agent", "!.");
         several("several, one unknown", "", "ab,zz>", "ab,zz", "Rack rate", "!.");
         several("a blank at the end", "", "ab \n", "AB", "Rack rate", "!.");
-        several("arrows choose nothing on their way", "", "vv \n", "AB", "Rack rate", "!.");
+        several("arrows alone select nothing", "", "vv \n", "AB", "Rack rate", "!.");
         several("arrows and Space add one", "AB", "v \n", "AB,RA2", "Rack rate,Agent", "!.");
-        several("it counts, too, when the field is left", "AB", "v >", "AB,RA2", "Rack rate,Agent", "!.");
-        several("what the hotel has stopped stays", "OLD,AB", "v >", "AB,RA2,OLD", "Rack rate,Agent", "!.");
-        several("but not after Esc", "AB", "v !>", "AB", "Rack rate", ".");
+        several("selection is kept when the field is left", "AB", "v >", "AB,RA2", "Rack rate,Agent", "!.");
+        several("disabled code is kept", "OLD,AB", "v >", "AB,RA2,OLD", "Rack rate,Agent", "!.");
+        several("selection is dropped after Esc", "AB", "v !>", "AB", "Rack rate", ".");
         add("payment in a category", SuggestAdvancedPayMent, payments(), "", "911\n", "9110", "Foreign", "!.");
         add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!.");
         add("a code after its category", SuggestAdvancedPayMent, payments(), "", "cc\n9110\n", "9110", "Foreign", "!.");
         add("a code after a click", SuggestAdvancedPayMent, payments(), "", "cc*9110\n", "9110", "Foreign", "!.");
         add("a category stays open", SuggestAdvancedPayMent, payments(), "9100", "cc\nvv\n", "9110", "Foreign", "!.");
-        add("one click closes it", SuggestAdvancedPayMent, payments(), "9100", "cc**vv\n", "9110", "Foreign", "!.");
+        add("a click closes the category", SuggestAdvancedPayMent, payments(), "9100", "cc**vv\n", "9110", "Foreign",
+            "!.");
         add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!.");
         add("a guest by number", SuggestGuestProfie, guests, "", "1030>", "1030", "Lin", "!.");
         static constexpr CodeList byRoom{.key = "id", .descript = "name", .match = {"rmno"}, .isServerSearch = true};
@@ -169,15 +170,16 @@ private Q_SLOTS:
         add("a guest by the whole room number", byRoom, rooms, "8", "302>", "7", "Lin", "!.");
         static constexpr CodeList named{
             .key = "id", .descript = "name", .match = {"rmno"}, .multiple = true, .hidesCode = true};
-        add("the only one, who goes again", byRoom, rooms.first(1), "7", "<\n", "", "", "!.");
-        add("several whose numbers nobody knows", named, rooms, "", "302,1302>", "7,8", "Lin,Amy", "!.");
+        add("a single match can be cleared", byRoom, rooms.first(1), "7", "<\n", "", "", "!.");
+        add("several by room number", named, rooms, "", "302,1302>", "7,8", "Lin,Amy", "!.");
         add("nothing to choose from", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
-        add("a category is taken where it may be", SuggestSingleTree, payments(), "", "cc\n", "CC", "Bank cards", "!.");
+        add("a category can be selected if allowed", SuggestSingleTree, payments(), "", "cc\n", "CC", "Bank cards",
+            "!.");
         add("a new name beside the scanned ones", SuggestScanNamePanel, guests, "", "kim>", "kim", "", "!.");
         add("an account", SuggestCodeDescriptSta, accounts, "", "7>", "7", "Lin", "!.");
         add("a room type by the hour", SuggestHourRmType, hourly, "", "tw\n", "TWN", "Twin", "!.");
         static constexpr auto orOthers = SuggestMultCodeDescript.acceptingUnlisted();
-        add("somebody who has left", orOthers, rates, "", "ab,zz>", "AB,zz", "Rack rate", "!.");
+        add("unlisted user", orOthers, rates, "", "ab,zz>", "AB,zz", "Rack rate", "!.");
         add("users match in one language only", SuggestUserList, rates, "", "rack>", "", "", ".");
     }
     void typedCodesAreCompleted()
@@ -196,7 +198,6 @@ private Q_SLOTS:
         QCOMPARE(codesOf(*list, screen.field->selectedItems()).isEmpty(), screen.field->translate().isEmpty());
     }
 
-    // The server answers when it likes. Nothing typed is lost meanwhile, and old answers count for nothing.
     void lateRepliesKeepTypedText()
     {
         QStringList asked;
@@ -217,7 +218,7 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "AB");
         QCOMPARE(screen.told, ".!");
 
-        // An exact code needs no answer, and a suggestion for an older text isn't taken.
+        // An exact code is accepted without a reply. A suggestion for an earlier text is ignored.
         focusField(field);
         screen.press("ra2>");
         QCOMPARE(field->translate(), "Agent");
@@ -227,14 +228,14 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "RA2");
         QCOMPARE(screen.told, ".!!..");
 
-        // What was found once stays, also when the server finds nothing by the code itself.
+        // The known description is kept, even if the server doesn't find the code.
         focusField(field);
         answers.last()(QVariantList());
         screen.press("zz>");
         answers.last()(QVariantList());
         QCOMPARE(field->translate(), "Agent");
 
-        // A pause before the server is asked.
+        // The server is only queried after a typing pause.
         field->delay = 50;
         asked.clear();
         focusField(field);
@@ -242,7 +243,7 @@ private Q_SLOTS:
         QTRY_COMPARE(asked, QStringList({"RA2", "xyz"}));
     }
 
-    // A room is chosen, and the guest's name typed, before the rooms are there.
+    // The user selects a room and types the guest's name before the rooms are loaded.
     void keysAreQueuedUntilListLoads()
     {
         QList<SuggestCallback> answers;
@@ -266,13 +267,13 @@ private Q_SLOTS:
         QCOMPARE(screen.field->text(), "AB");
         QTRY_COMPARE(saved, 1);
 
-        // Esc gives them up.
+        // Esc discards the queued keys.
         screen.field->invalidateSuggestDatas();
         focusField(screen.field, Qt::TabFocusReason);
         press({Qt::Key_Down, Qt::Key_Escape});
 
-        // A guest's name that was typed as a room is refused there, and what follows it goes nowhere else; also when
-        // the hotel has changed its rooms since they were listed, or for who types on in one breath.
+        // A guest's name is typed into the room field by mistake. The keys after it are discarded, even if the rooms
+        // have changed or the user types on without a pause.
         screen.field->waitsForRecord = true;
         for (int i = 0; i < 2; ++i) {
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
@@ -290,7 +291,7 @@ private Q_SLOTS:
         }
     }
 
-    // Each of the next values would stand one field too early.
+    // If the focus moved on, each of the next values would be typed one field too early.
     void refusedCodeKeepsFocus()
     {
         Screen screen(SuggestMultCodeDescript, [] { return rates; });
@@ -302,7 +303,7 @@ private Q_SLOTS:
         QCOMPARE(screen.field->text() + screen.after->text(), "AB");
         QTest::qWait(250);
 
-        // Whoever has gone on meanwhile types where it belongs.
+        // Keys that were typed while the program was busy go to the fields that they were meant for.
         auto wait = TypeAhead::pause();
         for (const auto key : {Qt::Key_Z, Qt::Key_Tab, Qt::Key_X})
             QTest::keyClick(screen.windowHandle(), key);
@@ -310,7 +311,7 @@ private Q_SLOTS:
         QTRY_COMPARE(screen.field->text() + screen.after->text(), "ABx");
     }
 
-    // With room for a category that opens, where there is one.
+    // An expanded category has space, too.
     void listHeightFitsRows()
     {
         for (const auto &[offered, lines] : {std::pair(payments(), 5), {rates, 4}}) {
@@ -322,7 +323,7 @@ private Q_SLOTS:
         }
     }
 
-    // Only in its own catalogue.
+    // The same code of another catalogue is still completed.
     void haltedCodeIsNotCompleted()
     {
         insertCode<CodeBase>({{"parentCode", "market"}, {"code", "W"}, {"isHalt", "T"}});
@@ -345,7 +346,7 @@ private Q_SLOTS:
         clearCodeTables();
     }
 
-    // Enter comes before the names: one is taken, of several the user chooses.
+    // Enter is pressed before the names are loaded.
     void ambiguousPayerNeedsSelection()
     {
         QList<SuggestCallback> answers;
@@ -366,7 +367,6 @@ private Q_SLOTS:
         }
     }
 
-    // Enter comes before the server has found anybody.
     void enterBeforeResultsIsQueued()
     {
         QMap<QString, SuggestCallback> answers;
@@ -377,29 +377,30 @@ private Q_SLOTS:
         (*answers.find("lin"))(guests.first(1));
         QTRY_COMPARE(field->text() + field->translate(), "1024林晓雯");
         QTRY_VERIFY(screen.after->hasFocus());
-        // Of two the user has to choose, and Tab takes nobody.
+        // With two matches after Enter, or a match by Tab, the user has to choose.
         for (const auto &[keys, found] : {std::pair("lee\n", guests), std::pair("kim>", guests.last(1))}) {
             focusField(field);
             screen.press(keys);
             (*answers.find(QString(keys).first(3)))(found);
-            QTest::qWait(1);                                       // for the keys that waited
-            QVERIFY(field->isDropDownOpen() && field->hasFocus()); // what follows would be for the one before
+            QTest::qWait(1); // delivers the queued keys
+            // The next keys must not be applied to the previous guest.
+            QVERIFY(field->isDropDownOpen() && field->hasFocus());
             screen.press("!>");
             QCOMPARE(field->text(), "1024");
         }
-        // The same text once more: what was asked for on the way to it comes too late.
+        // The same text is typed again. The reply for its beginning is outdated.
         focusField(field);
         screen.press("kim");
         (*answers.find("ki"))(guests);
         screen.press("\n");
         QCOMPARE(field->text(), "1030");
-        // Nobody is found: the list goes with who stands there again.
+        // Without a match, the former guest is shown again, and the list is loaded for this guest.
         focusField(field);
         answers.clear();
         screen.press("nob>");
         (*answers.find("nob"))({});
         QTRY_VERIFY(field->isDropDownOpen() && answers.contains("1030"));
-        // Of companies Tab takes the only one, too, whichever way it goes.
+        // In a company field, Tab and Shift+Tab also select a single match.
         field->acceptsSingleMatch = true;
         for (const auto &[keys, found, id] : {std::tuple("har>", guests, "1030"),
                                               {"mea >", guests.first(1), "1024"},
@@ -411,7 +412,7 @@ private Q_SLOTS:
             screen.press("!>");
             QCOMPARE(field->text(), id);
         }
-        // By the mouse it is the same, but for somebody who comes into the list when another thing was pressed.
+        // Clicking another field also selects a single match, unless the reply arrives after the click.
         focusField(field);
         screen.press("mar");
         (*answers.find("mar"))(guests.first(1));
@@ -424,7 +425,7 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "1024");
     }
 
-    // A new guest may be called as a known one: only who was chosen in the list is meant.
+    // A new guest may have the same name as a known one.
     void typedNameIsNotASelection()
     {
         const QVariantList known{QVariantMap{{"name", "Lin"}}, QVariantMap{{"name", "Lina"}}};
@@ -441,7 +442,7 @@ private Q_SLOTS:
         QCOMPARE(typed("linv!>"), "lin");
     }
 
-    // By Tab as well as by Enter; a name is never its number.
+    // The beginning of a name, or a name that two companies share, doesn't select a company.
     void companyNumberSelectsCompany()
     {
         const QVariantList companies{QVariantMap{{"companyId", 7}, {"name", "Lakeside"}},
@@ -465,12 +466,12 @@ private Q_SLOTS:
         QCOMPARE(answers.size(), 1);
         answers[0](rates);
         const auto *list = screen.field->panel()->findChild<QTableView *>();
-        QVERIFY(list->rowHeight(0) < 2 * list->fontMetrics().lineSpacing()); // for one line
+        QVERIFY(list->rowHeight(0) < 2 * list->fontMetrics().lineSpacing()); // a single line
         screen.press("\n");
         QCOMPARE(screen.field->translate(), "Rack rate");
     }
 
-    // Companies that only the server knows.
+    // The list contains only some companies.
     void companiesAreSearchedOnServer()
     {
         static QList<Callback<QString>> answers;
@@ -500,8 +501,7 @@ private Q_SLOTS:
         QVERIFY(!screen.field->isValidCode());
     }
 
-    // The screen's own list comes after the stay was loaded and after somebody typed.
-    // Such as the categories of rates, once the reservation is for a group.
+    // Rate categories, for example, change when the reservation becomes a group.
     void changedListIsUsedForValidation()
     {
         auto offered = rates.mid(0, 2);
@@ -514,7 +514,7 @@ private Q_SLOTS:
         QCOMPARE(screen.field->translate(), QString("Agent"));
     }
 
-    // A record's code may be offered only to who types it.
+    // A record may contain a code that the list only offers when it is typed.
     void unlistedCodeOfRecordIsValid()
     {
         Screen screen(SuggestAdvancedPayMent, [](const QString &typed) {
@@ -527,7 +527,7 @@ private Q_SLOTS:
         }
         screen.press(">9000>");
         QCOMPARE(screen.field->text() + screen.field->translate() + screen.told, "9000Notes!.");
-        // Whoever opens the list there may choose another one.
+        // Opening the list shows all other codes.
         focusField(screen.before);
         screen.press(">v");
         QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), payments().size());
@@ -544,7 +544,7 @@ private Q_SLOTS:
         QCOMPARE(screen.field->text(), "ra2");
         screen.field->setSuggestDatas(rates);
         QCOMPARE(screen.field->text(), "RA2");
-        // New rates leave the cursor alone, and a typed code counts before the focus leaves.
+        // New rates don't move the cursor. A typed code is valid before the field loses the focus.
         focusField(screen.field);
         QTest::keyClick(screen.focusWidget(), Qt::Key_End);
         screen.field->setSuggestDatas(QVariantList{rates[2], rates[1]});
@@ -575,7 +575,7 @@ private Q_SLOTS:
         QCOMPARE(screen.told, "!.!!");
     }
 
-    // What still stands in the field isn't meant any more.
+    // The former code must not be saved either.
     void aCategoryIsNoChoice()
     {
         Screen screen(SuggestAdvancedPayMent, [] { return payments(); });
@@ -604,7 +604,7 @@ private Q_SLOTS:
         panel->findChild<QCheckBox *>("R")->click();
         QCOMPARE(rows->rowCount(), 2);
         const auto buttons = panel->findChildren<QPushButton *>(Qt::FindDirectChildrenOnly);
-        for (auto *button : {buttons[1], buttons[0]}) // turns the choice round and takes it
+        for (auto *button : {buttons[1], buttons[0]}) // inverts the selection and accepts it
             QTest::mouseClick(button, Qt::LeftButton);
         QCOMPARE(screen.field->text(), "DESK2");
         QVERIFY(screen.after->hasFocus());
@@ -640,11 +640,11 @@ private Q_SLOTS:
         focusField(contains.field);
         contains.press("1208>");
         QCOMPARE(contains.field->text(), "1208");
-        // Only a whole number takes a room that isn't shown.
+        // A room that isn't in the list must be typed in full.
         focusField(contains.field);
         contains.press("12\n");
         QTRY_COMPARE(contains.field->text(), "1209");
-        // One that is taken isn't the beginning of another.
+        // Room 120 exists but is occupied, so the number must not be completed to 1209.
         focusField(contains.field);
         contains.press("9001>");
         focusField(contains.field);
@@ -665,7 +665,7 @@ private Q_SLOTS:
         Screen screen(SuggestRateCode, [many] { return many; });
         QPushButton ok(&screen), cancel(&screen);
         ok.setDefault(true);
-        // In the first field of a form, and in one that has room above it.
+        // Tests the first field of a form, and one with space above it.
         for (const int top : {0, 400}) {
             screen.layout()->setContentsMargins(0, top, 0, 0);
             focusField(screen.before);
@@ -680,7 +680,7 @@ private Q_SLOTS:
             QVERIFY(!list->geometry().intersects(ok.geometry()) && !list->geometry().intersects(cancel.geometry()));
             QVERIFY(!list->geometry().intersects(screen.field->geometry()));
         }
-        // Beside it, a little narrower, its last column is whole.
+        // If the list is placed beside the field and becomes narrower, its last column stays visible.
         const auto *list = screen.findChild<DropDown *>();
         const int wide = list->width();
         focusField(screen.before);
@@ -701,10 +701,10 @@ private Q_SLOTS:
         for (const char *typed : {">zz", "ra2"}) {
             screen.press(typed);
             QTest::keyClick(screen.focusWidget(), Qt::Key_S, Qt::AltModifier);
-            QTest::qWait(250); // who looks up
+            QTest::qWait(250); // waits for the look-up
         }
         QCOMPARE(saved, QStringList("RA2"));
-        // A refused one stops nobody who has typed the former again.
+        // After an invalid code, typing the former one again clears the error.
         screen.field->setText("C");
         for (const char *typed : {"zz>", "C>"}) {
             focusField(screen.field);
@@ -721,19 +721,19 @@ private Q_SLOTS:
         screen.press("a");
         QVERIFY(!screen.field->property("error").toBool());
 
-        // What is said in passing goes with the next key, too.
+        // The next key also removes a hint.
         showFieldHint(screen.field, "No such rate");
-        const QPointer<QLabel> told = screen.findChildren<QLabel *>().last();
-        QVERIFY(told && told->text().contains("No such rate"));
+        const QPointer<QLabel> hintLabel = screen.findChildren<QLabel *>().last();
+        QVERIFY(hintLabel && hintLabel->text().contains("No such rate"));
         QTest::qWait(50);
         screen.press("b");
         QTest::qWait(50);
-        QVERIFY(!told);
+        QVERIFY(!hintLabel);
     }
 
     void inputMethodsWorkForNames()
     {
-        // Whatever the column is called
+        // independent of the columns' names
         static constexpr CodeList accounts{.key = "id", .columns = {{{"id", "accounts"}, {"name", "ar_client_name"}}}};
         SuggestDataInput code(SuggestRateCode), guest(SuggestGuestProfie), account(accounts);
         CusNumericStepper nights;

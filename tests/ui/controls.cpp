@@ -13,7 +13,6 @@
 
 namespace {
 
-// Keeps a list of names in a tile.
 struct NameListTile : TileWithList
 {
     NameListTile()
@@ -29,7 +28,7 @@ struct NameListTile : TileWithList
         rows.append(QVariantMap{{"id", rows.size()}, {"name", name->text()}});
         opened();
     }
-    // The buttons that can be pressed, by their first letters.
+    // Returns the first letters of the enabled buttons.
     QString buttons() const
     {
         QString letters;
@@ -56,12 +55,12 @@ private Q_SLOTS:
     {
         QTest::addColumn<int>("current");
         QTest::addColumn<int>("total");
-        QTest::addColumn<QString>("buttons"); // < > previous and next, 1 N first and last
+        QTest::addColumn<QString>("buttons"); // "<" previous, ">" next, "1" first, "N" last
         QTest::addRow("none") << 0 << 0 << "";
         QTest::addRow("nowhere to go") << 1 << 1 << "";
         QTest::addRow("few") << 2 << 3 << "1-3";
-        QTest::addRow("as many as fit") << 1 << 4 << "1-4";
-        QTest::addRow("one more") << 1 << 5 << "1-4 N";
+        QTest::addRow("exactly one page") << 1 << 4 << "1-4";
+        QTest::addRow("one row more than a page") << 1 << 5 << "1-4 N";
         QTest::addRow("middle") << 5 << 10 << "1 < 4-7 > N";
         QTest::addRow("near the end") << 9 << 10 << "1 < 7-10";
         QTest::addRow("end") << 10 << 10 << "1 < 7-10";
@@ -106,7 +105,7 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 1);
         pages.goToPage(2);
         pages.goToPage(3);
-        QCOMPARE(pages.getCurrentPage(), 1); // nobody knows yet whether the answers come
+        QCOMPARE(pages.getCurrentPage(), 1); // stays at 1 until the replies arrive
         QCOMPARE(answer(1), "1");
         QCOMPARE(answer(2), "3");
         QCOMPARE(pages.getCurrentPage(), 3);
@@ -150,7 +149,7 @@ private Q_SLOTS:
         Language::setLocale("zh_CN");
         QCOMPARE(period.currentText() + way.currentText(), "季手动");
         const ChoiceBox::Choices own{{"F", "cms_manual_label"}};
-        QCOMPARE(ChoiceBox::fromLanguageList("all", own), own); // lists none
+        QCOMPARE(ChoiceBox::fromLanguageList("all", own), own); // "all" is a plain text
     }
 
     void remainingNumbersAreRenumbered()
@@ -168,15 +167,14 @@ private Q_SLOTS:
         QCOMPARE(numbers.selectedIndex(), -1);
     }
 
-    // An address is cut where one of its lines lacks room, and not because they are long together.
     void longLinesAreElidedSeparately()
     {
         const QString address = "Lakeside Hotel\n12 Harbour Road";
         ElidedLabel label(address);
         QLabel whole(address);
         const auto looksWhole = [&](int width) {
-            for (QLabel *each : {static_cast<QLabel *>(&label), &whole})
-                each->resize(width, whole.sizeHint().height());
+            for (QLabel *shown : {static_cast<QLabel *>(&label), &whole})
+                shown->resize(width, whole.sizeHint().height());
             return label.grab().toImage() == whole.grab().toImage();
         };
         QVERIFY(looksWhole(whole.sizeHint().width()));
@@ -191,13 +189,13 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&tile));
         tile.openApp();
         QCOMPARE(tile.buttons(), "CO");
-        QTest::qWait(0); // the form is emptied for the first name
+        QTest::qWait(0); // the form is cleared for the first name
         tile.name->setText("Kim");
         tile.okBtn->click();
         QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
         QCOMPARE(tile.buttons(), "BAMD");
         QVERIFY(tile.datagrid->hasFocus() && !tile.name->isEnabled());
-        Language::setLocale("en_US"); // its files came anew
+        Language::setLocale("en_US"); // the language files were reloaded
         QVERIFY(tile.appOpened());
         tile.addBtn->click();
         QTRY_COMPARE(tile.name->text(), "");
@@ -206,7 +204,7 @@ private Q_SLOTS:
         QTRY_COMPARE(tile.name->text(), "Kim");
         tile.addBtn->click();
         tile.okBtn->click();
-        QCOMPARE(value(tile.datagrid->selectedItem(), "id"), 1); // what was just added
+        QCOMPARE(value(tile.datagrid->selectedItem(), "id"), 1); // the added name
         tile.datagrid->clearSelection();
         tile.modifyBtn->click();
         QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));

@@ -9,7 +9,7 @@ class DateMaskTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    // The caret shows as "|". In the keys, < > ^ v are the arrows, b is Backspace and d Delete.
+    // "|" marks the cursor. Keys: "<>^v" are arrows, "b" is Backspace, "d" is Delete.
     void keysEditMaskedDate_data()
     {
         QTest::addColumn<QString>("format");
@@ -44,7 +44,7 @@ private Q_SLOTS:
         date("202|4-05-06", "><", "202|4-05-06");
         date("|2024-05-06", "b<", "|2024-05-06");
         date("2024-05-06|", "7d", "2024-05-06|");
-        // A whole date typed over another one is the date that was typed.
+        // Typing a complete date over another one must not be disturbed by invalid dates in between.
         date("|2024-05-31", "20241105", "2024-11-05|");
         date("|2024-12-31", "20240229", "2024-02-29|");
         date("|2026-12-25", "20270229", "2027-02-2_|");
@@ -76,7 +76,7 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("format");
         QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("date"); // with 10 March 2024, 14:30 as base
+        QTest::addColumn<QString>("date"); // based on 10 March 2024, 14:30
 
         const auto read = [](const char *format, const char *text, const char *date) {
             QTest::addRow("%s", text) << format << text << date;

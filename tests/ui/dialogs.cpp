@@ -40,7 +40,7 @@ struct PickName : ResultPanel<QString>
     QComboBox *list;
 };
 
-// Such as a room whose choice needs an answer first.
+// A field that asks a question on a key press, such as a room number that needs a confirmation.
 struct LineEditWithQuestion : QLineEdit
 {
     void keyPressEvent(QKeyEvent *key) override
@@ -130,7 +130,7 @@ private Q_SLOTS:
         QCOMPARE(corner.corner, QPoint(724, 550));
         QCOMPARE(corner.side, "bottom");
 
-        // A list that is too high for either side of its field hides neither the field nor its own end.
+        // A list that fits neither above nor below its field is placed beside it, and stays inside the window.
         auto *field = new QLineEdit(window.get()), *list = new QLineEdit(window.get());
         field->setGeometry(100, 390, 200, 30);
         list->resize(270, 400);
@@ -138,7 +138,6 @@ private Q_SLOTS:
         QCOMPARE(list->pos(), QPoint(300, 368));
     }
 
-    // Type-ahead: what follows the key that opens a panel goes into its first field.
     void panelTakesQueuedKeysAndRepliesOnce()
     {
         QStringList answers;
@@ -225,7 +224,6 @@ private Q_SLOTS:
         QVERIFY(box->isChecked() && next->hasFocus());
     }
 
-    // With the mouse as by Enter.
     void okRejectsHalfTypedValue()
     {
         auto *panel = new CalloutPanel("", button);
@@ -245,7 +243,7 @@ private Q_SLOTS:
         price->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(price, "1,25");
         press(Qt::Key_Return);
-        QVERIFY2(price->hasFocus(), "whoever types it again would do so in the next field");
+        QVERIFY2(price->hasFocus(), "the focus must stay in the invalid field");
         QTest::keyClicks(price, "1250");
         press(Qt::Key_Return);
         QVERIFY(!price->hasFocus() && price->text() == "1250.00");
@@ -258,7 +256,7 @@ private Q_SLOTS:
             code->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "WLK");
             byMouse ? QTest::mouseClick(ok, Qt::LeftButton) : press(Qt::Key_Return);
-            QVERIFY2(taken == 0 && answer, "the list is still on its way");
+            QVERIFY2(taken == 0 && answer, "OK must wait until the list is loaded");
             (*answer)(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
             QTRY_COMPARE(taken, 1);
             QCOMPARE(code->text(), "WLK");
@@ -284,11 +282,11 @@ private Q_SLOTS:
         panel->CalloutPanel::open(button, false, {this, [&] { ++closed; }});
         panel->list->showPopup();
         QTest::mouseClick(panel->list->view()->viewport(), Qt::LeftButton);
-        QVERIFY2(panel->isOpen(), "the list of its own field is no outside");
+        QVERIFY2(panel->isOpen(), "a click into the panel's own list must not close it");
         QTest::mouseClick(other, Qt::LeftButton);
         QVERIFY(!panel->isOpen() && closed == 0);
 
-        // The caller may open it again as soon as it hears of the end; another anchor ends the first opening unheard.
+        // The callback may open the panel again. Opening it at another anchor drops the callback of the first opening.
         panel->CalloutPanel::open(button, false,
                                   {this, [&] {
                                        panel->CalloutPanel::open(other, false, {this, [&] { closed = 10; }});
@@ -339,7 +337,7 @@ private Q_SLOTS:
 
         one->field->setText("Li");
         press(Qt::Key_Return);
-        QTest::keyClick(window->windowHandle(), Qt::Key_W); // typed ahead
+        QTest::keyClick(window->windowHandle(), Qt::Key_W); // typed while the next step opens
         QCOMPARE(form->selectedStepName(), "two");
         QCOMPARE(two->field->text(), "w");
         QVERIFY(two->field->hasFocus() && panel->property("selected").toBool());
@@ -349,13 +347,13 @@ private Q_SLOTS:
         QVERIFY2(form->selectedStepName() == "two", "the next step is disabled");
         two->field->deselect();
         form->goToStep("two");
-        QVERIFY2(two->field->selectedText() == "w", "5 nights, not 45");
+        QVERIFY2(two->field->selectedText() == "w", "the text must be selected, so that typing replaces it");
         form->goToStep("three");
         QTest::keyClick(window->windowHandle(), Qt::Key_5);
         QCOMPARE(form->selectedStepName(), "two");
-        QVERIFY2(two->field->text() == "w", "it was meant for the third");
+        QVERIFY2(two->field->text() == "w", "keys for a disabled step must be discarded");
 
-        // As the guest before this one left it.
+        // The step remembers the focus on the remark field from the previous guest.
         auto *remark = new QLineEdit;
         three->layout()->addWidget(remark);
         form->setEnabled("three", true);
@@ -373,7 +371,7 @@ private Q_SLOTS:
         QCOMPARE(one->openings, 1);
         QCOMPARE(two->openings, 3);
 
-        // Such as the type that comes with a room's number.
+        // Leaving a field can correct it, as when the room number sets the room type.
         form->setSelected("one");
         one->field->setText("?");
         connect(one->field, &QLineEdit::editingFinished, this, [one] { one->field->setText("Li"); });
@@ -393,10 +391,10 @@ private Q_SLOTS:
         two->setTitle("Stay");
         QCOMPARE(titles(), QStringList({"one", "Stay", "three"}));
         static_cast<QWidget *>(form)->setEnabled(false);
-        QVERIFY2(titles().isEmpty(), "a locked form leads nowhere");
+        QVERIFY2(titles().isEmpty(), "a disabled form has no step buttons");
     }
 
-    // The guest asks for the balance while their call is being typed.
+    // The guest asks for the balance while the user is typing a wake-up call.
     void leavingStepWithOpenFormNeedsConfirmation()
     {
         auto *form = new StepContainer;
@@ -430,7 +428,6 @@ private Q_SLOTS:
         QVERIFY(folio->field->hasFocus());
     }
 
-    // Also when the pages pass the focus on by themselves.
     void nextStepSelectsFieldText()
     {
         auto *form = new StepContainer;
@@ -456,7 +453,7 @@ private Q_SLOTS:
         form->setStepContent({guest});
         Column{form}.attachTo(window.get());
         QTRY_VERIFY(form->isVisible());
-        for (const int key : {Qt::Key_4, Qt::Key_5}) { // 5 nights, not 45
+        for (const int key : {Qt::Key_4, Qt::Key_5}) { // the second digit replaces the first
             form->goToStep("guest");
             QVERIFY(nights->hasFocus());
             press(key);
@@ -464,7 +461,7 @@ private Q_SLOTS:
         QCOMPARE(nights->value(), 5);
     }
 
-    // Enter would write it there.
+    // The server proposes the name, so a path could overwrite any file.
     void suggestedFileNameHasNoPath()
     {
         for (const auto &[name, proposed] : {std::pair("Li Ming.pdf", "Li Ming.pdf"),
@@ -479,7 +476,7 @@ private Q_SLOTS:
         }
     }
 
-    // Who takes a payment meanwhile might take it again.
+    // The user may be taking another payment by then, and repeat it by mistake.
     void backgroundFailureOffersNoRetry()
     {
         Fault fault;

@@ -38,7 +38,7 @@ class DropFieldTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    // A calendar that stands beside another field, which keeps the focus.
+    // The list can be open while another field has the focus.
     void panelClosesWithItsField()
     {
         QWidget window;
@@ -74,7 +74,7 @@ private Q_SLOTS:
         QTest::keyClicks(field.edit, "12");
         QTest::keyClick(field.edit, Qt::Key_Down);
         QVERIFY(field.isDropDownOpen());
-        // Before a short key of the screen, which would close all of it.
+        // Esc closes the list first, and the screen after that.
         int left = 0;
         auto *leave = new QShortcut(Qt::Key_Escape, &window, [&left] { ++left; });
         QTest::keyClick(field.edit, Qt::Key_Escape);
@@ -104,7 +104,7 @@ private Q_SLOTS:
         code.setEditable(true);
         QTest::keyClick(code.edit, Qt::Key_F1);
         QVERIFY(!code.isDropDownOpen() && searched == 2);
-        delete search; // as in a dialog
+        delete search; // a dialog has no such shortcut
         QTest::keyClick(code.edit, Qt::Key_F1);
         QVERIFY(code.isDropDownOpen());
         after.setFocus();
@@ -113,7 +113,7 @@ private Q_SLOTS:
         code.setEnabled(false);
         QVERIFY(!code.isDropDownOpen());
 
-        // One press on the button of a field without the focus opens its pad, and doesn't close it again.
+        // One click on the button of an unfocused field opens the list.
         after.setFocus();
         QTest::mouseClick(field.button(), Qt::LeftButton);
         QVERIFY(field.isDropDownOpen());

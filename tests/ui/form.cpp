@@ -87,7 +87,7 @@ private Q_SLOTS:
         QFETCH(int, height);
         QCOMPARE(form.layout()->heightForWidth(500), height);
 
-        // A caption beyond the cap is shown whole where the fields leave room.
+        // If there is enough space, a caption may exceed the maximum width.
         layout->measures.wholeCaptions = true;
         layout->invalidate();
         layout->activate();
@@ -100,15 +100,15 @@ private Q_SLOTS:
     void captionHidesWithItsLastField()
     {
         QWidget form;
-        auto *caption = new Box(60, 20), *one = new Box(100, 20), *other = new Box(100, 20);
-        Form{asCaption(caption), one, other}.attachTo(&form);
+        auto *caption = new Box(60, 20), *first = new Box(100, 20), *other = new Box(100, 20);
+        Form{asCaption(caption), first, other}.attachTo(&form);
         form.show();
         const std::tuple<QWidget *, bool, bool> steps[] = {
-            {one, false, true}, {other, false, false}, {one, true, true}};
-        for (const auto &[field, shown, told] : steps) {
+            {first, false, true}, {other, false, false}, {first, true, true}};
+        for (const auto &[field, shown, isCaptionShown] : steps) {
             field->setVisible(shown);
             form.layout()->activate();
-            QCOMPARE(caption->isVisible(), told);
+            QCOMPARE(caption->isVisible(), isCaptionShown);
         }
     }
 
@@ -119,7 +119,7 @@ private Q_SLOTS:
         form.reset();
     }
 
-    // A field that a form doesn't show, and an entry of a menu that isn't offered.
+    // A field without a place in the form, and a menu entry that isn't shown.
     void unusedFieldsAreDeleted()
     {
         const auto before = QApplication::allWidgets();
@@ -132,7 +132,6 @@ private Q_SLOTS:
         QCOMPARE(QApplication::allWidgets().size(), before.size());
     }
 
-    // What was refused belonged to the record before, also a part of a field.
     void newRecordClearsErrors()
     {
         QWidget owner;
@@ -149,7 +148,7 @@ private Q_SLOTS:
     void tabFollowsLayoutOrder()
     {
         QWidget form;
-        // Made in another order than the form shows them.
+        // The fields are created in another order than the layout has.
         auto *last = new QLineEdit, *second = new QLineEdit, *first = new QLineEdit, *third = new QLineEdit;
         Column{Form{"a", first, br, "b", second, third}, Row{last}}.attachTo(&form);
         form.show();
@@ -161,7 +160,6 @@ private Q_SLOTS:
         }
     }
 
-    // Whichever is selected, also where the captions come later.
     void tabFocusesSelectedRadioButton()
     {
         QWidget window;
@@ -173,7 +171,7 @@ private Q_SLOTS:
         for (const int selected : {1, 0, 2}) {
             bar->setTexts({"one", "two", "three"});
             bar->setSelectedIndex(selected);
-            QCoreApplication::processEvents(); // shows new buttons
+            QCoreApplication::processEvents(); // shows the new buttons
             UserAction::begin();
             before->setFocus();
             QTest::keyClick(before, Qt::Key_Tab);
@@ -181,7 +179,7 @@ private Q_SLOTS:
             QTest::keyClick(bar->button(selected), Qt::Key_Tab);
             QVERIFY(after->hasFocus());
         }
-        // The mouse may lead on at once, but arrows come by "two" on their way to "three".
+        // A click may move the focus to the next field. Arrow keys must not, as they pass other buttons on the way.
         bar->setSelectedIndex(0);
         QSignalSpy changed(bar, &ButtonBar::changed), pressed(bar, &ButtonBar::pressed);
         connect(bar, &ButtonBar::pressed, after, [after] { after->setFocus(); });
@@ -189,15 +187,15 @@ private Q_SLOTS:
         QTest::keyClick(bar->button(0), Qt::Key_Right);
         QTest::keyClick(bar->button(1), Qt::Key_Right);
         QVERIFY(bar->button(2)->hasFocus());
-        for (int i = 0; i < 2; ++i) { // whether it is selected already or not
+        for (int i = 0; i < 2; ++i) { // with and without changing the selection
             QTest::mouseClick(bar->button(1), Qt::LeftButton);
             QVERIFY(after->hasFocus());
         }
         QCOMPARE(changed.size(), 3);
         QCOMPARE(pressed.size(), 2);
-        bar->setSelectedIndex(3); // a choice of another form
+        bar->setSelectedIndex(3); // an index that this form doesn't have
         QCOMPARE(bar->selectedIndex(), -1);
-        // Then the first arrow selects, too.
+        // If nothing is selected, the first arrow key selects a button.
         before->setFocus();
         QTest::keyClick(before, Qt::Key_Tab);
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Left);
@@ -242,11 +240,11 @@ private Q_SLOTS:
         QCOMPARE(labels.size(), 1);
         for (const auto *other : {above, below})
             QVERIFY(!labels[0]->geometry().intersects(other->geometry()));
-        // The field is red also while it is typed in.
+        // The border stays red while the field has the focus.
         QCOMPARE(field->grab().toImage().pixelColor(field->width() / 2, 0), Theme::colour(Theme::Error));
     }
 
-    // Where there is no room beside the field, a corner of the next one goes first.
+    // If necessary, the error covers a corner of the next field instead.
     void errorTipKeepsCaptionVisible()
     {
         Theme::apply(*qApp);
@@ -332,14 +330,14 @@ private Q_SLOTS:
         QTest::keyClick(price, Qt::Key_Tab);
         QCOMPARE(edited.value(0).value(0).toByteArray(), "masterBase.realRate");
         QCOMPARE(priced, 1);
-        // What follows from the price runs no further rule, and is stored like it.
+        // Setting a dependent field triggers no further rules, but is saved, too.
         fields->set("masterBase.remark", "by hand");
         fields->writeTo(stay);
         QCOMPARE(stay.masterBase.realRate, Money(88));
         QCOMPARE(stay.masterBase.remark, "by hand");
         QCOMPARE(stay.masterGuest, before.masterGuest);
         QCOMPARE(edited.size(), 1);
-        // The hotel has refused it, and the user tries again.
+        // After a refused save, the next one sends the same edits again.
         auto again = before;
         fields->writeTo(again);
         QCOMPARE(again, stay);
@@ -350,7 +348,7 @@ private Q_SLOTS:
         QVERIFY(name->hasFocus() && name->property("error").toBool());
     }
 
-    // The former value stands there again, and would be saved in its place.
+    // The field shows its former value again, which must not be saved unnoticed.
     void firstSaveReturnsToInvalidField()
     {
         QWidget window;
@@ -387,7 +385,7 @@ private Q_SLOTS:
              true},
             {"another record", [&] { fields.show(stay); }, false},
             {"nobody could go there", [&] { market->hide(), day->hide(); }, false}};
-        for (const auto &[what, then, returns] : cases)
+        for (const auto &[caseName, then, returns] : cases)
             for (auto *field : {static_cast<DropField *>(market), static_cast<DropField *>(day)}) {
                 market->setVisible(true), day->setVisible(true);
                 fields.show(stay);
@@ -396,13 +394,13 @@ private Q_SLOTS:
                                            "33"
                                          : "ZZ");
                 then();
-                QVERIFY2(trySubmit(fields) != returns, what);
-                QVERIFY2(field->property("error").toBool() == returns, what);
-                QVERIFY2(trySubmit(fields), what); // the next one counts
+                QVERIFY2(trySubmit(fields) != returns, caseName);
+                QVERIFY2(field->property("error").toBool() == returns, caseName);
+                QVERIFY2(trySubmit(fields), caseName); // the second save is accepted
             }
     }
 
-    // The next one begins at the same moment.
+    // The next record has the same time, so the field doesn't see a change.
     void invalidHourDoesNotStayForNextRecord()
     {
         QWidget window;
@@ -416,12 +414,12 @@ private Q_SLOTS:
         arrival->tf->setFocus();
         QTest::keyClicks(QApplication::focusWidget(), "9:3");
         QVERIFY(!trySubmit(fields));
-        QVERIFY2(fields.isModified(), "whoever leaves it is asked");
+        QVERIFY2(fields.isModified(), "leaving the form must ask about the invalid text");
         fields.show(stay);
         QCOMPARE(arrival->tf->text(), "14:30");
         QVERIFY(trySubmit(fields));
 
-        // Nor does it stay where nobody can change it any more; the day that was typed before it does.
+        // Locking the field drops the invalid time, but keeps the day that was typed before.
         arrival->ddf->setFocus();
         QTest::keyClicks(QApplication::focusWidget(), "20240507");
         arrival->tf->setFocus();
@@ -433,7 +431,7 @@ private Q_SLOTS:
         QVERIFY(trySubmit(fields));
     }
 
-    // A category leads to the company that pays, but not whoever has clicked elsewhere.
+    // Leaving the category moves the focus to the company.
     void clickOverridesAutomaticFocusChange()
     {
         TypeAhead::start();
@@ -495,7 +493,7 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const auto day = [](int day) { return QDate(2026, 12, day).startOfDay(); };
-        // A code that was sold long ago stays, as long as nobody types another.
+        // An old code that is no longer offered stays valid until it is edited.
         fields.show(QVariantMap{{"market", "OLD"}, {"from", day(10)}, {"to", day(12)}});
         market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}}});
         QVERIFY(trySubmit(fields) && !fields.isModified());
@@ -510,7 +508,7 @@ private Q_SLOTS:
         }
         fields.set("to", day(9));
         byMonth->click();
-        QVERIFY2(!to->isVisible() && trySubmit(fields), "a month has no end to be typed");
+        QVERIFY2(!to->isVisible() && trySubmit(fields), "a hidden field must not be validated");
     }
 
     void uneditedFieldsAreIncludedOnRequest()
@@ -559,9 +557,9 @@ private Q_SLOTS:
         };
         fields.show(stored);
         hasRoom = true;
-        fields.showExternalChanges(stored); // the user has chosen nothing
+        fields.showExternalChanges(stored); // the user hasn't edited anything
         QCOMPARE(std::pair(room->text(), taken()), std::pair(QString("201"), QVariantMap()));
-        // 300 were a price, and no percentage.
+        // The value 300 is a price, and must not be taken over as a percentage.
         choose(kind, 1);
         QCOMPARE(taken(), QVariantMap({{"gives", "share"}, {"rate", 0}}));
         share->clear();
@@ -574,13 +572,13 @@ private Q_SLOTS:
         fields.set("rate", {});
         QVERIFY(!trySubmit(fields));
 
-        // A choice that isn't offered any more stays, and one has to be made.
+        // A stored choice that is no longer offered is kept. An empty one has to be filled in.
         fields.show(QVariantMap{{"gives", "breakfast"}});
         QCOMPARE(std::pair(kind->currentText(), taken()), std::pair(QString("breakfast"), QVariantMap()));
         fields.show(QVariantMap());
         QVERIFY(!trySubmit(fields) && kind->hasFocus() && kind->count() == 2);
 
-        // Typed back is typed, whatever a colleague has stored meanwhile.
+        // A value that was changed and changed back counts as edited.
         fields.show(stored);
         for (const char *typed : {"Lin", "Li"}) {
             name->setFocus();
@@ -590,7 +588,7 @@ private Q_SLOTS:
         }
         QCOMPARE(taken(), QVariantMap({{"name", "Li"}}));
 
-        // The first shift of another day.
+        // The list is reloaded for another day while the code is being typed.
         const auto shiftOf = [](const char *day) {
             return QVariantList{QVariantMap{{"code", "1"}, {"descript", day}}};
         };
@@ -605,7 +603,7 @@ private Q_SLOTS:
 
     void concurrentChangesAreMergedOrConfirmed()
     {
-        QVariantMap hotel{{"id", 7}, {"name", "Li"}, {"count", 2}, {"isHalt", ""}}; // which is "F", too
+        QVariantMap hotel{{"id", 7}, {"name", "Li"}, {"count", 2}, {"isHalt", ""}}; // an empty value equals "F"
         int sent = 0;
         const RecordStore<QVariantMap> people{
             .find = [&](const QVariantMap &, const auto &now) { now(hotel); },
@@ -651,7 +649,7 @@ private Q_SLOTS:
         QCOMPARE(hotel, QVariantMap({{"id", 7}, {"name", "Lee"}, {"count", 3}, {"isHalt", "T"}}));
         QCOMPARE(fields.value("count"), 3);
 
-        // A no takes over what the colleague typed, and keeps the rest.
+        // "No" takes over the colleague's value in this field, and keeps the other edits.
         name->setText("Leigh");
         count->setValue(4);
         hotel["name"] = "Lin";
@@ -676,7 +674,7 @@ private Q_SLOTS:
     {
         QWidget window;
         std::optional<SuggestCallback> list;
-        std::optional<CallContext> lookUp; // as if a call of the rule was on its way
+        std::optional<CallContext> lookUp; // simulates a pending call of the field's rule
         auto *seller = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestCallback &answer) { list = answer; });
         auto *idNo = new QLineEdit;
         FieldTable fields(&window, {{"seller", "sales_man", seller},
@@ -709,7 +707,7 @@ private Q_SLOTS:
         seller->invalidateSuggestDatas();
         typeSeller("li");
         QCOMPARE(std::exchange(saved, {})["seller"], "LI");
-        // Nor is it known what a stored code stands for before its list is there.
+        // A stored code can't be checked before its list is loaded.
         fields.show(QVariantMap{{"id", 1}});
         seller->invalidateSuggestDatas();
         fields.show(QVariantMap{{"id", 1}, {"seller", "LI"}});
@@ -730,7 +728,7 @@ private Q_SLOTS:
         for (const auto &[typed, answer] : meanwhile) {
             idNo->setFocus(Qt::TabFocusReason);
             idNo->selectAll();
-            QTest::keyClicks(idNo, typed); // and the focus is still there
+            QTest::keyClicks(idNo, typed); // the field keeps the focus
             submit();
             answer();
             lookUp.reset();
@@ -740,7 +738,7 @@ private Q_SLOTS:
         }
     }
 
-    // The same click leaves the field, and its former value stands there by then.
+    // The same click leaves the field, which then shows its former value.
     void valueRejectedBySaveClickIsNotSaved()
     {
         TypeAhead::start();
@@ -770,11 +768,11 @@ private Q_SLOTS:
             press();
             QVERIFY2(saved == 0 && field->hasFocus() && field->property("error").toBool(), text);
             press();
-            QCOMPARE(saved, field != rooms); // a number stays as it was typed
+            QCOMPARE(saved, field != rooms); // an invalid number stays in the field
         }
     }
 
-    // Whoever uses it is asked for once the focus has gone on.
+    // The question about the card holder only appears after the field has lost the focus.
     void saveWaitsForCardLookup()
     {
         QWidget window;
@@ -819,7 +817,7 @@ private Q_SLOTS:
         }
     }
 
-    // Such as what is new in a version.
+    // Long texts are, for example, the release notes of a new version.
     void textGrowsThenScrolls()
     {
         auto *text = new QLabel;
@@ -840,7 +838,7 @@ private Q_SLOTS:
         QVERIFY(area->verticalScrollBar()->maximum() > 100);
     }
 
-    // One line is enough for it there, though it asks for two.
+    // The note's size hint is two lines, but one line is enough.
     void aNoteAboveFieldsBringsNoScrollBar()
     {
         auto *note = new QLabel("You can view these codes, but not change them.");
@@ -923,7 +921,7 @@ private Q_SLOTS:
         fields->writeTo(stay);
         QCOMPARE(stay["market"].toString(), "CORP");
         QCOMPARE(edited.size(), 1);
-        // Also where it ends as it was before.
+        // The typed value also wins if it equals the value before the reply.
         market->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "COR");
         stay["market"] = "OTA";
@@ -962,7 +960,7 @@ private Q_SLOTS:
         Column{first, day, nights, remark, last}.attachTo(&window);
         for (auto *control : std::initializer_list<QWidget *>{day, nights, remark})
             setLocked(control, "arrived");
-        setTabOrderByLayout(&window); // as after a field that came later
+        setTabOrderByLayout(&window); // as after adding a field later
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         first->setFocus();
@@ -974,12 +972,12 @@ private Q_SLOTS:
         setLocked(day->ddf, "arranged");
         setLocked(day, "arrived", false);
         QTest::keyClick(nights, Qt::Key_Backtab);
-        QVERIFY(day->tf->isAncestorOf(QApplication::focusWidget())); // the hour may still change
+        QVERIFY(day->tf->isAncestorOf(QApplication::focusWidget())); // only the time can be edited
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
         QVERIFY(first->hasFocus() && day->ddf->isReadOnly());
     }
 
-    // A part of the form may hand the focus on to another field than its first.
+    // A group of fields may have a focus proxy that isn't its first field.
     void tabWrapsToFirstField()
     {
         struct Window : QWidget
@@ -1032,7 +1030,6 @@ private Q_SLOTS:
             QTRY_VERIFY(caption->isVisible());
     }
 
-    // The dialog stays open with what was typed until the call succeeds.
     void dialogClosesAfterSuccessfulCall()
     {
         QWidget window;
@@ -1047,7 +1044,7 @@ private Q_SLOTS:
             new FormDialog("wakeup", QVariantMap{{"count", 2}},
                            {{"remark", "remark", new QLineEdit}, {"count", "count", count, {.check = required("no")}}},
                            [&](const QVariantMap &row, const CompletionHandler &done) {
-                               QCOMPARE(row["remark"], QVariant(QString(""))); // which nobody touched
+                               QCOMPARE(row["remark"], QVariant(QString(""))); // an unedited text is empty, not null
                                QVERIFY(!row["remark"].toString().isNull());
                                sent << row["count"].toInt();
                                answer = done;

@@ -42,7 +42,7 @@ QList<Guest> guests(std::initializer_list<const char *> names)
     return rows;
 }
 
-// "a(b c(d)) e": a row for each letter, with its children in brackets.
+// Parses a text such as "a(b c(d)) e": one row for each letter, with its children in brackets.
 QVariantList treeRows(const QString &text, int &at)
 {
     QVariantList rows;
@@ -87,12 +87,12 @@ private Q_SLOTS:
         QVERIFY(cell(0, Qt::TextAlignmentRole).toInt() & Qt::AlignLeft);
     }
 
-    // Widths are made for short texts; other languages have longer ones.
+    // Texts in other languages can be longer.
     void narrowColumnsTakeSpareWidth()
     {
         Grid grid({{"id", "", 200}, {"name", "", 30}, {"balance", "", 60}});
         grid.resize(320, 200);
-        grid.setRows(guests({"Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Anna Lindqvist"})); // who comes into view later
+        grid.setRows(guests({"Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Anna Lindqvist"})); // Anna is out of view
         grid.show();
         QVERIFY(QTest::qWaitForWindowExposed(&grid));
         QVERIFY(grid.columnWidth(1) >= grid.fontMetrics().horizontalAdvance("Anna Lindqvist"));
@@ -114,11 +114,11 @@ private Q_SLOTS:
         wide.show();
         QVERIFY(QTest::qWaitForWindowExposed(&wide));
         QVERIFY(wide.horizontalScrollBar()->isVisible());
-        wide.setRows(guests({"Accepted"})); // Bo's state is another one now
+        wide.setRows(guests({"Accepted"})); // the text of the row has changed
         QVERIFY(wide.columnWidth(0) > wide.fontMetrics().horizontalAdvance("Accepted"));
     }
 
-    // A price of 48800… reads like a smaller one.
+    // An elided amount such as "48800…" could be taken for a smaller one.
     void amountsAreNeverElided()
     {
         Grid grid({{"name", "", 160}, {"balance", "", 40}});
@@ -147,7 +147,7 @@ private Q_SLOTS:
         QVERIFY(!grid.selectedItem().isValid());
         QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
 
-        // A reservation that got its room comes back as that.
+        // A reservation that was replaced by its room stays selected.
         grid.isReplacementOf = [](const QVariant &row, const QVariant &before) {
             return value(row, "name").toString() == value(before, "name").toString() + " 201";
         };
@@ -159,7 +159,7 @@ private Q_SLOTS:
         QCOMPARE(grid.selectedItems<Guest>().value(0).name, "b 201");
     }
 
-    // A wake-up call and a message may have one number; groups may have none.
+    // A wake-up call and a message can have the same id, and groups may have none.
     void rowsAreIdentifiedByConfiguredKey()
     {
         Grid grid({{"kind", "kind"}});
@@ -184,7 +184,6 @@ private Q_SLOTS:
         QCOMPARE(valueToText(100000.0), "100000");
     }
 
-    // Who has posted a line goes on from there.
     void arrowsStartAtSelectedRow()
     {
         Grid grid({{"name", "name"}});
@@ -225,7 +224,7 @@ private Q_SLOTS:
         QCOMPARE(pressTwice(150), 1);
     }
 
-    // A colleague's guest came in above between the two presses.
+    // A colleague's new guest is inserted above between the two clicks.
     void aDoubleClickOpensTheRowThatWasPressedFirst()
     {
         Grid grid({{"id", "id", 200}});
@@ -259,7 +258,7 @@ private Q_SLOTS:
         QFETCH(QVariantList, values);
         GridColumn computed{{}, "v"};
         computed.text = [](const QVariant &row) { return value(row, "v"); };
-        GridColumn brief{"v", "v"}; // shows no year
+        GridColumn brief{"v", "v"}; // without the year
         brief.text = [](const QVariant &row) {
             const auto day = DateUtils::format(value(row, "v"), DateUtils::MM_DD);
             return day.isEmpty() ? valueToText(value(row, "v")) : day;
@@ -278,7 +277,8 @@ private Q_SLOTS:
 
     void treeRowsExpandAndCollapse_data()
     {
-        QTest::addColumn<QString>("steps"); // +a opens a, -a closes it, !a removes it, *a puts n before it
+        // "+a" expands row a, "-a" collapses it, "!a" removes it, and "*a" inserts row n before it.
+        QTest::addColumn<QString>("steps");
         QTest::addColumn<QString>("shown");
         QTest::addRow("closed at first") << ""
                                          << "ae";
@@ -391,13 +391,13 @@ private Q_SLOTS:
         QCOMPARE(edited.size(), 1);
         QCOMPARE(picked.size(), 1);
         QCOMPARE(toRecord<Guest>(picked[0][0].value<QVariant>()).vip, "T");
-        // A list that only shows them
+        // In a read-only list, Space changes nothing.
         grid.setEditTriggers(QAbstractItemView::NoEditTriggers);
         QTest::keyClick(&grid, Qt::Key_Space);
         QCOMPARE(edited.size(), 1);
     }
 
-    // Behind the list stands what would undo what was just done.
+    // The button behind the list could undo the last action.
     void enterDoesNotLeaveGrid()
     {
         OCContainer screen;
@@ -410,7 +410,7 @@ private Q_SLOTS:
         grid->setRows(guests({"a"}));
         QTest::keyClick(grid, Qt::Key_Return);
         QVERIFY(grid->hasFocus());
-        QCOMPARE(picked.size(), 0); // nobody has chosen it
+        QCOMPARE(picked.size(), 0); // the user hasn't selected the row
     }
 
     void boxesSelectRows()
@@ -444,7 +444,7 @@ private Q_SLOTS:
     void exportedDatesIncludeYear()
     {
         const auto day = [](const QVariant &row) {
-            return DateUtils::format(value(row, "arr"), "MM-DD JJ:NN") + "/18:00"; // as expected guests have it
+            return DateUtils::format(value(row, "arr"), "MM-DD JJ:NN") + "/18:00"; // the format of the arrivals list
         };
         Grid grid({{"arr", "Arrival", 80, GridColumn::Text, "MM-DD"}, {.field = "arr", .text = day}});
         grid.setRows({QVariantMap{{"arr", QDateTime({2026, 12, 24}, {14, 30})}}, QVariantMap()});
@@ -453,7 +453,7 @@ private Q_SLOTS:
         QCOMPARE(grid.model()->index(0, 0).data().toString(), "12-24");
     }
 
-    // Open or closed; but not what stands in a room whose lines weren't read yet.
+    // Placeholders of rows that aren't loaded are left out.
     void exportIncludesCollapsedRows()
     {
         const auto group = [](const QString &name, const QVariantMap &room) {
@@ -471,7 +471,6 @@ private Q_SLOTS:
         QCOMPARE(names, (QByteArrayList{"Name", "open", "501", "closed", "502", "unread"}));
     }
 
-    // A text that begins like a formula is none.
     void exportEscapesFormulas()
     {
         Grid grid({{"name", "Name"}, {"balance", "Balance"}});
@@ -502,26 +501,25 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QTRY_COMPARE(grid.rows<Guest>()[1].name, "Bo");
 
-        // Nobody knows yet whether there is such a room.
+        // The typed room number can't be checked before the list is loaded.
         grid.edit(grid.model()->index(0, 1));
         QTest::keyClicks(QApplication::focusWidget(), "zz");
         grid.setFocus();
         QTRY_VERIFY(grid.findChildren<SuggestDataInput *>().isEmpty());
         QCOMPARE(grid.rows<Guest>()[0].vip, "F");
 
-        // Whoever may not hears so.
-        const QScopedValueRollback noBreath(TypeAhead::typingPause, std::chrono::milliseconds(0));
+        // The user is told why the cell is read-only.
+        const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
         grid.setEditTriggers(QAbstractItemView::NoEditTriggers);
-        int told = 0;
-        grid.canEdit = [&told](const QVariant &) {
-            ++told;
+        int refusalCount = 0;
+        grid.canEdit = [&refusalCount](const QVariant &) {
+            ++refusalCount;
             return false;
         };
         QTest::keyClick(&grid, '4');
-        QCOMPARE(told, 1);
+        QCOMPARE(refusalCount, 1);
     }
 
-    // Past the cells between them that take nothing, and not around to the first one.
     void tabMovesToNextEditableCell()
     {
         GridColumn name{"name", "name"}, room{"vip", "room_no"};
@@ -536,7 +534,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         grid.setFocus();
         grid.selectRow(0);
-        const QScopedValueRollback noBreath(TypeAhead::typingPause, std::chrono::milliseconds(0));
+        const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
         for (const char *text : {"A", "1", "B", "2", "3"}) {
             QTest::keyClicks(QApplication::focusWidget(), text);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
@@ -545,10 +543,10 @@ private Q_SLOTS:
         QCOMPARE(grid.rows<Guest>()[0].name + grid.rows<Guest>()[1].name, "AB");
     }
 
-    // One figure too many is typed over nothing.
+    // The fifth figure must not overwrite a cell.
     void tabLeavesGridAtBothEnds()
     {
-        const QScopedValueRollback noBreath(TypeAhead::typingPause, std::chrono::milliseconds(0));
+        const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
         GridColumn name{"name", "name"}, vip{"vip", "vip"};
         name.editor = vip.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         for (const auto &[key, row, column, typed] :
@@ -570,7 +568,7 @@ private Q_SLOTS:
         }
     }
 
-    // Also where the list has just got its rows, or the focus again.
+    // The list may have just got its rows, or the focus.
     void inputMethodTextReachesCell()
     {
         GridColumn name{"name", "name"};
@@ -585,7 +583,7 @@ private Q_SLOTS:
             isFocusLast ? grid.setFocus() : grid.selectRow(0);
             QVERIFY(grid.testAttribute(Qt::WA_InputMethodEnabled));
         }
-        // Written while it is composed, or as a whole.
+        // The input method sends the text while composing it, or at once.
         for (const auto &[text, events] : {std::pair("u", 2), {"v", 1}}) {
             grid.selectRow(0);
             for (int left = events; left > 0; --left) {
@@ -598,10 +596,10 @@ private Q_SLOTS:
         }
     }
 
-    // Three rooms and four names, or one line that is typed again.
+    // The user types four names for three rooms, or types the last name again.
     void typingAfterLastRowOverwritesNothing()
     {
-        const QScopedValueRollback noBreath(TypeAhead::typingPause, std::chrono::milliseconds(0));
+        const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
         GridColumn name{"name", "name"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid grid({name});
@@ -632,7 +630,7 @@ private Q_SLOTS:
         type("u");
         QCOMPARE(typed(), "uvw");
         QCOMPARE(grid.currentIndex().row(), 2);
-        // What the program selects once the hotel has read the list anew was chosen by nobody.
+        // A row that the program selects after a reload isn't a choice of the user.
         grid.clearSelection();
         grid.selectRow(0);
         grid.selectRow(2);
@@ -642,7 +640,7 @@ private Q_SLOTS:
         type("x");
         QCOMPARE(typed(), "uxw");
 
-        // A line that was added is for typing.
+        // An added row can be typed into.
         type("w");
         type("u");
         grid.model()->addRow(QVariant::fromValue(guests({"d"})[0]));
@@ -658,7 +656,7 @@ private Q_SLOTS:
         QCOMPARE(typed(), "y");
     }
 
-    // "6", the answer for a neighbour, "00"
+    // The user types "600" while replies change other cells.
     void editingSurvivesDataChange()
     {
         GridColumn name{"name", "name"};
@@ -678,7 +676,7 @@ private Q_SLOTS:
         grid.setRows(later);
         type('0');
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-        type('7'); // in the next row
+        type('7'); // goes to the next row
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QCOMPARE(grid.rows<Guest>()[0].name, "600");
         QCOMPARE(grid.rows<Guest>()[1].name, "7");

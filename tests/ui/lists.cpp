@@ -45,7 +45,6 @@ private Q_SLOTS:
         QCOMPARE(query.fields.value("gname"), condition == "gname" ? value : QVariant());
     }
 
-    // As many fields as a back office asks for
     void searchIsValidatedAndReset()
     {
         QList<ListQuery> asked;
@@ -70,7 +69,7 @@ private Q_SLOTS:
              .search = search});
         list.show();
         list.submitSearch();
-        QVERIFY2(asked.isEmpty(), "the name is missing");
+        QVERIFY2(asked.isEmpty(), "a search without the required name must not be sent");
         fields[0]->setText("Li");
         fields[1]->setText("tomorrow");
         list.submitSearch();
@@ -78,14 +77,14 @@ private Q_SLOTS:
         state->setCurrentIndex(1);
         Q_EMIT state->activated(1);
         QCOMPARE(list.grid->rows().size(), 1);
-        QCOMPARE(value(list.grid->selectedItem(), "id"), 2); // the first of those that are left
+        QCOMPARE(value(list.grid->selectedItem(), "id"), 2); // the first remaining row
         QCOMPARE(asked.size(), 1);
         list.clearSearch();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "todayS");
         QVERIFY(list.grid->rows().isEmpty());
         list.searchBar->reset();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "today");
-        // What is folded away isn't searched for.
+        // Hidden advanced fields aren't part of the search.
         const auto buttons = list.searchBar->findChildren<QPushButton *>();
         auto *more = *std::ranges::find_if(buttons, &QPushButton::isCheckable);
         fields[0]->setText("Li");
@@ -98,7 +97,7 @@ private Q_SLOTS:
         QVERIFY(!asked.last().fields.contains("f6"));
     }
 
-    // Kiosk requests are looked at all night.
+    // The list of kiosk requests stays open during the night.
     void openListFollowsNewBusinessDate()
     {
         const QDateTime today = QDate(2026, 3, 1).startOfDay(), tomorrow = today.addDays(1);
@@ -107,7 +106,8 @@ private Q_SLOTS:
         QList<QVariant> asked;
         ListView list({.source =
                            [&](const ListQuery &query, const ListCallback &show) {
-                               QCOMPARE(bool(BackgroundScope::current()), !asked.isEmpty()); // nobody waits for it
+                               // Only the first search runs in the foreground.
+                               QCOMPARE(bool(BackgroundScope::current()), !asked.isEmpty());
                                asked << query.fields["day"];
                                show(QVariantList());
                            },
@@ -126,7 +126,6 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 2);
     }
 
-    // What stands in the fields was asked for, also when the screen is opened again on another day.
     void defaultSearchFollowsBusinessDate()
     {
         const QDateTime today = QDate(2026, 3, 1).startOfDay(), tomorrow = today.addDays(1);
@@ -174,7 +173,7 @@ private Q_SLOTS:
         asked[0].second(rows);
         QCOMPARE(lines->rows().size(), 2);
         bills.grid->selectRow(1);
-        QVERIFY2(lines->rows().isEmpty(), "nothing of one row stands beside another");
+        QVERIFY2(lines->rows().isEmpty(), "details of the previous row must be cleared");
         asked[0].second(rows);
         QVERIFY(lines->rows().isEmpty());
         bills.grid->clearSelection();
@@ -182,7 +181,7 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 2);
     }
 
-    // "Down, Enter" may be faster than the rows; those that nobody wants any more may never come.
+    // An outdated query may never get a reply.
     void keysAreQueuedUntilRowsLoad()
     {
         QList<Callback<Container>> answers;
@@ -221,7 +220,7 @@ private Q_SLOTS:
         answers.takeLast()(rows);
         QTRY_COMPARE(list.selected().size(), 2);
 
-        // What follows a search is meant for what it finds, unless the user goes on elsewhere.
+        // Keys after a search apply to its results, unless the user clicks another field.
         QString changed;
         QShortcut change(QKeySequence("Alt+U"), &list);
         connect(&change, &QShortcut::activated, [&] { changed += value(list.selected().value(0), "id").toString(); });
@@ -236,7 +235,6 @@ private Q_SLOTS:
         QTRY_VERIFY(other.text().contains('b'));
     }
 
-    // Where lines are money
     void selectedRowsShowTheirSum()
     {
         QVariantList rows;
@@ -251,13 +249,13 @@ private Q_SLOTS:
              .summaries = {sumOf("Sum", [](const QVariant &row) { return Money(value(row, "id").toDouble()); })}});
         list.search();
         QVERIFY(list.selected().isEmpty());
-        const auto says = [&](const QString &text) {
+        const auto showsText = [&](const QString &text) {
             const auto labels = list.findChildren<QLabel *>();
             return std::any_of(labels.begin(), labels.end(), [&](auto *label) { return label->text().endsWith(text); });
         };
-        QVERIFY(says("Sum 7.00"));
+        QVERIFY(showsText("Sum 7.00"));
         list.grid->selectRow(2);
-        QVERIFY(says("Sum 4.00"));
+        QVERIFY(showsText("Sum 4.00"));
     }
 
     void searchSurvivesReopening()
@@ -290,7 +288,7 @@ private Q_SLOTS:
         QTest::keyClick(name, Qt::Key_Return);
         answer(0, {1, 2});
         QCOMPARE(asked[0].first.condition, "(name LIKE 'Li%')");
-        QVERIFY2(list.grid->hasFocus(), "who searched goes on in the list");
+        QVERIFY2(list.grid->hasFocus(), "the list must have the focus after a search");
         list.setFocus(); // as when the screen is opened again
         QCOMPARE(name->selectedText(), "Li");
         list.grid->setFocus();
@@ -305,7 +303,7 @@ private Q_SLOTS:
         QCOMPARE(value(list.selected().value(0), "id"), 2);
         list.reload();
         answer(2, {3, 4});
-        QVERIFY2(list.selected().isEmpty(), "no other row takes the place of one that is gone");
+        QVERIFY2(list.selected().isEmpty(), "no other row may be selected if the selected one is gone");
 
         list.grid->sortByColumn(1, Qt::DescendingOrder);
         QCOMPARE(asked[3].first.sortedBy, "pay");
@@ -317,7 +315,7 @@ private Q_SLOTS:
         answer(3, {1, 2});
         QCOMPARE(list.rows().size(), 1);
 
-        // A search without an answer has no pages; it is made again with the next refresh.
+        // A search without a reply has no pages, so paging continues the previous search.
         name->setText("Zhao");
         list.search();
         auto *next = list.findChild<PageBar *>();
@@ -329,7 +327,7 @@ private Q_SLOTS:
         list.exportAll();
         QCOMPARE(asked[7].first.size, 5000);
         QCOMPARE(asked[7].first.condition, asked[4].first.condition);
-        answer(7, {1, 2}); // a page of its own size
+        answer(7, {1, 2}); // this server limits the page size to 2
         answer(8, {3, 4});
         QCOMPARE(asked.value(9).first.page, 3);
     }

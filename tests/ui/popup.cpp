@@ -51,7 +51,7 @@ private Q_SLOTS:
                                       {this, [&](TheAlert::Button pressed) { answers.append(pressed); }},
                                       {.defaultButtonFlag = TheAlert::Button(asked)});
         QVERIFY(Popup::covers(field) && !Popup::covers(box));
-        // A number that was meant for the field
+        // The user was typing a number into the field, so these keys must not answer the question.
         for (const int typed : {Qt::Key_3, Qt::Key_Space, Qt::Key_Return})
             press(typed);
         QVERIFY(box && answers.isEmpty());
@@ -75,7 +75,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!box);
     }
 
-    // A session lost while nights are typed: 2 replaces them as before, and makes no 21 of 1.
+    // The next digit must still replace the selected text: 2 nights, not 21.
     void closingPopupRestoresSelection()
     {
         field->setText("1");
@@ -88,7 +88,7 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "2");
     }
 
-    // Whose card it is, is asked as its field is left: the nights are typed after that.
+    // Leaving the card field opens a question.
     void fieldFocusedAfterPanelSelectsItsText()
     {
         QLineEdit nights("1", window.get());
@@ -101,7 +101,7 @@ private Q_SLOTS:
         QCOMPARE(nights.text(), "2");
     }
 
-    // The field of its cell closes under the panel.
+    // The editor of the cell closes while the panel is open.
     void focusReturnsToEditedTable()
     {
         QTableWidget table(1, 1, window.get());
@@ -116,7 +116,7 @@ private Q_SLOTS:
         QVERIFY(table.hasFocus());
     }
 
-    // A form that is sent is switched off with the field that was typed in.
+    // Sending a form disables it together with the field that had the focus.
     void focusReturnsToDisabledForm()
     {
         CalloutPanel panel({}, window.get());
@@ -129,7 +129,6 @@ private Q_SLOTS:
         QVERIFY(field->hasFocus());
     }
 
-    // A look-up that fails late.
     void toastDoesNotCoverMessageBox()
     {
         field->move(window->rect().center());
@@ -164,14 +163,14 @@ private Q_SLOTS:
         QTRY_COMPARE(answers, QList<int>{TheAlert::OK});
     }
 
-    // A box over a box, a late answer below them, and short keys: only the innermost one hears anything.
+    // A late reply may set the focus below the popup.
     void innermostPopupHandlesKeys()
     {
         int saved = 0;
         bindShortcut(window.get(), Qt::Key_F2, [&] { ++saved; });
         auto *first = TheAlert::show("first");
         auto *second = TheAlert::show("second");
-        QCOMPARE(TheAlert::show("second"), second); // said once
+        QCOMPARE(TheAlert::show("second"), second); // the same message isn't shown twice
         field->setFocus();
         QVERIFY(second->isAncestorOf(QApplication::focusWidget()));
         press(Qt::Key_F2);
@@ -185,7 +184,7 @@ private Q_SLOTS:
         QCOMPARE(saved, 1);
     }
 
-    // The screen below keeps what was begun there.
+    // Unfinished input on the screen below must be kept.
     void escClosesOnlyFocusedPanel()
     {
         int left = 0;

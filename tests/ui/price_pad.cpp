@@ -21,7 +21,7 @@ private Q_SLOTS:
         const auto text = [](int month, int day, const QString &price, bool isPreview = false) {
             return RPVo{QDateTime(QDate(2024, month, day), QTime(13, 0)), price, isPreview, "0x0000FF"};
         };
-        pad.setWindow(QDate(2024, 1, 3), 90); // a Wednesday, to a Monday
+        pad.setWindow(QDate(2024, 1, 3), 90); // from a Wednesday to a Monday
         pad.addPriceToDatePad({text(1, 2, "1"), text(1, 3, "2"), text(1, 3, "3"), text(4, 6, "4", true)});
         QCOMPARE(pad.actualDays(), 95);
         QCOMPARE(grid->cells().size(), 98);
@@ -35,7 +35,7 @@ private Q_SLOTS:
         pad.setWindow(QDate(2024, 1, 3), 1);
         QCOMPARE(cell(1, 3).price, "3");
         pad.setWindow(QDate(2024, 2, 3), 1);
-        QVERIFY(cell(2, 1).bold && !cell(2, 1).enabled); // the month has its name there, too
+        QVERIFY(cell(2, 1).bold && !cell(2, 1).enabled); // the cell also shows the name of the month
     }
 
     void calendarShowsProvidedPrices()
@@ -51,7 +51,7 @@ private Q_SLOTS:
             return shown;
         };
         month.setDisplayedMonth(QDate(2024, 5, 1));
-        QCOMPARE(shown(), "1000/2000"); // June has its own
+        QCOMPARE(shown(), "1000/2000"); // without the price of June
         QVERIFY(grid->sizeHint().width() > narrow);
         month.moveByMonths(1);
         QCOMPARE(shown(), "3");

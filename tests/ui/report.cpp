@@ -8,7 +8,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// Reports on the screen and on paper.
 class ReportTest : public QObject
 {
     Q_OBJECT
@@ -58,7 +57,7 @@ private Q_SLOTS:
         }
     }
 
-    // Also the pages that nobody looked at; a printer that can't print says so.
+    // Pages that weren't viewed are printed, too. A failed print job is reported.
     void allPagesArePrinted()
     {
         ReportPages report;

@@ -31,7 +31,7 @@ class ThemeTest : public QObject
 private Q_SLOTS:
     void initTestCase() { Theme::apply(*qApp); }
 
-    // Who is called away from a text comes back to their place; a list of suggestions calls nobody away.
+    // A list of suggestions doesn't take the focus away.
     void textKeepsCursorPosition()
     {
         QWidget window;
@@ -41,21 +41,21 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         name.setFocus();
         QTest::keyClicks(&name, "A");
-        const auto list = [&](QEvent::Type type) {
+        const auto sendFocusEvent = [&](QEvent::Type type) {
             QFocusEvent event(type, Qt::PopupFocusReason);
             QCoreApplication::sendEvent(&name, &event);
         };
-        list(QEvent::FocusOut);
-        connect(&name, &QLineEdit::textEdited, this, [&] { list(QEvent::FocusIn); }); // nothing fits any more
+        sendFocusEvent(QEvent::FocusOut);
+        connect(&name, &QLineEdit::textEdited, this, [&] { sendFocusEvent(QEvent::FocusIn); }); // the list closes
         QTest::keyClicks(&name, "m");
         QTest::keyClicks(&name, "y");
         QCOMPARE(name.text(), "Amy");
         name.setCursorPosition(2);
         other.setFocus();
-        QCOMPARE(name.cursorPosition(), 0); // a long one is read from its start
+        QCOMPARE(name.cursorPosition(), 0); // an unfocused field shows the beginning of its text
         name.setFocus();
         QCOMPARE(name.cursorPosition(), 2);
-        // A line is one line, also when it comes from two of a table.
+        // Pasted line breaks become spaces.
         other.setFocus();
         other.setText("Amy");
         other.setCursorPosition(2);
@@ -188,7 +188,7 @@ void ThemeTest::rowColoursFollowState()
     QFETCH(int, row);
     QFETCH(int, expected);
     QCOMPARE(rowColour(record, row), QColor(QRgb(expected)));
-    // A screen's function decides alone.
+    // A row colour function of the screen overrides the default colours.
     QCOMPARE(rowColour(record, row, [](auto &, const QColor &plain) { return plain; }),
              Theme::colour(row ? Theme::RowAlternate : Theme::Surface));
 }
@@ -256,7 +256,7 @@ void ThemeTest::lockedTextsShowTheirStart()
     QCOMPARE(address.cursorPosition(), 0);
     address.setText("14 Harbour Road");
     QCOMPARE(address.cursorPosition(), 0);
-    // An input method can't write there, nor where only Latin letters are asked for.
+    // An input method can't write into read-only fields, or into fields for Latin letters.
     QInputMethodEvent written;
     written.setCommitString("16");
     QCoreApplication::sendEvent(&address, &written);
@@ -264,7 +264,7 @@ void ThemeTest::lockedTextsShowTheirStart()
     address.setInputMethodHints(Qt::ImhLatinOnly);
     QCoreApplication::sendEvent(&address, &written);
     QCOMPARE(address.text(), "14 Harbour Road");
-    // Unless they are composed for a name.
+    // An input method may compose accents for a Latin name.
     const std::unique_ptr<QLineEdit> latin(makeLatinNameLineEdit());
     latin->show();
     latin->setFocus();
@@ -276,7 +276,7 @@ void ThemeTest::lockedTextsShowTheirStart()
     QCOMPARE(latin->text(), "José");
 }
 
-// Searches would find neither.
+// A search would not find these characters.
 void ThemeTest::pastedTextsAreNormalized()
 {
     const std::tuple<QLineEdit *, const char *, const char *> cases[] = {
@@ -293,7 +293,7 @@ void ThemeTest::pastedTextsAreNormalized()
     }
 }
 
-// Qt takes what looks like HTML for it, and opens the files that it names.
+// Qt interprets texts that look like HTML, and loads the files that they reference.
 void ThemeTest::htmlInNamesIsShownAsText()
 {
     QTemporaryDir folder;

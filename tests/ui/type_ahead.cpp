@@ -36,11 +36,11 @@ class TypeAheadTest : public QObject
         return QTest::qWaitForWindowActive(&window);
     }
 
-    // Longer than within a text.
+    // Waits longer than the pause that ends a typed text.
     static void waitForTypingPause() { QTest::qWait(1600); }
 
 private Q_SLOTS:
-    // The program goes on to an amount while a guest's number is still being typed.
+    // The focus moves while the user is still typing a document number.
     void textIsNotContinuedInAmountField_data()
     {
         QTest::addColumn<int>("key");
@@ -61,7 +61,7 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         number.setFocus();
-        QTest::keyClick(&number, Qt::Key_Tab); // where the row before this one ended
+        QTest::keyClick(&number, Qt::Key_Tab); // ends the typed text of the previous test case
         number.setFocus();
         QTest::keyClicks(&number, "P55");
         amount.setFocus(Qt::TabFocusReason);
@@ -72,7 +72,7 @@ private Q_SLOTS:
         QCOMPARE(number.text(), "P55");
     }
 
-    // The guest shows the phone while the cursor still stands in the amount, or before the form is there.
+    // The guest's phone is scanned while the focus is still in the amount field, or before the form is open.
     void scannedCodeIsNotTypedAsAmount_data()
     {
         QTest::addColumn<bool>("hasCode");
@@ -81,7 +81,7 @@ private Q_SLOTS:
         QTest::addColumn<QString>("amount");
         const QString code = "281234567890123456";
         QTest::addRow("beside the field for codes") << true << false << code << "200.00";
-        QTest::addRow("before it is there") << true << true << code << "200.00";
+        QTest::addRow("before the field is shown") << true << true << code << "200.00";
         QTest::addRow("without such a field") << false << false << code << "200.00";
         QTest::addRow("twice") << true << true << code + '\n' + code << "200.00";
         QTest::addRow("an amount") << true << false << "123456.78"
@@ -104,12 +104,12 @@ private Q_SLOTS:
         int entered = 0;
         connect(&code, &QLineEdit::returnPressed, &window, [&] { ++entered; });
         connect(&amount, &QLineEdit::returnPressed, &window, [&] { entered += 10; });
-        auto underWay = waits ? TypeAhead::pause() : nullptr;
+        auto busy = waits ? TypeAhead::pause() : nullptr;
         for (const auto key : typed)
             QTest::keyClick(window.windowHandle(), key == '\n' ? Qt::Key_Return : Qt::Key(key.unicode()));
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
         code.setVisible(hasCode);
-        underWay.reset();
+        busy.reset();
         const bool isCode = typed.size() > 10;
         QTRY_COMPARE(entered, !isCode ? 10 : hasCode ? 1 + int(typed.count('\n')) : 0);
         QTEST(amount.text(), "amount");
@@ -163,25 +163,25 @@ private Q_SLOTS:
         };
         type("6901234567892\r");
         QCOMPARE(prices.index(0, 0).data(), 388);
-        type("420\r"); // goes on where it was
+        type("420\r"); // continues in the same cell
         QCOMPARE(prices.index(0, 0).data().toDouble(), 420.);
     }
 
-    // Elsewhere it is a number like any other.
+    // Only amount fields refuse scanned codes.
     void scannedNumberIsQueued()
     {
         QWidget window;
         QLineEdit number;
         QVERIFY(showWithFocus(window, number));
-        auto underWay = TypeAhead::pause();
+        auto busy = TypeAhead::pause();
         for (const char key : QByteArrayView("99010119920630044X"))
             QTest::keyClick(window.windowHandle(), key);
-        underWay.reset();
+        busy.reset();
         QTRY_COMPARE(number.text(), "99010119920630044X");
         waitForTypingPause();
     }
 
-    // Letters of some keyboards come without a name for their key.
+    // Some keyboards send letters without a key code.
     void lettersWithoutKeyCodeAreQueued()
     {
         QWidget window;
@@ -192,41 +192,41 @@ private Q_SLOTS:
                 QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
         };
         type("Bo");
-        auto underWay = TypeAhead::pause();
+        auto busy = TypeAhead::pause();
         type(" Baker");
-        underWay.reset();
+        busy.reset();
         QTRY_COMPARE(name.text(), "Bo Baker");
     }
 
-    // Impatience: the order is under way, and the next screen gives the key another meaning.
+    // On the next screen, the same key could mean something else.
     void repeatedShortcutRunsOnce()
     {
         QWidget window;
         QLineEdit name;
         QVERIFY(showWithFocus(window, name));
         int orders = 0;
-        std::shared_ptr<void> underWay;
+        std::shared_ptr<void> busy;
         bindShortcut(&window, Qt::ALT | Qt::Key_S, [&] {
             ++orders;
-            underWay = TypeAhead::pause();
+            busy = TypeAhead::pause();
         });
         const auto press = [&](const char *keys) {
             for (const char key : QByteArrayView(keys))
                 QTest::keyClick(window.windowHandle(), key, key == 'S' ? Qt::AltModifier : Qt::NoModifier);
         };
         press("SS");
-        underWay.reset();
+        busy.reset();
         press("a");
         QTRY_COMPARE(name.text(), "a");
         QCOMPARE(orders, 1);
-        press("SbS"); // what was typed in between is to be saved, too
-        underWay.reset();
+        press("SbS"); // the text typed in between must be saved, too
+        busy.reset();
         QTRY_COMPARE(orders, 3);
         QCOMPARE(name.text(), "ab");
-        press("cSSd"); // all of it waits
-        underWay.reset();
+        press("cSSd"); // all keys are queued
+        busy.reset();
         QTRY_COMPARE(orders, 4);
-        underWay.reset();
+        busy.reset();
         QTRY_COMPARE(name.text(), "abcd");
         QCOMPARE(orders, 4);
         QTest::keyClick(window.windowHandle(), Qt::Key_X, Qt::AltModifier);
@@ -234,7 +234,7 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    // Where the choice asks the hotel for something, such as other rows of a list.
+    // The selection can start a request, such as reloading a list.
     void enterThatSelectsPressesNoButton()
     {
         TypeAhead::start();
@@ -260,7 +260,7 @@ private Q_SLOTS:
         QCOMPARE(pressed, 0);
     }
 
-    // A question is no form: nobody has read it yet.
+    // A question isn't a form: the user hasn't read it yet.
     void queuedKeysGoToOpenedForm()
     {
         QWidget window;
@@ -278,7 +278,7 @@ private Q_SLOTS:
             TheAlert::confirm("Sure?", {&window, [&] { isAnswered = true; }});
         });
         const auto press = [&](Qt::Key order, Qt::Key next) {
-            const auto underWay = TypeAhead::pause();
+            const auto busy = TypeAhead::pause();
             QTest::keyClick(window.windowHandle(), order, Qt::AltModifier);
             QTest::keyClick(window.windowHandle(), next);
         };
@@ -292,7 +292,7 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    // "Post charge" was off, and the amount behind it paid money back.
+    // While "Post charge" was disabled, the keys after its shortcut posted a refund.
     void rejectedShortcutDiscardsFollowingKeys()
     {
         QWidget window;
@@ -318,7 +318,7 @@ private Q_SLOTS:
                 press(key);
             press(Qt::Key_E, Qt::AltModifier);
         };
-        const auto says = [&](const QString &text) {
+        const auto showsText = [&](const QString &text) {
             const auto labels = window.findChildren<QLabel *>();
             return std::any_of(labels.begin(), labels.end(),
                                [&](const QLabel *label) { return label->text().contains(text); });
@@ -328,7 +328,7 @@ private Q_SLOTS:
              [&] {
                  charge->setEnabled(false);
                  press(Qt::Key_E, Qt::AltModifier);
-                 QVERIFY(says("Post charge"));
+                 QVERIFY(showsText("Post charge"));
                  charge->setEnabled(true);
              }},
             {"no such key", [&] { press(Qt::Key_K, Qt::AltModifier); }},
@@ -338,14 +338,14 @@ private Q_SLOTS:
             typeOn();
             QVERIFY2(form->text().isEmpty() && amount->text().isEmpty() && posted == 0, name);
             waitForTypingPause();
-            press(Qt::Key_F1); // what is begun next isn't refused with it
+            press(Qt::Key_F1); // the next action accepts input again
             press(Qt::Key_7);
             QVERIFY2(form->text() == "7" && !currentToast(), name);
             form->clear();
             amount->clear();
             form->setFocus();
             refuse();
-            press(Qt::Key_Escape); // ends what it always ends, and the refusal with it
+            press(Qt::Key_Escape); // Esc works as usual, and ends the rejection
             press(Qt::Key_7);
             QVERIFY2(std::exchange(isLeft, false) && form->text() + amount->text() == "7", name);
             form->clear();
@@ -354,7 +354,7 @@ private Q_SLOTS:
         }
     }
 
-    // Nobody knows what the number behind it was meant for.
+    // The digits after a rejected key may have been meant for another field.
     void rejectedKeyDiscardsRestOfNumber()
     {
         QWidget window;
@@ -376,7 +376,7 @@ private Q_SLOTS:
             press("706");
             QCOMPARE(amount.text(), "706");
         }
-        // Who selects all has seen what was refused, but not that F1 led nowhere.
+        // Ctrl+A shows that the user has seen a rejected amount, but not a rejected shortcut.
         for (const bool isAmount : {true, false}) {
             amount.setText("706");
             amount.selectAll();
@@ -389,7 +389,7 @@ private Q_SLOTS:
         }
     }
 
-    // The first press has paid, and the rest stands there now; or a question has come up under the pointer.
+    // The button may show the next amount by then, or a question may have opened under the pointer.
     void secondPressOfDoubleClickIsIgnored()
     {
         QWidget window;
@@ -415,7 +415,7 @@ private Q_SLOTS:
         window.show();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
         const auto press = [&](const QWidget &button, auto times) {
-            const QPoint place(button.x() + 8, button.geometry().center().y()); // on the box, too
+            const QPoint place(button.x() + 8, button.geometry().center().y()); // also hits the check box
             times(window.windowHandle(), Qt::LeftButton, Qt::KeyboardModifiers(), place, -1);
         };
         constexpr auto once = [](auto... where) { QTest::mouseClick(where...); };
@@ -424,7 +424,7 @@ private Q_SLOTS:
                                    static_cast<const QWidget *>(&box), static_cast<const QWidget *>(&asks)})
             press(*button, twice);
         QCOMPARE(done, "ossbb?");
-        press(above, once); // nobody has seen it yet
+        press(above, once); // the user can't have seen this button yet
         QCOMPARE(done, "ossbb?");
         QTest::qWait(400);
         press(above, once);
@@ -435,7 +435,7 @@ private Q_SLOTS:
         QCOMPARE(done, "ossbb?!oo");
     }
 
-    // It was paid, and the panel has closed.
+    // The first press confirms the payment and closes the panel.
     void doubleClickOnPanelButtonDoesNotReachBelow()
     {
         QWidget window;
@@ -455,18 +455,19 @@ private Q_SLOTS:
         press(at);
         QCOMPARE(pressed, 0);
         QTest::qWait(400);
-        press(at); // a second after the first one
+        press(at); // a click after more than the double-click interval
         press(at + QPoint(40, 0));
         QCOMPARE(pressed, 2);
     }
 
-    // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep, Vacant and Row, which O
-    // opens by a double click, D by one between whose presses the work ends, and "&" presses Id and then the step
-    // before it lets go. Meanwhile "-" changes the step, the number of vacant rooms and the rows, and "^" opens a list
-    // over the form by itself, and "~" one that was there to be read. The program is at work from the start or "|" on.
+    // Small letters and digits are typed. Capitals are clicks on Name, Id, Box, Save, Cancel, sTep, Vacant or a Row.
+    // "O" is a double click on a row, and "D" one during which the program becomes idle. "&" presses the mouse on Id
+    // and releases it on the step.
+    // "-" changes the step, the number of vacant rooms and the rows. "^" opens a list over the form automatically, and
+    // "~" at the user's request. The program is busy from the start, or from "|" on.
     void clicksAndKeysRunInOrder_data()
     {
-        QTest::addColumn<QString>("hands");
+        QTest::addColumn<QString>("inputs");
         QTest::addColumn<QString>("result");
         const std::pair<const char *, const char *> cases[] = {
             {"rexI02", "rex/02 "}, {"I7N8", "8/7 "},   {"rex\tI02S", "rex/02 S"},
@@ -478,12 +479,12 @@ private Q_SLOTS:
             {"a\t~I52", "a/52 "},  {"a|S", "a/ "},     {"a\t~IB", "a/ b"},
             {"a&I3", "a/3 "},      {"D", "/ ro"},      {"aV-I3", "a/3 V"},
         };
-        for (const auto &[hands, result] : cases)
-            QTest::addRow("%s", hands) << hands << result;
+        for (const auto &[inputs, result] : cases)
+            QTest::addRow("%s", inputs) << inputs << result;
     }
     void clicksAndKeysRunInOrder()
     {
-        QFETCH(QString, hands);
+        QFETCH(QString, inputs);
         OCContainer window;
         QLineEdit name, id;
         QCheckBox box("box");
@@ -501,7 +502,7 @@ private Q_SLOTS:
         };
         show(1);
         QString done;
-        const auto note = [&done](const char *what) { return [&done, what] { done += what; }; };
+        const auto note = [&done](const char *input) { return [&done, input] { done += input; }; };
         connect(&box, &QCheckBox::toggled, &window, note("b"));
         connect(&save, &QPushButton::clicked, &window, note("S"));
         connect(&cancel, &QPushButton::clicked, &window, note("C"));
@@ -514,29 +515,29 @@ private Q_SLOTS:
         Column{choice}.attachTo(&list);
         list.setFixedSize(400, 600);
         connect(choice, &QPushButton::clicked, &window, note("!"));
-        QTest::qWait(10); // all have their places
+        QTest::qWait(10); // waits for the layout
 
         const auto middle = [&window](const QWidget &part) { return part.mapTo(&window, QPoint(8, 8)); };
-        auto busy = hands.contains(u'|') ? nullptr : TypeAhead::pause();
-        for (const auto what : std::as_const(hands)) {
-            if (what == u'|') {
+        auto busy = inputs.contains(u'|') ? nullptr : TypeAhead::pause();
+        for (const auto input : std::as_const(inputs)) {
+            if (input == u'|') {
                 busy = TypeAhead::pause();
-            } else if (what == u'&') {
+            } else if (input == u'&') {
                 QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, middle(id));
                 QTest::mousePress(window.windowHandle(), Qt::RightButton, {}, middle(step));
                 QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, middle(step));
                 QTest::mouseRelease(window.windowHandle(), Qt::RightButton, {}, middle(step));
-            } else if (what == u'-') {
+            } else if (input == u'-') {
                 step.setText("Rooms");
                 vacant.setText("VD 5");
                 show(5);
-            } else if (what == u'^') {
+            } else if (input == u'^') {
                 list.open(DropDown::Automatic);
-            } else if (what == u'~') {
+            } else if (input == u'~') {
                 list.open();
-            } else if (what == u'O') {
+            } else if (input == u'O') {
                 QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, middle(*rows.viewport()));
-            } else if (what == u'D') {
+            } else if (input == u'D') {
                 const auto at = middle(*rows.viewport());
                 for (int i = 0; i < 2; ++i) {
                     for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
@@ -546,10 +547,10 @@ private Q_SLOTS:
                     busy.reset();
                     QTest::qWait(20);
                 }
-            } else if (auto *place = places.value(what)) {
+            } else if (auto *place = places.value(input)) {
                 QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, middle(*place));
             } else {
-                QTest::keyClick(window.windowHandle(), what.toLatin1());
+                QTest::keyClick(window.windowHandle(), input.toLatin1());
             }
         }
         busy.reset();
@@ -559,7 +560,7 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    // A new workstation has no codes yet, without which no screen opens.
+    // On a new workstation, no screen can open before the codes are loaded.
     void clickWaitsUntilButtonIsEnabled()
     {
         OCContainer window;
@@ -568,14 +569,14 @@ private Q_SLOTS:
         int opened = 0;
         connect(&rooms, &QPushButton::clicked, &window, [&] { ++opened; });
         rooms.setEnabled(false);
-        auto underWay = TypeAhead::pause(&window);
+        auto busy = TypeAhead::pause(&window);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, rooms.geometry().center());
         rooms.setEnabled(true);
-        underWay.reset();
+        busy.reset();
         QTRY_COMPARE(opened, 1);
     }
 
-    // Cancel gives up a code that is still looked up, and the Enter behind it; any click gives up a search.
+    // Any click discards a pending search.
     void clickOnCancelDiscardsQueuedKeys()
     {
         QWidget window;
@@ -615,7 +616,7 @@ private Q_SLOTS:
         QCOMPARE(entered, 1);
     }
 
-    // Or half a name would stand there.
+    // Half a name must not be left in the field.
     void rejectedTextIsDiscardedCompletely()
     {
         QWidget window;
@@ -633,7 +634,7 @@ private Q_SLOTS:
         QCOMPARE(name.text(), "u");
     }
 
-    // What was typed for the form before it would pay.
+    // The keys were typed for the previous form.
     void paymentFormDiscardsQueuedKeys()
     {
         QWidget window;
@@ -641,19 +642,19 @@ private Q_SLOTS:
         QVERIFY(showWithFocus(window, amount));
         TypeAhead::protectPaymentForm(&window);
         const auto type = [&] { QTest::keyClick(window.windowHandle(), Qt::Key_5); };
-        auto underWay = TypeAhead::pause();
+        auto busy = TypeAhead::pause();
         type();
         QTest::qWait(20);
-        TypeAhead::protectPaymentForm(&window); // the next sum
-        underWay.reset();
+        TypeAhead::protectPaymentForm(&window); // the next amount
+        busy.reset();
         waitForTypingPause();
         QCOMPARE(amount.text(), "");
-        underWay = TypeAhead::pause();
+        busy = TypeAhead::pause();
         type();
-        underWay.reset();
+        busy.reset();
         QTRY_COMPARE(amount.text(), "5");
 
-        // Nor does a click go on where the one before has taken a part.
+        // After a partial payment, another click must not pay the rest.
         QPushButton take;
         window.layout()->addWidget(&take);
         take.show();
@@ -671,7 +672,7 @@ private Q_SLOTS:
         QCOMPARE(taken, 2);
     }
 
-    // Nights are typed while the room is looked up; a field that keeps the focus hears nothing of it.
+    // A field that keeps the focus must not emit editingFinished.
     void lateReplyDoesNotStealFocus()
     {
         QWidget window;
@@ -685,7 +686,7 @@ private Q_SLOTS:
         connect(&nights, &QLineEdit::textEdited, &window, [&] { typed = UserAction::current(); });
         const auto type = [&](char key) {
             QTest::keyClick(window.windowHandle(), key);
-            QTest::qWait(20); // an answer comes later
+            QTest::qWait(20); // the reply arrives later
             return typed;
         };
         const auto answer = [&](const UserAction &asked) {
@@ -695,7 +696,7 @@ private Q_SLOTS:
         const auto asked = type('1');
         const auto again = type('2');
         answer(asked);
-        rate.setFocus(); // a tick of the clock
+        rate.setFocus(); // without a user action, as from a timer
         QVERIFY(nights.hasFocus() && left == 0);
         answer(again);
         QVERIFY(rate.hasFocus() && left == 1);
@@ -724,7 +725,7 @@ private Q_SLOTS:
         QTest::qWait(int(TypeAhead::shortTypingPause.count()) + 50);
         press(Qt::Key_Return);
         QCOMPARE(answered, 1);
-        // Who clicks into the next field and types on there hasn't seen it either.
+        // The user clicks the next field and types on without having seen the question.
         window.resize(600, 400);
         ask();
         QTest::qWait(int(TypeAhead::shortTypingPause.count()) + 50);
@@ -734,18 +735,18 @@ private Q_SLOTS:
         waitForTypingPause();
         press(Qt::Key_Return);
         QCOMPARE(answered, 2);
-        // By now it has been read.
+        // After this time the user has read the question.
         ask();
         QTest::qWait(int(TypeAhead::typingPause.count()) + 50);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
         press(Qt::Key_Return);
         QCOMPARE(answered, 3);
-        // Whoever asks for it knows what comes.
+        // A question that the user asked for with a shortcut accepts keys at once.
         bindShortcut(&window, Qt::ALT | Qt::Key_Q, ask);
         QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
         press(Qt::Key_Return);
         QCOMPARE(answered, 4);
-        // Who goes on from a card's number doesn't.
+        // A question that appears after leaving a card field ignores keys at first.
         CardNumberInput card;
         window.layout()->addWidget(&card);
         connect(&card, &CardNumberInput::fieldLeft, &window, ask);
@@ -780,13 +781,12 @@ private Q_SLOTS:
         QVERIFY(answered == 0 && waits == 2);
     }
 
-    // "Jos", an accent, " Lopez"
     void inputMethodTextIsQueued()
     {
         QWidget window;
         QLineEdit name;
         QVERIFY(showWithFocus(window, name));
-        auto underWay = TypeAhead::pause();
+        auto busy = TypeAhead::pause();
         const auto type = [&](QChar letter) {
             QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
         };
@@ -796,19 +796,18 @@ private Q_SLOTS:
         QCoreApplication::sendEvent(&name, &composed);
         type('L');
         QCOMPARE(name.text(), "");
-        underWay.reset();
+        busy.reset();
         QTRY_COMPARE(name.text(), "séL");
     }
 
-    // Such as a document that is laid down while a save is at work. Nobody typed anything before the question stood
-    // there.
+    // Such a task is a document that is scanned during a save. No key came before the question, so Enter answers it.
     void discardedTaskRunsItsFallback()
     {
         QWidget window;
         QLineEdit name;
         QVERIFY(showWithFocus(window, name));
         QStringList done;
-        const auto underWay = TypeAhead::pause(&window);
+        const auto busy = TypeAhead::pause(&window);
         TypeAhead::runInOrder([&] { done << "read"; }, [&] { done << "kept"; });
         TheAlert::confirm("Sure?", {&window, [&] { done << "answered"; }});
         waitForTypingPause();

@@ -14,14 +14,13 @@
 #include <QTest>
 #include <QToolButton>
 
-// What a field makes of keys: its text, its value, and what it reports. The field stands between two others and gets
-// the focus by Tab.
+// Tab moves the focus from the field before to the tested one.
 class TypedFieldsTest : public QObject
 {
     Q_OBJECT
 
-    // Capitals are keys: Tab, Up, Down, Left, Right, Page Down, Home, Backspace, Enter, X for Esc, O for Ctrl+Down,
-    // A for Ctrl+A, and S for Alt+S, which saves.
+    // Capital letters are special keys: Tab, Up, Down, Left, Right, Page Down, Home, Backspace, Enter, X for Esc, O for
+    // Ctrl+Down, A for Ctrl+A, and S for Alt+S, which saves.
     static void press(const QString &keys)
     {
         static const QHash<QChar, QKeyCombination> named{{'T', Qt::Key_Tab},
@@ -52,7 +51,7 @@ class TypedFieldsTest : public QObject
         return value.typeId() == QMetaType::QDateTime ? DateUtils::format(value, "YYYY-MM-DD JJ:NN") : value.toString();
     }
 
-    // Whether the window tells of a text that wasn't taken.
+    // Whether the window shows an error for a rejected text.
     static bool isRefused(const QWidget &window)
     {
         const auto labels = window.findChildren<QLabel *>();
@@ -86,7 +85,7 @@ private Q_SLOTS:
         QTest::addColumn<QString>("keys");
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("result");
-        QTest::addColumn<QString>("reported"); // c: changed by the user; s: saved; r: a text was refused
+        QTest::addColumn<QString>("reported"); // c: changed by the user; s: saved; r: text rejected
 
         const QVariant none = QDateTime(), may = QDateTime({2024, 5, 6}, {14, 30});
         const auto add = [](const char *name, auto make, const QVariant &value) {
@@ -117,7 +116,7 @@ private Q_SLOTS:
         date("XRRRRUT", "2024-06-06", "2024-06-06 14:30", "c");
         date("XUO", "2025-05-06", "2025-05-06 14:30", "c");
         date("20240229H2023T", "____-__-__", "", "cr"); // no such day
-        date("0507T", "____-__-__", "", "cr");          // the year was left out
+        date("0507T", "____-__-__", "", "cr");          // the year is missing
         date("20240507S", "2024-05-07", "2024-05-07 14:30", "cs");
         date("XRB", "_024-05-06", "2024-05-06 14:30", "");
         date("BBBBBBBBBBT", "2024-05-06", "2024-05-06 14:30", "");
@@ -179,8 +178,8 @@ private Q_SLOTS:
         light("T", "2024-05-06", "2024-05-06 00:00", "");
         light("20200101RT", "2024-05-06", "2024-05-06 00:00", "r");
         light("RRE", "2024-05-08", "2024-05-08 00:00", "c");
-        light("8E", "2024-05-06", "2024-05-06 00:00", "r");    // as it was before
-        light("8RRE", "2024-05-07", "2024-05-07 00:00", "cr"); // an arrow opens the list again
+        light("8E", "2024-05-06", "2024-05-06 00:00", "r");    // the former value is restored
+        light("8RRE", "2024-05-07", "2024-05-07 00:00", "cr"); // an arrow key opens the list again
 
         const auto time = add(
             "time", [] { return new TimeField; }, may);
@@ -192,7 +191,7 @@ private Q_SLOTS:
         add(
             "no time", [] { return new TimeField; }, none)("9BT", "__:__", "", "");
 
-        // As people type them
+        // Common ways to type a date.
         const auto christmas = add(
             "typed date", [] { return new DateField; }, QDateTime({2026, 12, 27}, {14, 30}));
         for (const auto &[keys, day] : {std::pair{"2027/1/15T", "2027-01-15"},
@@ -202,7 +201,7 @@ private Q_SLOTS:
                                         {"2027-1-15S", "2027-01-15"},
                                         {"2026-1T", "2026-01-27"},
                                         {"2026-1RLLT", "2026-01-27"},
-                                        {"RRRRRR1T", "2026-12-17"}, // its first digit alone
+                                        {"RRRRRR1T", "2026-12-17"}, // replaces only the first digit
                                         {"2027-11B-15T", "2027-01-15"},
                                         {"2027-9B11-2T", "2027-11-02"},
                                         {"2027-1-B2-2T", "2027-12-02"},
@@ -258,7 +257,7 @@ private Q_SLOTS:
         stay("20240510T", "2024-05-10 14:30", "2024-05-10 14:30", "c");
         stay("0507T", "2024-05-07 14:30", "2024-05-07 14:30", "c");
         stay("0505T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
-        stay("05T", "2024-05-06 14:30", "2024-05-06 14:30", "r"); // the 5th, and no 24th of May
+        stay("05T", "2024-05-06 14:30", "2024-05-06 14:30", "r"); // the 5th of a month, not 24 May
         stay("20240511T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
         const auto option = add(
@@ -284,7 +283,7 @@ private Q_SLOTS:
         amount("58 T", "58.00", "58", "");
         amount(" 58T", "58.00", "58", "");
         amount("BT", "", "0", "");
-        // What is no number stays as it was typed; 1.250 was meant as 1,250.
+        // An invalid number stays in the field as it was typed. "1.250" was probably meant as 1,250.
         for (const char *slip : {"5o00", "12.5%", "12,50", "0,500", "1,25", "1.250", "-3.456", "12.3.4", "1 250",
                                  "1234567890.99", "-", ".", " "})
             amount(QByteArray(slip) + 'T', slip, "nan", "r");
@@ -297,7 +296,7 @@ private Q_SLOTS:
         const auto count = add(
             "count", [] { return new CusNumericStepper(0, 23); }, 7);
         count("19T", "19", "19", "");
-        count("240T", "240", "7", "r"); // as it was before
+        count("240T", "240", "7", "r"); // the former value is kept
         count("2.5T", "2.5", "7", "r");
         count("1nET", "1n", "7", "r");
         count("1nA12T", "12", "12", "");
@@ -378,12 +377,12 @@ private Q_SLOTS:
         QTEST(reported + (isRefused(window) ? "r" : ""), "reported");
     }
 
-    // Guests come on the day that isn't closed yet and later, also when the year is left out.
+    // A date without a year means the open business day or a later one.
     void dateWithoutYearIsCompleted_data()
     {
         QTest::addColumn<QDate>("today");
         QTest::addColumn<QDate>("open");
-        QTest::addColumn<QString>("keys"); // typed over today
+        QTest::addColumn<QString>("keys"); // typed over today's date
         QTest::addColumn<QDate>("day");
         const QDate newYear(2027, 1, 1), eve(2026, 12, 31), leap(2028, 2, 29);
         for (const auto &[today, open, keys, day] : {std::tuple{newYear, eve, "1231", eve},
@@ -391,7 +390,7 @@ private Q_SLOTS:
                                                      {newYear, eve, "1230", QDate(2027, 12, 30)},
                                                      {newYear, newYear, "1231", QDate(2027, 12, 31)},
                                                      {newYear, QDate(), "1231", QDate(2027, 12, 31)},
-                                                     {eve, newYear, "1231", eve}, // closed early
+                                                     {eve, newYear, "1231", eve}, // the night audit ran before midnight
                                                      {leap, leap, "0301", QDate(2028, 3, 1)},
                                                      {leap, leap, "0228", QDate(2029, 2, 28)},
                                                      {leap.addDays(1), leap, "0229", leap},
@@ -426,7 +425,7 @@ private Q_SLOTS:
         });
         DateUtils::setLastTimestamp(QDateTime(today, {0, 20}).toMSecsSinceEpoch());
         DateUtils::bizDate = open.startOfDay();
-        for (const auto &shown : {today.startOfDay(), QDateTime()}) { // or over nothing, as in a search
+        for (const auto &shown : {today.startOfDay(), QDateTime()}) { // also tests an empty field, as in a search
             QWidget window;
             CDateInput field(true);
             Column{&field, stretch}.attachTo(&window);
@@ -455,13 +454,13 @@ private Q_SLOTS:
         QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() / 6, text->height() / 2});
         press("20240507");
         QCOMPARE(field.text(), "2024-05-07");
-        text->selectAll(); // as a form does that opens
+        text->selectAll(); // as after opening a form
         press("20240508");
         QCOMPARE(field.text(), "2024-05-08");
         QTest::keyClick(text, Qt::Key_A, Qt::ControlModifier);
         press("20240509");
         QCOMPARE(field.text(), "2024-05-09");
-        // A press on its digits, too, when it brings the focus. The next one places the caret.
+        // The first click into an unfocused field selects the whole date. The next one places the cursor.
         text->clearFocus();
         const auto pressDigits = [text] {
             QTest::mouseClick(text, Qt::LeftButton, {}, {text->fontMetrics().horizontalAdvance("2024-05"), 8});
@@ -474,7 +473,7 @@ private Q_SLOTS:
         QTest::mouseDClick(text, Qt::LeftButton, {}, {text->fontMetrics().horizontalAdvance("2024-05"), 8});
         press("20240511");
         QCOMPARE(field.text(), "2024-05-11");
-        // And where the form has gone already as it opens, or stays with a slip.
+        // The date is also selected if the form has already focused the field, or if the field shows an error.
         text->clearFocus();
         field.setFocus();
         for (const auto *date : {"2024-05-12", "2024-05-13"}) {
@@ -484,9 +483,9 @@ private Q_SLOTS:
             rejectField(&field, "Invalid_date_validate");
         }
         pressDigits();
-        pressDigits(); // for the one digit that is wrong
+        pressDigits(); // to correct a single digit
         QVERIFY(text->cursorPosition() > 4);
-        // Nor does a press behind a digit that is missing start the date.
+        // A click behind a missing digit must not start the date again.
         for (const auto *again : {"7", "20240517"}) {
             field.setSelectedDate({});
             QTest::keyClick(text, Qt::Key_Home);
@@ -510,7 +509,7 @@ private Q_SLOTS:
         QCOMPARE(chosen.selectedDate(), monday.addDays(-7));
     }
 
-    // While the program is busy, keys wait behind the press that brings the focus.
+    // The program is busy when the click sets the focus.
     void keysBeforeFocusAreQueued()
     {
         QWidget window;
@@ -529,7 +528,7 @@ private Q_SLOTS:
             const auto click = [text] {
                 QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() - 4, text->height() / 2});
             };
-            // The program may have gone there already.
+            // The field may already have the focus.
             if (text->hasFocus() || !before.hasFocus())
                 before.setFocus();
             else
@@ -551,7 +550,7 @@ private Q_SLOTS:
         QTest::mouseClick(rate.findChild<QToolButton *>(), Qt::LeftButton);
         press("5");
         QCOMPARE(rate.text(), "5");
-        // The price of a rate code comes while its field waits for the one that was agreed.
+        // The price of the rate code arrives while the user is about to type another price.
         before.setFocus();
         press("T");
         price.setValue(469);
@@ -596,7 +595,7 @@ private Q_SLOTS:
         press("2");
         QCOMPARE(nights.text(), "2");
         press("T");
-        QVERIFY(departure.lightDateInput->isDropDownOpen()); // now its own
+        QVERIFY(departure.lightDateInput->isDropDownOpen()); // opened by its own field
         departure.closeDropDown();
         QVERIFY(!departure.lightDateInput->isDropDownOpen());
     }
@@ -639,7 +638,7 @@ private Q_SLOTS:
         QCOMPARE(type(0, "E"), "488");
         QCOMPARE(type(0, "512.5E"), "512.5");
         QCOMPARE(type(0, "BE"), "0");
-        QCOMPARE(type(0, "5o0EE50E"), "50"); // no Enter takes the 5
+        QCOMPARE(type(0, "5o0EE50E"), "50"); // Enter must not accept the 5
         QCOMPARE(type(1, "E"), "2024-05-06 14:30");
         QCOMPARE(type(1, "20240509E"), "2024-05-09 14:30");
         QCOMPARE(type(1, "20240510T"), "2024-05-10 14:30");
@@ -650,9 +649,9 @@ private Q_SLOTS:
         QCOMPARE(type(2, "10E4E"), "4");
         type(0, "5o");
         QApplication::focusWidget()->clearFocus();
-        grid.setRows({QVariantMap{{"price", 7.0}}}); // of another sale
+        grid.setRows({QVariantMap{{"price", 7.0}}}); // another record
         QCOMPARE(type(0, "E"), "7");
-        // The same row waits until it is put right.
+        // The invalid text is kept for the same record.
         grid.setIdentity("id");
         grid.setRows({QVariantMap{{"id", 1}, {"price", 7.0}}});
         type(0, "5o");
@@ -663,7 +662,7 @@ private Q_SLOTS:
         QCoreApplication::processEvents();
         QCOMPARE(value(grid.rows().first(), "price"), 9.0);
         grid.setIdentity({});
-        // Merely opening a cell writes nothing, and nor does what is no number.
+        // Opening a cell without editing it changes nothing. An invalid number isn't saved either.
         grid.setRows({QVariantMap{{"price", 3.456}}});
         QCOMPARE(type(0, "E"), "3.456");
         QCOMPARE(type(0, "-TX"), "3.456");
@@ -711,7 +710,7 @@ private Q_SLOTS:
         QCOMPARE(rate.share(), "33.3");
     }
 
-    // The hour that is typed next is no reason to take the former day.
+    // The former day must not come back.
     void invalidDateBlocksFollowingHour()
     {
         QWidget window;
@@ -724,33 +723,33 @@ private Q_SLOTS:
         field.setFocus();
         press("02-30T2130T");
         QCOMPARE(written(field.selectedDate()), "2026-12-27 21:30");
-        QVERIFY(checkFields({{&field, true, {}}})); // as the next step does
+        QVERIFY(checkFields({{&field, true, {}}})); // as when opening the next step
         field.setFocus();
-        selectText(QApplication::focusWidget()); // as the first step does that is shown again
+        selectText(QApplication::focusWidget()); // as when showing the first step again
         QVERIFY(focusInvalidField(&window));
         QVERIFY(field.ddf->hasFocus());
         press("2027-2-3T");
         QCOMPARE(written(field.selectedDate()), "2027-02-03 21:30");
         QVERIFY(!focusInvalidField(&window));
-        // Nor is another day one to take the former hour.
+        // Setting another day must not bring back the former time.
         press("9:3T");
         QVERIFY(checkFields({{&field, true, {}}}));
         field.setSelectedDate(QDateTime({2027, 2, 4}, {21, 30}));
-        for (int i = 0; i < 2; ++i) { // who tabs on hasn't put it right
+        for (int i = 0; i < 2; ++i) { // Tab doesn't clear the error
             QVERIFY(focusInvalidField(&window));
             QVERIFY(field.tf->hasFocus());
             QCOMPARE(field.tf->text(), "09:3_");
             press("T");
         }
         field.tf->setFocus();
-        // The former one may be what is typed anew.
+        // Typing the former time again clears the error.
         press("9:3T");
         field.tf->setFocus();
         press("2130T");
         QVERIFY(!focusInvalidField(&window));
     }
 
-    // Who saves once more hasn't taken it out; what was another record's doesn't come back.
+    // Saving returns to the invalid date once, and restores the former value of the same record.
     void invalidDateIsKeptForCorrection()
     {
         QWidget window;
@@ -774,7 +773,6 @@ private Q_SLOTS:
         }
     }
 
-    // However often somebody saves.
     void invalidNumberIsNeverAccepted()
     {
         QWidget window;
@@ -792,11 +790,11 @@ private Q_SLOTS:
                 field->show();
                 field->setFocus();
                 press("T");
-                QVERIFY(focusInvalidField(&window)); // again
+                QVERIFY(focusInvalidField(&window)); // the error is still there
                 press("125T");
                 QVERIFY(!focusInvalidField(&window));
             }
-        // What the program or an arrow sets takes its place.
+        // A value set by the program or by an arrow key replaces the invalid text.
         nights.setFocus();
         press("5oU");
         QCOMPARE(nights.value(), 126);
@@ -822,10 +820,11 @@ private Q_SLOTS:
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::ControlModifier);
             QCOMPARE(field.selectedDate(), before);
             QVERIFY(isRefused(window));
-            QCOMPARE(focusInvalidField(&window), !isTyped); // a day that is only picked isn't saved as it was
+            // If days can only be selected, the error stays until a day is selected.
+            QCOMPARE(focusInvalidField(&window), !isTyped);
             if (isTyped)
                 continue;
-            // Unless it is picked, be it the one that stood there.
+            // Selecting a day clears the error, even if it is the same as before.
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_1);
             field.openDropDown();
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);

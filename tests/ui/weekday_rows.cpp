@@ -6,7 +6,7 @@
 #include <QTest>
 #include <QToolButton>
 
-// How many rooms a hotel gives on each weekday, Monday first.
+// Number of rooms for each weekday, starting with Monday.
 class WeekdayRowsTest : public QObject
 {
     Q_OBJECT
@@ -39,15 +39,15 @@ private Q_SLOTS:
         QCOMPARE(rowsText(rows), "0T     0T 0T");
         rows.fields->set("w5Num", "12");
         rows.fields->set("w5Open", "F");
-        rows.findChildren<QToolButton *>()[4]->click(); // Friday's
+        rows.findChildren<QToolButton *>()[4]->click(); // Friday's button
         QCOMPARE(rowsText(rows), "12F     12F 12F");
         rows.fields->set("w6Num", "");
-        rows.fields->set("w1Num", ""); // Monday has no part
+        rows.fields->set("w1Num", ""); // Monday is not in the period
         QCOMPARE(rowsText(rows), "refused");
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
         QCOMPARE(rowsText(rows), "12F     12F ");
 
-        // Nor does a slip there keep anybody.
+        // An invalid number of an unchecked day is ignored.
         rows.findChildren<QCheckBox *>()[5]->setChecked(true);
         rows.fields->set("w6Num", "12");
         QTest::keyClicks(rows.fields->control("w6Num"), "o");
@@ -55,14 +55,14 @@ private Q_SLOTS:
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
         QCOMPARE(rowsText(rows), "12F     12F ");
 
-        // Another day in the period changes nothing about those that were there, nor does a start behind its end.
+        // Another day in the period doesn't change the others. A start after the end is ignored.
         rows.setAvailableDays(QDate(2024, 6, 1), QDate(2024, 5, 5));
         rows.setAvailableDays(QDate(2024, 5, 2), QDate(2024, 5, 5));
         QCOMPARE(rowsText(rows), "12F    0T 12F ");
 
         rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
         QCOMPARE(rowsText(rows), "  7T    ");
-        // Who adds a day finds it open.
+        // A newly checked day has the default value.
         rows.findChildren<QCheckBox *>()[2]->setChecked(true);
         QCOMPARE(rowsText(rows), "  7T 0T   ");
         rows.clear();

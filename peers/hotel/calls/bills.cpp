@@ -10,7 +10,7 @@ QString day(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-d
 QString dateTimeText(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
 QString timeText(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
 QString amount(const QVariant &value) { return Money(value.toDouble()).toString(); }
-// What each night costs, or the cheapest and the dearest.
+// Returns the price per night, or the range from the lowest to the highest.
 QString rate(const QVariant &stay)
 {
     const auto least = amount(value(stay, "least")), most = amount(value(stay, "most"));
@@ -18,14 +18,13 @@ QString rate(const QVariant &stay)
 }
 const auto currentTimeText = [] { return dateTimeText(QDateTime::currentDateTime()); };
 
-// What a bill is asked for.
 struct BillRequest
 {
     Call &call;
     QString dataId, listId, condition;
     QVariantMap parameters;
 
-    // The first row of an account, or what the program sent.
+    // Returns the first row of an account, or the data that the client sent.
     QVariantMap stay() const
     {
         const auto found = call.store.rowsWithFieldNames(
@@ -44,16 +43,16 @@ struct BillRequest
         const auto from = listId == "checkOutBillEdit" ? "edited_account"
                           : listId == "arCheckoutBill" ? "receivable_bill"
                                                        : "account";
-        // Without a condition it is the folio, with those of a group's rooms. What was reversed comes to nothing.
+        // Without a condition, the bill contains the folio, including those of a group's rooms, without reversed lines.
         const auto own = QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
                                         "coalesce(a.close_flag, '') <> 'C'");
-        const auto which = condition.isEmpty() ? own.arg(dataId.toLongLong()) : condition;
-        // What is settled isn't due any more, whoever paid it.
+        const auto lines = condition.isEmpty() ? own.arg(dataId.toLongLong()) : condition;
+        // Settled lines aren't due any more, no matter which account paid them.
         const auto due = QLatin1String(from) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
         return call.store.clientQueryRows(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
                            "%3 as is_due from %1 a where %2 order by a.gen_date, a.id")
-                .arg(from, which, due));
+                .arg(from, lines, due));
     }
     QString text(const char *name, const QVariant &otherwise = {}) const
     {
@@ -62,15 +61,15 @@ struct BillRequest
     }
 };
 
-// Where the guest signs, with the signature once there is one.
-void signature(PageLayout &paper, const BillRequest &wanted, int flag)
+// Adds the place for the guest's signature, with its picture if the guest has signed.
+void signature(PageLayout &paper, const BillRequest &request, int flag)
 {
-    const auto picture = wanted.call.store.cell(
+    const auto picture = request.call.store.cell(
         "select content from upload_file f join guest_signature s on s.file = f.id left join master_base m on m.id = "
         "s.stay where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2, 1) = '1')) "
         "order by s.flag desc",
-        {wanted.dataId, flag});
-    paper.signature({{"serviceId", wanted.dataId},
+        {request.dataId, flag});
+    paper.signature({{"serviceId", request.dataId},
                      {"serviceName", "GUEST_BASE"},
                      {"fileType", ".png"},
                      {"photoSign", "1"},
@@ -79,12 +78,12 @@ void signature(PageLayout &paper, const BillRequest &wanted, int flag)
                     picture.toByteArray());
 }
 
-void registrationForm(PageLayout &paper, const BillRequest &wanted)
+void registrationForm(PageLayout &paper, const BillRequest &request)
 {
-    const auto stay = wanted.stay();
+    const auto stay = request.stay();
     paper.title("住宿登记单", "Registration Form");
-    paper.fields({{"姓名 Name", wanted.text("M_NAME", stay["name"])},
-                  {"房号 Room", wanted.text("M_RMNO", stay["rmno"])},
+    paper.fields({{"姓名 Name", request.text("M_NAME", stay["name"])},
+                  {"房号 Room", request.text("M_RMNO", stay["rmno"])},
                   {"性别 Sex", stay["sex"] == QVariant("2") ? "女 Female" : "男 Male"},
                   {"国籍 Nationality", stay["nation"].toString()},
                   {"证件 Document", stay["cardName"].toString()},
@@ -100,27 +99,27 @@ void registrationForm(PageLayout &paper, const BillRequest &wanted)
     paper.text(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
                               "Please leave valuables in the safe at reception. Check-out time is %1.")
                    .arg(timeText(stay["dep"])));
-    signature(paper, wanted, 20);
+    signature(paper, request, 20);
 }
 
-void reservation(PageLayout &paper, const BillRequest &wanted)
+void reservation(PageLayout &paper, const BillRequest &request)
 {
-    const auto stay = wanted.stay();
+    const auto stay = request.stay();
     const auto sta = stay["sta"].toString();
     const bool isCancelled = sta == StaySta::CANCELLED, isGone = isCancelled || sta == StaySta::NO_SHOW;
     isCancelled ? paper.title("预订取消确认单", "Cancellation Confirmation")
                 : paper.title("预订确认单", "Reservation Confirmation");
-    paper.fields({{"预订号 Reservation no.", wanted.text("RESRV_NO")},
-                  {"姓名 Name", wanted.text("NAME")},
-                  {"电话 Phone", wanted.text("MOBILE", wanted.text("PHONE"))},
-                  {"公司 Company", wanted.text("COM")},
-                  {"到店 Arrival", dateTimeText(wanted.parameters["ARR"])},
-                  {"离店 Departure", dateTimeText(wanted.parameters["DEP"])},
-                  {"房数 Rooms", wanted.text("RMNUM")},
-                  {"销售员 Sales", wanted.text("SALESMAN")}});
+    paper.fields({{"预订号 Reservation no.", request.text("RESRV_NO")},
+                  {"姓名 Name", request.text("NAME")},
+                  {"电话 Phone", request.text("MOBILE", request.text("PHONE"))},
+                  {"公司 Company", request.text("COM")},
+                  {"到店 Arrival", dateTimeText(request.parameters["ARR"])},
+                  {"离店 Departure", dateTimeText(request.parameters["DEP"])},
+                  {"房数 Rooms", request.text("RMNUM")},
+                  {"销售员 Sales", request.text("SALESMAN")}});
     QList<QStringList> rows;
-    // Those that have a number or a name already have their own days.
-    for (const auto &row : wanted.call.store.rowsWithFieldNames(
+    // Rooms with a number or a guest name are listed with their own dates.
+    for (const auto &row : request.call.store.rowsWithFieldNames(
              "select min(r.arr) as arr, r.dep, coalesce(n.least, r.real_rate) as least, "
              "coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms from "
              "(select id, id as nights, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
@@ -130,7 +129,7 @@ void reservation(PageLayout &paper, const BillRequest &wanted)
              "from given_up where rsv_id = ?1)))) r "
              "left join night_range n on n.rsv_src_id = r.nights left join room_type t on t.code = r.rmtype "
              "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most order by r.id, r.arr",
-             {wanted.dataId, isGone}))
+             {request.dataId, isGone}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
                             day(value(row, "arr")), day(value(row, "dep")), value(row, "rooms").toString(), rate(row)};
     paper.table({{"房类 Room type", 150},
@@ -139,7 +138,7 @@ void reservation(PageLayout &paper, const BillRequest &wanted)
                  {"房数 Rooms", 65, "right"},
                  {"房价 Rate", 130, "right"}},
                 rows);
-    paper.text(wanted.text("REMARK"));
+    paper.text(request.text("REMARK"));
     if (isGone)
         return paper.text(isCancelled ? "此预订已取消。\nThis reservation is cancelled."
                                       : "客人未到店，房间已不再保留。\nNobody came, and the room is no longer kept.");
@@ -151,7 +150,7 @@ void reservation(PageLayout &paper, const BillRequest &wanted)
                    : "我们期待您的光临。\nWe look forward to your stay.");
 }
 
-// Prices include the value-added tax.
+// Adds the totals. Prices include the value-added tax.
 void sums(PageLayout &paper, Money charge, Money due, int tax)
 {
     const Money net = charge.toDouble() * 100 / (100 + tax);
@@ -161,7 +160,7 @@ void sums(PageLayout &paper, Money charge, Money due, int tax)
          {due < Money(0) ? "预付余额 Credit" : "应付 Amount due", (due < Money(0) ? Money(0) - due : due).toString()}});
 }
 
-// The lines of a bill, what they come to, and the tax in it.
+// Adds the lines of a bill, the totals and the included tax.
 void folio(PageLayout &paper, const QVariantList &lines, bool isSummary)
 {
     Money charge = 0, pay = 0, due = 0;
@@ -198,23 +197,23 @@ void folio(PageLayout &paper, const QVariantList &lines, bool isSummary)
     sums(paper, charge, due, 6);
 }
 
-// Articles that somebody took along and paid at once.
-void saleBill(PageLayout &paper, const BillRequest &wanted)
+// The receipt for articles that were paid at once.
+void saleBill(PageLayout &paper, const BillRequest &request)
 {
-    paper.title("商品销售单", "Sales Receipt", wanted.dataId);
-    paper.fields({{"单号 No.", wanted.dataId},
-                  {"收银员 Cashier", wanted.call.session->userCode},
+    paper.title("商品销售单", "Sales Receipt", request.dataId);
+    paper.fields({{"单号 No.", request.dataId},
+                  {"收银员 Cashier", request.call.session->userCode},
                   {"打印时间 Printed", currentTimeText()}});
     Money charge = 0, pay = 0;
     QList<QStringList> rows, payments;
     for (const auto &article :
-         wanted.call.store.rowsWithFieldNames("select * from account_article where close_id = ?", {wanted.dataId})) {
+         request.call.store.rowsWithFieldNames("select * from account_article where close_id = ?", {request.dataId})) {
         const Money sum = value(article, "charge").toDouble();
         charge += sum;
         rows << QStringList{value(article, "articleDescript").toString(), value(article, "quantity").toString(),
                             amount(value(article, "price")), sum.toString()};
     }
-    for (const auto &line : wanted.lines())
+    for (const auto &line : request.lines())
         if (const Money paid = value(line, "pay").toDouble(); paid != Money(0)) {
             pay += paid;
             payments << QStringList{value(line, "text").toString(), paid.toString()};
@@ -229,73 +228,73 @@ void saleBill(PageLayout &paper, const BillRequest &wanted)
     paper.text("感谢您的惠顾。  Thank you for your purchase.");
 }
 
-void guestBill(PageLayout &paper, const BillRequest &wanted, const char *chinese, const char *english, bool isSummary)
+void guestBill(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english, bool isSummary)
 {
-    const auto stay = wanted.stay();
-    const auto account = wanted.text("accnt", wanted.dataId);
+    const auto stay = request.stay();
+    const auto account = request.text("accnt", request.dataId);
     paper.title(chinese, english, account);
-    paper.fields({{"姓名 Name", wanted.text("masterName", wanted.text("GRP_NAME", stay["name"]))},
-                  {"房号 Room", wanted.text("rmno", stay["rmno"])},
-                  {"到店 Arrival", day(wanted.parameters.value("arr", stay["arr"]))},
-                  {"离店 Departure", day(wanted.parameters.value("dep", stay["dep"]))},
-                  {"公司 Company", wanted.text("companyName", stay["companyName"])},
+    paper.fields({{"姓名 Name", request.text("masterName", request.text("GRP_NAME", stay["name"]))},
+                  {"房号 Room", request.text("rmno", stay["rmno"])},
+                  {"到店 Arrival", day(request.parameters.value("arr", stay["arr"]))},
+                  {"离店 Departure", day(request.parameters.value("dep", stay["dep"]))},
+                  {"公司 Company", request.text("companyName", stay["companyName"])},
                   {"账号 Account", account},
                   {"打印时间 Printed", currentTimeText()},
-                  {"收银员 Cashier", wanted.call.session->userCode}});
-    folio(paper, wanted.lines(), isSummary);
-    signature(paper, wanted, 21);
+                  {"收银员 Cashier", request.call.session->userCode}});
+    folio(paper, request.lines(), isSummary);
+    signature(paper, request, 21);
     paper.text("感谢您的光临，欢迎再次入住。  Thank you for staying with us.");
 }
 
-// What a company owes, for its accountant.
-void statement(PageLayout &paper, const BillRequest &wanted)
+// The statement of a company's receivable account, for its accountant.
+void statement(PageLayout &paper, const BillRequest &request)
 {
-    paper.title("应收账单", "Statement of Account", wanted.text("AR_NO"));
-    paper.fields({{"单位 Company", wanted.text("AR_NAME")},
-                  {"账号 Account", wanted.text("AR_NO")},
-                  {"联系人 Contact", wanted.text("AR_LINK_MEN")},
-                  {"电话 Phone", wanted.text("AR_PHONE")},
+    paper.title("应收账单", "Statement of Account", request.text("AR_NO"));
+    paper.fields({{"单位 Company", request.text("AR_NAME")},
+                  {"账号 Account", request.text("AR_NO")},
+                  {"联系人 Contact", request.text("AR_LINK_MEN")},
+                  {"电话 Phone", request.text("AR_PHONE")},
                   {"打印时间 Printed", currentTimeText()},
-                  {"经办人 Clerk", wanted.text("CURRENT_USER")}});
-    folio(paper, wanted.lines(), false);
+                  {"经办人 Clerk", request.text("CURRENT_USER")}});
+    folio(paper, request.lines(), false);
     paper.text("请核对以上账目，并于收到后三十日内付款。\n"
                "Please check these entries, and pay within thirty days.");
 }
 
-void receipt(PageLayout &paper, const BillRequest &wanted, const char *chinese, const char *english)
+void receipt(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english)
 {
-    const auto stay = wanted.stay();
+    const auto stay = request.stay();
     paper.title(chinese, english);
-    paper.fields({{"收据号 Receipt no.", wanted.text("serilNum")},
-                  {"日期 Date", dateTimeText(wanted.parameters.value("genDatetime", QDateTime::currentDateTime()))},
-                  {"姓名 Name", wanted.text("masterName", stay["name"])},
-                  {"房号 Room", wanted.text("rmno", stay["rmno"])},
-                  {"金额 Amount", wanted.text("pay", amount(stay["pay"]))},
-                  {"大写 In words", wanted.text("payUpper")},
-                  {"付款方式 Payment", wanted.text("taCode")},
-                  {"单号 Voucher no.", wanted.text("taNo")},
-                  {"账号 Account", wanted.text("accnt", wanted.dataId)},
-                  {"收银员 Cashier", wanted.text("CheckUser", wanted.call.session->userCode)}});
+    paper.fields({{"收据号 Receipt no.", request.text("serilNum")},
+                  {"日期 Date", dateTimeText(request.parameters.value("genDatetime", QDateTime::currentDateTime()))},
+                  {"姓名 Name", request.text("masterName", stay["name"])},
+                  {"房号 Room", request.text("rmno", stay["rmno"])},
+                  {"金额 Amount", request.text("pay", amount(stay["pay"]))},
+                  {"大写 In words", request.text("payUpper")},
+                  {"付款方式 Payment", request.text("taCode")},
+                  {"单号 Voucher no.", request.text("taNo")},
+                  {"账号 Account", request.text("accnt", request.dataId)},
+                  {"收银员 Cashier", request.text("CheckUser", request.call.session->userCode)}});
     paper.text("请妥善保管，退房时凭此收据结算。\nPlease keep this receipt until you check out.");
 }
 
-// One entry of a member's card, in money or in points.
-void memberCardReceipt(PageLayout &paper, const BillRequest &wanted, const QString &bill)
+// The receipt for an entry of a member's card, in money or in points.
+void memberCardReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
 {
     const bool isMoney = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
     const auto entry =
-        wanted.call.store
+        request.call.store
             .rowsWithFieldNames(isMoney ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
                                           "e.charge as amount from card_account e where e.id = ?"
                                         : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
                                           "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
                                           "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
                                           "p.exchange_no)",
-                                {wanted.text("id")})
+                                {request.text("id")})
             .value(0)
             .toMap();
     paper.title(isMoney ? "会员储值凭证" : "会员积分凭证", isMoney ? "Member Card Receipt" : "Points Receipt",
-                wanted.text("id"));
+                request.text("id"));
     paper.fields({{"卡号 Card", entry["cardNo"].toString()},
                   {"日期 Date", day(entry["bizDate"])},
                   {"项目 Item", entry["what"].toString()},
@@ -304,29 +303,29 @@ void memberCardReceipt(PageLayout &paper, const BillRequest &wanted, const QStri
                   {"收银员 Cashier", entry["createUser"].toString()}});
 }
 
-ReportPages layOutBill(const BillRequest &wanted, const QString &bill)
+ReportPages layOutBill(const BillRequest &request, const QString &bill)
 {
-    PageLayout paper(*wanted.call.store.first<Hotel>("id = ?", {hotelId}));
+    PageLayout paper(*request.call.store.first<Hotel>("id = ?", {hotelId}));
     if (bill == "201")
-        registrationForm(paper, wanted);
+        registrationForm(paper, request);
     else if (bill == "202")
-        reservation(paper, wanted);
+        reservation(paper, request);
     else if (bill.startsWith("MC_"))
-        memberCardReceipt(paper, wanted, bill);
-    else if (wanted.dataId == wanted.text("VARO_FO_BILL_KEY"))
-        saleBill(paper, wanted);
+        memberCardReceipt(paper, request, bill);
+    else if (request.dataId == request.text("VARO_FO_BILL_KEY"))
+        saleBill(paper, request);
     else if (bill == "205" || bill == "206")
-        guestBill(paper, wanted, "宾客账单", "Guest Bill", bill == "206");
+        guestBill(paper, request, "宾客账单", "Guest Bill", bill == "206");
     else if (bill == "207")
-        guestBill(paper, wanted, "团队账单", "Group Bill", false);
+        guestBill(paper, request, "团队账单", "Group Bill", false);
     else if (bill == "208")
-        statement(paper, wanted);
+        statement(paper, request);
     else if (bill == "209")
-        receipt(paper, wanted, "押金收据", "Deposit Receipt");
+        receipt(paper, request, "押金收据", "Deposit Receipt");
     else if (bill == "210")
-        receipt(paper, wanted, "预付款收据", "Advance Payment Receipt");
+        receipt(paper, request, "预付款收据", "Advance Payment Receipt");
     else
-        throw CallRejected{wanted.call.localized("没有这种单据：", "There is no bill ") + bill};
+        throw CallRejected{request.call.localized("没有这种单据：", "There is no bill ") + bill};
     return paper.withPageNumbers();
 }
 
@@ -392,7 +391,7 @@ Methods billMethods()
              }
              return head;
          }},
-        // The same signature serves every bill that the stay is marked for.
+        // The same signature is used for each bill that the stay is marked for.
         {"guestInfoFacadeService.updateGuestSignAndPic",
          [](Call &call, const QString &, const QString &stay, const QString &, const QString &file) {
              call.store.run("insert or replace into guest_signature(stay, flag, file) values (?, 0, ?)", {stay, file});

@@ -5,7 +5,7 @@
 
 namespace {
 
-// zlib's own form, without the length that Qt puts before it.
+// Compresses a value as plain zlib data, without the length that Qt adds at the beginning.
 QByteArray compress(const QVariant &value) { return qCompress(amf::encode(value)).mid(4); }
 
 CodeCache tableTimestamp(HotelDatabase &store, const RecordType &table)
@@ -21,7 +21,7 @@ CodeCache tableTimestamp(HotelDatabase &store, const RecordType &table)
     return stamp;
 }
 
-// Every table that changed since the client's copy, with its new stamp.
+// Includes the tables that have changed since the client's copy.
 QByteArray listCompressedCache(Call &call, const QVariantMap &held)
 {
     QVariantMap changed;

@@ -4,7 +4,7 @@
 
 namespace {
 
-// One more card, or one less, of a guest.
+// Logs that a guest received or returned a card.
 void log(Call &call, const DoorcardMakeDto &card, int num)
 {
     call.store.run("insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, "
@@ -23,7 +23,7 @@ void recordCardIssued(Call &call, const DoorcardMakeDto &card)
                     card.uniqueFlag, card.cardno, card.arr, card.dep});
 }
 
-// The newest card that is out and fits, if there is one.
+// Returns the newest issued card that matches the condition, if any.
 QVariant findIssuedCard(Call &call, const char *condition, const QVariantList &values)
 {
     return call.store
@@ -59,7 +59,7 @@ void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
         cancelIssuedCard(call, out, card.remark);
 }
 
-// By whatever is known of it.
+// Finds an issued card by the known fields of the example.
 QVariant findMatchingCard(Call &call, const QVariant &example)
 {
     const auto mark = value(example, "uniqueFlag").toString(), number = value(example, "physicalCardNo").toString();
@@ -157,7 +157,7 @@ Methods doorCardMethods()
     };
     for (auto &[name, method] : methods)
         name.prepend("doorcardFacadeService.");
-    // Whose room a card opens that doesn't name its guest.
+    // Finds the guest of a card that contains only a room number.
     methods << Methods::value_type{"fMasterFacadeService.findMasterBaseByrmno",
                                    rows("select id as master_id, name, arr, dep, card_num from card_guest where rmno = "
                                         "?1 and sta = 'I' order by id")};

@@ -30,9 +30,9 @@ template <class... Number>
 QByteArray littleEndianBytes(Number... number)
 {
     QByteArray bytes;
-    const auto add = [&](auto one) {
-        one = qToLittleEndian(one);
-        bytes.append(reinterpret_cast<const char *>(&one), sizeof one);
+    const auto add = [&](auto value) {
+        value = qToLittleEndian(value);
+        bytes.append(reinterpret_cast<const char *>(&value), sizeof value);
     };
     (add(number), ...);
     return bytes;
@@ -65,7 +65,7 @@ QByteArray emergencyLists(HotelDatabase &store)
         LoadConfig::load();
     QList<std::pair<QByteArray, QByteArray>> files;
     for (const auto &list : emergencyListDefinitions) {
-        auto text = QByteArray("\uFEFF") + list.columnTitles + "\r\n"; // with the mark that spreadsheets want
+        auto text = QByteArray("\uFEFF") + list.columnTitles + "\r\n"; // spreadsheets need the byte order mark
         for (const auto &row : store.rows(list.lines))
             text += value(row, "line").toString().toUtf8() + "\r\n";
         files.append({list.name, text});

@@ -26,14 +26,14 @@ double post(Call &call, QVariantMap line)
 
 void moveFolio(Call &call, double from, double to)
 {
-    for (const auto *what : {"account", "accredit"})
-        call.store.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(what), {to, from});
+    for (const auto *table : {"account", "accredit"})
+        call.store.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(table), {to, from});
 }
 
 namespace {
 
-// Deposits, their number, pre-authorised, their number, what is open and consumption in one text, of one account or
-// several.
+// A summary of one or several accounts in one text: the deposits and their number, the pre-authorisations and their
+// number, the open balance and the consumption.
 auto summary(const QString &accounts)
 {
     return cell(qPrintable(
@@ -47,10 +47,10 @@ auto summary(const QString &accounts)
 
 double saveAccount(Call &call, QVariantMap line)
 {
-    // Who changes a price says why, and sells nothing by it.
+    // A price correction has a reason and sells nothing.
     if (!line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty())
         line["quantity"] = 0;
-    // Who has left or won't come settles what is still open.
+    // After a departure or cancellation, lines can be posted only while others are still open.
     const auto open = call.store.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
                                       "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
                                       {line["accnt"]});
@@ -65,7 +65,7 @@ double saveAccount(Call &call, QVariantMap line)
     return post(call, line);
 }
 
-// The lines of a stay's room, or of the rooms linked with it.
+// Includes the linked rooms unless `thisRoom` is set.
 Container listAccountByAccntWithPage(Call &call, double stay, bool thisRoom, bool openLines, int firstRow, int pageSize)
 {
     const auto from =
@@ -107,7 +107,7 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
     return rooms;
 }
 
-// Each room of a reservation with its sums, and its lines only when they are asked for.
+// Lists the rooms of a reservation with their sums. The client requests the lines of a room separately.
 QVariantList listResrvAllAccount(Call &call, double reservation, bool openLines)
 {
     auto rooms = call.store.rowsWithFieldNames("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
@@ -136,7 +136,7 @@ QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString 
     return lines;
 }
 
-// A day's room or half of it, for one room or for all that are linked.
+// Charges one room or all linked rooms.
 QString addRoomCharge(Call &call, const QVariantMap &request)
 {
     const auto accounts = chargedRooms(request);
@@ -158,7 +158,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
     return "SUCCESS";
 }
 
-// Vouchers are numbered by the day: 2401150042.
+// Voucher numbers begin with the date: 2401150042.
 QString voucherPrefix() { return QDate::currentDate().toString("yyMMdd"); }
 int lastVoucherNumber(Call &call)
 {
@@ -173,7 +173,7 @@ QVariant updateAccountTano(Call &call, double line)
     return call.store.rowsWithFieldNames("select * from account where id = ?", {line}).value(0);
 }
 
-// Phones whose code ends in 13 have no money.
+// Charges a payment by phone. Pay codes that end in 13 are rejected for lack of money.
 double scanAndCharge(Call &call, const QVariantMap &line, const QString &phoneCode)
 {
     if (phoneCode.endsWith("13"))
@@ -213,13 +213,13 @@ Methods folioMethods()
          [](Call &call, double stay, bool thisRoom, bool openLines) {
              return listAccountByAccntWithPage(call, stay, thisRoom, openLines, 0, 0).results;
          }},
-        // What was filed away stands in the same books.
+        // Archived lines are stored in the same tables.
         {"fAccountFacade.listAccountHistoryByAccntWithPage", listAccountByAccntWithPage},
         {"fAccountFacade.listResrvAllAccount", listResrvAllAccount},
         {"fAccountFacade.listResrvAllAccountHistory", listResrvAllAccount},
         {"fAccountFacade.listResrvRmnoAccount", listResrvRmnoAccount},
         {"fAccountFacade.listResrvRmnoAccountHistory", listResrvRmnoAccount},
-        // The accounts of the linked rooms, twice: to list, and to charge.
+        // Returns the accounts of the linked rooms twice: the first list is displayed, the second one charged.
         {"fAccountFacade.listGroupAccnts", cell("select group_concat(id) || '|' || group_concat(id) from "
                                                 "party where accnt = ?1")},
         {"fAccountFacade.listFixedCharge", rows("select * from fixed_charge where accnt_type = ?3 and accnt = ?4")},
@@ -254,7 +254,7 @@ Methods folioMethods()
         {"accreditFacadeService.saveAccredit", saveAccredit},
         {"accreditFacadeService.updateAccredit",
          [](Call &call, const QString &, const QVariantMap &accredit) { call.store.upsert("accredit", accredit); }},
-        // Which settlement the cards paid, and the slips that were signed.
+        // Links the card payments and the signed slips to a settlement.
         {"fyFacadeService.updateAccreditCloseId",
          [](Call &call, const QStringList &ids, double closeId) {
              for (const auto &id : ids)
@@ -262,7 +262,7 @@ Methods folioMethods()
          }},
         {"fyFacadeService.updateSignCloseId",
          [](Call &call, const QStringList &signs, double closeId) {
-             for (const auto &sign : signs) // once, also when the answer was slow and it is told again
+             for (const auto &sign : signs) // only once, even if the client repeats the call after a slow reply
                  call.store.run("insert into card_slip(sign, close_id) select ?, ? except select sign, close_id "
                                 "from card_slip",
                                 {sign, closeId});
@@ -277,7 +277,7 @@ Methods folioMethods()
         {"masterFacadeService.listAccreditTagR",
          rows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
 
-        // What the user took today: by card, in cash, in other ways.
+        // The sums that the user took today: by card, in cash, and in other ways.
         {"fAccountFacade.findCashInfo",
          [](Call &call) {
              return call.store.cell("select printf('%.2f,%.2f,%.2f', total(iif(ta_code like '91%', pay, 0)), "

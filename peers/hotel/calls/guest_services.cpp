@@ -6,7 +6,7 @@
 
 namespace {
 
-// Both rooms, and those that were linked with either, are one party.
+// Joins two rooms, and all rooms that are linked with either, into one party.
 void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double other)
 {
     call.store.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
@@ -22,7 +22,7 @@ void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double o
     renumberParty(call, "master_base", "master_id = id", party);
 }
 
-// By the hour from now on, or by nights again.
+// Changes a stay from nights to hours, or back.
 void changeStayClass(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto id = saveStay(call, stay);
@@ -48,7 +48,7 @@ QVariantList listRentals(Call &call, double stay)
     return pairs;
 }
 
-// What everybody in the room still has, or in all linked rooms, as a condition on rental.
+// Returns an SQL condition on rental: the unreturned items of all guests in the room, or in all linked rooms.
 QString unreturnedRentalsSql(bool linked)
 {
     return "sta = ?2 and accnt in (select s.id from master_base s join master_base m on m.master_id = s.master_id "
@@ -101,7 +101,7 @@ Methods guestServiceMethods()
         {"fMasterFacadeService.exchangeNightsPoint",
          [](Call &call, const QVariant &, const QVariant &, double stay) {
              setNightPrices(call, stay);
-             // Each night once, and none that is over.
+             // Points pay for each remaining night once; past nights are excluded.
              const QString open =
                  "from night_price n, business_day b, master_base m where m.id = ?1 and m.sta in ('I', "
                  "'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and n.price > 0";

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Birth and sex from the number of a mainland identity card; nothing when its last digit doesn't fit.
+// The number implies the date of birth and the sex. Returns nothing if the check digit is wrong.
 QVariant validateIdCardNo(Call &, const QString &number)
 {
     constexpr int weights[] = {7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2};
@@ -23,7 +23,7 @@ QVariant validateIdCardNo(Call &, const QString &number)
     return QVariant::fromValue(holder);
 }
 
-// Only the names that are practised with.
+// Transliterates a Chinese name. Knows only the characters of the practice data.
 QVariantMap splitName(Call &, const QString &name, bool)
 {
     static const QHash<QChar, QString> latin{
@@ -34,7 +34,7 @@ QVariantMap splitName(Call &, const QString &name, bool)
         {u'周', "Zhou"},  {u'敏', "Min"},  {u'郑', "Zheng"}, {u'伟', "Wei"},   {u'林', "Lin"},  {u'晓', "Xiao"},
         {u'沈', "Shen"},  {u'若', "Ruo"},  {u'兰', "Lan"},   {u'程', "Cheng"}, {u'立', "Li"},   {u'潘', "Pan"},
         {u'北', "Bei"},   {u'何', "He"},   {u'桐', "Tong"},  {u'静', "Jing"}};
-    // What isn't known whole is better typed.
+    // If a character is unknown, the user has to type the whole name.
     const bool isKnown =
         !name.isEmpty() && std::ranges::all_of(name, [](QChar character) { return latin.contains(character); });
     QString given, shortCut;
@@ -61,7 +61,7 @@ Methods guestMethods()
         {"fMasterFacadeService.splitName", splitName},
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
          [](Call &call, const GuestSearchDto &search) {
-             // As they were here last, with the profile that they have, or as only that knows them.
+             // Each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet.
              return call.store.rows(
                  "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
                  "g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division, max(g.id) from "
@@ -79,7 +79,7 @@ Methods guestMethods()
          cell("select iif(count(*) > 1, 'YES', 'NO') from master_guest where id_no = (select id_no from master_guest "
               "where id = ?1) "
               "and id_no <> ''")},
-        // The police's own machine is not played: reports wait here for whoever asks.
+        // The police system isn't simulated. Its reports are only stored.
         {"interfacePoliceFacadeService.saveInterfacePoliceByBizPoint",
          change("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
         {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", change("select 1")},

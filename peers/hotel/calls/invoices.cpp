@@ -7,13 +7,15 @@
 
 namespace {
 
-// Linked rooms are counted together, and those that were settled together, with everybody in them.
+// The accounts that are invoiced together: those of linked rooms and those that were settled together, with all guests
+// in these rooms.
 const auto linkedAccountsSql = QStringLiteral(
     "(select m.id from master_base m join master_base l using (master_id) where l.id in (select id from party where "
     "accnt = ?1 union select o.accnt from billed b join billed o using (close_id) where b.accnt = ?1 and b.close_flag "
     "= 'B' and o.close_flag = 'B'))");
 
-// What was charged and not taken back can be invoiced, unless a company pays it, which gets an invoice of its own.
+// Returns the amount that can be invoiced to the guest: all charges that weren't reversed, except those of a company,
+// which gets its own invoice.
 double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double stay)
 {
     return call.store
@@ -22,7 +24,7 @@ double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double 
         .toDouble();
 }
 
-// What to do about an invoice that is in the way.
+// Explains how to delete the invoice that prevents the action.
 QString deleteInvoiceHint(const Call &call)
 {
     return call.localized("。其发票可在“其他操作”的“发票”中删除",
@@ -63,46 +65,48 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
     store(call, receipt, lines);
 }
 
-// By the tax office's interface, which gives one number to all of it. What was taken off again lowers its sum.
-void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDto &asked)
+// Issues an invoice through the tax office's interface, with one number for all settlements. Reversed lines reduce its
+// amount.
+void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDto &request)
 {
     Money sum = 0;
     QList<Receipt> parts;
-    for (const auto &settlement : asked.closeIds) {
+    for (const auto &settlement : request.closeIds) {
         if (call.store
                 .cell("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
-                      {settlement, asked.accntType})
+                      {settlement, request.accntType})
                 .toBool())
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
                                settlement.toString() +
-                               (asked.accntType == u"FO" ? deleteInvoiceHint(call) : QString())};
+                               (request.accntType == u"FO" ? deleteInvoiceHint(call) : QString())};
         const auto billed = call.store.rows(
-            asked.accntType == u"POS" ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
-                                        "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
-            : asked.accntType == "AR"
+            request.accntType == u"POS"
+                ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
+                  "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
+            : request.accntType == "AR"
                 ? "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?"
                 : "select min(m.master_id) as accnt, round(total(b.billed), 2) as charge from billed b join "
                   "master_base "
                   "m on m.id = b.accnt where b.close_id = ? and b.close_flag = 'B'",
             {settlement});
         Receipt receipt;
-        receipt.accntType = asked.accntType;
+        receipt.accntType = request.accntType;
         receipt.accnt = value(billed.value(0), "accnt").toString();
         receipt.sta = "1";
-        receipt.companyName = asked.customerName;
+        receipt.companyName = request.customerName;
         receipt.closeId = settlement.toString();
         receipt.amount = receipt.orgAmount = value(billed.value(0), "charge").toString();
         requireInvoiceableAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId);
         sum += receipt.amount.toDouble();
         parts.append(receipt);
     }
-    requireInvoiceableAmount(call, sum, asked.closeId);
+    requireInvoiceableAmount(call, sum, request.closeId);
     ReceiptDto line;
     line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + parts.first().closeId.rightJustified(4, '0');
     for (const auto &part : parts) {
         line.amount = part.amount;
         store(call, part, {QVariant::fromValue(line)});
-        if (asked.accntType == "AR")
+        if (request.accntType == "AR")
             call.store.run("update ar_account set invoice_code = ?, invoice_amt = ? where id = ?",
                            {line.receiptNo, line.amount, part.closeId});
     }
@@ -139,7 +143,7 @@ void updateFaceScan(Call &call, const TaobaoFacescan &scan)
                    {scan.status, scan.accnt, scan.id.toDouble()});
 }
 
-// The marketplace agrees.
+// The marketplace always agrees.
 OfflineCreditExtend extendGuarantee(Call &call, OfflineCreditExtend request)
 {
     requireGuarantee(call, request.masterId.toDouble());
@@ -176,7 +180,6 @@ Methods invoiceMethods()
              call.store.run("delete from receipt where id = ?", {receipt});
          }},
         {"accountSubFacade.saveInvoceInterface", issueInvoice},
-        // What the marketplace guarantees for, and what it says to changes.
         {"offlineCreditFacadeService.findMain", row("select * from guarantee where master_id = ?3")},
         {"offlineCreditFacadeService.extend", extendGuarantee},
         {"offlineCreditFacadeService.cancel", cancelGuarantee},

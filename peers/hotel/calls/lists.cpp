@@ -8,7 +8,7 @@
 
 namespace {
 
-// Ids of lists count them in the order of their codes.
+// Reads the lists from lists.sql. The id of a list is its position in the order of the codes.
 QMap<QString, QString> readLists()
 {
     QFile file(":/lists.sql");
@@ -19,16 +19,16 @@ QMap<QString, QString> readLists()
     return lists;
 }
 
-// The server's dialect reads || as "or"; in a text it stays.
+// Adapts a condition to SQLite: in the server's dialect || means "or", except within a text.
 QString condition(const QString &text)
 {
     auto pieces = text.trimmed().split(u'\'');
     for (int i = 0; i < pieces.size(); i += 2)
         pieces[i].replace("||", " or ");
-    const auto asked = pieces.join(u'\'');
-    if (asked.isEmpty())
+    const auto sql = pieces.join(u'\'');
+    if (sql.isEmpty())
         return "1";
-    return asked.startsWith("and ", Qt::CaseInsensitive) ? "1 " + asked : QStringLiteral("(%1)").arg(asked);
+    return sql.startsWith("and ", Qt::CaseInsensitive) ? "1 " + sql : QStringLiteral("(%1)").arg(sql);
 }
 
 const QMap<QString, QString> &allLists()
@@ -37,18 +37,18 @@ const QMap<QString, QString> &allLists()
     return lists;
 }
 
-QString listQuery(Call &call, const QString &code, const QString &asked)
+QString listQuery(Call &call, const QString &code, const QString &clientCondition)
 {
     const auto &lists = allLists();
     if (!lists.contains(code))
         throw CallRejected{call.localized("没有这个列表：", "There is no list ") + code};
     return QString(lists[code])
-        .replace("#CONDITION#", condition(asked))
+        .replace("#CONDITION#", condition(clientCondition))
         .replace("#HOTEL_GROUP_ID#", QString::number(groupId))
         .replace("#HOTEL_ID#", QString::number(hotelId));
 }
 
-// From a place on, with a size. Where the list holds whole records, they come in the words of their fields.
+// Returns a page of the list. If its rows are whole records, the columns are converted to field names.
 QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int size = 0)
 {
     const auto rows = call.store.clientQueryRows(
@@ -62,15 +62,15 @@ QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int si
 }
 
 QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
-                               const TextOrNull &asked)
+                               const TextOrNull &clientCondition)
 {
-    return queryListRows(call, listQuery(call, code, asked));
+    return queryListRows(call, listQuery(call, code, clientCondition));
 }
 
-// Folio lines of all accounts. Rows count from 0.
-Container findByCondition(Call &call, const QString &asked, const QString &code, int first, int size)
+// Searches the folio lines of all accounts. Rows count from 0.
+Container findByCondition(Call &call, const QString &clientCondition, const QString &code, int first, int size)
 {
-    const auto all = call.store.clientQueryRows(listQuery(call, code, asked));
+    const auto all = call.store.clientQueryRows(listQuery(call, code, clientCondition));
     Container answer;
     answer.totalRows = int(all.size());
     answer.firstResult = first;
@@ -80,9 +80,9 @@ Container findByCondition(Call &call, const QString &asked, const QString &code,
 }
 
 Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
-                                      const QString &page, const QString &pageSize, const TextOrNull &asked)
+                                      const QString &page, const QString &pageSize, const TextOrNull &clientCondition)
 {
-    const auto sql = listQuery(call, code, asked);
+    const auto sql = listQuery(call, code, clientCondition);
     Container answer;
     answer.totalRows =
         value(call.store.clientQueryRows(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n").toInt();
@@ -101,7 +101,7 @@ Methods listMethods()
         {"superFCommonFacadeService.findBizObjBySyslistMetaCode", findBizObjBySyslistMetaCode},
         {"lostAndFoundFacadeService.listBySyslistMeta", findBizObjBySyslistMetaCode},
         {"rentalFacadeService.listBySyslistMeta", findBizObjBySyslistMetaCode},
-        // As a client fills it: its condition takes the place of 1=1.
+        // The client replaces 1=1 by its own condition.
         {"superCodeFacadeService.getSysListMetaByCode",
          [](Call &call, const QString &code) {
              SysListMeta list;
@@ -112,10 +112,10 @@ Methods listMethods()
              return list;
          }},
         {"superCodeFacadeService.findListDataByMetaIdAndSql",
-         [](Call &call, double id, int, const QString &asked) {
-             return listBySyslistMeta(call, {}, {}, allLists().keys().value(int(id) - 1), asked);
+         [](Call &call, double id, int, const QString &clientCondition) {
+             return listBySyslistMeta(call, {}, {}, allLists().keys().value(int(id) - 1), clientCondition);
          }},
-        // The typed codes take their place in the statement as texts.
+        // The typed codes are inserted into the statement as quoted texts.
         {"superCodeFacadeService.translateSql",
          [](Call &call, const QString &statement, const QString &, const QString &, QString codes) {
              codes = u'\'' + codes.replace(u'\'', "''").replace(u',', "','") + u'\'';
@@ -125,7 +125,7 @@ Methods listMethods()
              return names;
          }},
         {"fAccountFacade.findByCondition", findByCondition},
-        // The statement travels in the account's place.
+        // The client sends the statement in the account's field.
         {"accountSubFacade.listByCode",
          [](Call &call, const QVariantMap &request) {
              return call.store.clientQueryValues(request["accnt"].toString());

@@ -13,7 +13,7 @@ QByteArray hashPassword(const QString &password, const QByteArray &salt)
     return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha256, password.toUtf8(), salt, 10000, 32);
 }
 
-// The workstation that has this network address; a new one is taken in.
+// Adds the workstation if its network address is new.
 WorkStation workStation(HotelDatabase &store, const LoginAppDto &login)
 {
     auto station = store.first<WorkStation>("mac = ?", {login.mac}).value_or(WorkStation());
@@ -59,7 +59,7 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
     return answer;
 }
 
-// Takes up a lost session; the password must follow.
+// Restores a lost session, which stays locked until the user types the password.
 SessionDto resetSession(Call &call, SessionDto session)
 {
     const auto user = call.store.first<User>("id = ? and is_halt = 'F'", {session.userId});
@@ -79,7 +79,7 @@ bool unlockAPP(Call &call, const QString &password)
     return true;
 }
 
-// The client takes nothing but its own wording of "login_success" for a yes.
+// The client recognizes success only by its own text for "login_success".
 QString openAccount(Call &call, const QVariantMap &shift)
 {
     const int number = shift["cashier"].toInt();
@@ -131,7 +131,7 @@ QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QStrin
     const Call words{*this, store, locale};
     if (!store.first<Hotel>("code = ?", {hotelCode}))
         throw CallRejected{words.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
-    // A phone that has scanned the code stands for the password, once.
+    // After the phone has scanned the QR code, the scan replaces the password for one login.
     const auto scan =
         store.cell("select id from scan where status = 'success' and upper(user_code) = ?", {userCode.toUpper()});
     store.run("update scan set status = 'used' where id = ?", {scan});

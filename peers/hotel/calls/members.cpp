@@ -25,7 +25,7 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
     return found;
 }
 
-// The card has the next number of the house and is good for a year.
+// The card gets the next number and is valid for a year.
 QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const MasterGuest &person,
                            const QString &type, const QString &level, const QVariant &, const QString &salesman)
 {
@@ -57,7 +57,7 @@ Methods memberMethods()
 {
     return {
         {"cardFacadeService.findPersonWithCardByCardNo", findPersonWithCardByCardNo},
-        // Another system gives this card, which nobody plays here.
+        // Another system issues this card, which isn't simulated.
         {"cardFacadeService.vqApplySliverCard", [](Call &) {}},
         {"cardFacadeService.findCardBaseById",
          [](Call &call, Num innerCardNo) -> std::optional<CardBase> {

@@ -1,6 +1,6 @@
 #include "practice_hotel.h"
 
-// Messages for users, and one for each code table that changed, in the order of their time.
+// Returns the messages for users and one for each changed code table, sorted by time.
 static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVariant &, const TextOrNull &since)
 {
     const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - 86400000 : since.toLongLong();

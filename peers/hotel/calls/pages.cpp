@@ -14,7 +14,7 @@ HttpResponse text(const QByteArray &body) { return {.body = body}; }
 
 HttpResponse json(const QJsonObject &object) { return {QJsonDocument(object).toJson(), 200, "application/json"}; }
 
-// A token, or why not in the form that the login expects.
+// Returns a login token, or the reason for the rejection in the format that the login expects.
 HttpResponse loginCenter(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto locale = request.formField("flex.messaging.request.language");
@@ -43,14 +43,14 @@ HttpResponse installer(PracticeHotel &, const HttpRequest &)
     return {"<update><versionNumber>" MIVO_VERSION "</versionNumber></update>", 200, "application/xml"};
 }
 
-// The maker's platform tells where a hotel's server is: GET .../HOTEL_MIVO
+// The vendor's platform, which returns the address of a hotel's server: GET .../HOTEL_MIVO
 HttpResponse lines(PracticeHotel &hotel, const HttpRequest &)
 {
     const QJsonObject line{{"url", hotel.address()}, {"name", "本机"}};
     return json({{"code", 0}, {"data", QJsonArray{line}}});
 }
 
-// A file for a stay, a guest ...: its id, as text. "update" replaces one.
+// Stores an uploaded file for a stay, guest or other record, and returns its id as text. "update" replaces a file.
 HttpResponse upload(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto boundary = "--" + request.headers.value("content-type").split('=').value(1).trimmed().replace('"', "");
@@ -77,7 +77,7 @@ HttpResponse download(PracticeHotel &hotel, const HttpRequest &request)
     return {content.toByteArray(), content.isNull() ? 404 : 200, "application/octet-stream"};
 }
 
-// What guests read of the hotel.
+// A web page with information for guests.
 HttpResponse hotelPage(PracticeHotel &hotel, const HttpRequest &)
 {
     const auto own = *hotel.store.first<Hotel>("id = ?", {hotelId});
@@ -89,8 +89,8 @@ HttpResponse hotelPage(PracticeHotel &hotel, const HttpRequest &)
     return {page.toUtf8(), 200, "text/html"};
 }
 
-// Texts of the hotel's own, when somebody put them into the folder. They name their version, so that a client that has
-// them gets them once.
+// Returns the hotel's own texts, if the update folder contains them. They contain their version, so that a client
+// downloads each version only once.
 HttpResponse hotelTexts(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto texts = hotel.readUpdateFile("hotel-texts.xml");

@@ -7,7 +7,7 @@
 
 namespace {
 
-// A picture in the simplest format there is, with the quiet border that scanners need.
+// A QR code with the white border that scanners need.
 QByteArray picture(const QString &text)
 {
     const std::unique_ptr<QRcode, decltype(&QRcode_free)> code(
@@ -22,7 +22,7 @@ QByteArray picture(const QString &text)
     return "P5 " + QByteArray::number(width) + ' ' + QByteArray::number(width) + " 255\n" + dots;
 }
 
-QRCodeRSDto code(Call &call, const char *what)
+QRCodeRSDto code(Call &call, const char *page)
 {
     const auto id = call.store.upsert("scan", {{"status", "new"}});
     QRCodeRSDto answer;
@@ -30,7 +30,7 @@ QRCodeRSDto code(Call &call, const char *what)
     answer.qrcodeId = QString::number(answer.sceneId);
     answer.expireSeconds = 300;
     answer.status = "new";
-    answer.url = call.hotel.address() + "practice/" + what + "?id=" + answer.qrcodeId;
+    answer.url = call.hotel.address() + "practice/" + page + "?id=" + answer.qrcodeId;
     answer.qrCodeByte = picture(answer.url);
     return answer;
 }
@@ -55,7 +55,7 @@ std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, 
 
 Methods phoneMethods()
 {
-    const auto show = [](const char *what) { return [what](Call &call) { return code(call, what); }; };
+    const auto show = [](const char *page) { return [page](Call &call) { return code(call, page); }; };
     return {
         {"vyFansMainFacadeService.generateQRCode", show("login")},
         {"vyFansMainFacadeService.getLoginStatus", getLoginStatus},

@@ -5,12 +5,12 @@
 
 namespace {
 
-// Each night of a period that is a weekday, 0 for Sunday.
+// All nights of a period. Weekdays count from 0 for Sunday.
 constexpr auto nightsOfPeriodSql =
     "with recursive night(date) as (select datetime(date(?1)) union all select datetime(date, '+1 "
     "day') from night where date < datetime(date(?2))) ";
 
-// Sets what a new price is for the weekday: an expression over the price now, which may be null.
+// Sets the prices of a weekday in a period. `price` is an SQL expression on the current price, which may be null.
 void setPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
                const QString &rmtypes, const QString &price)
 {
@@ -27,7 +27,7 @@ void setPrices(Call &call, const QDateTime &begin, const QDateTime &end, int wee
                       "insert into set_price select * from new_price where rate1 is not null; drop table new_price");
 }
 
-// A price is a number that the client wrote as text.
+// The client sends prices as text.
 QString number(const QString &text) { return QString::number(text.toDouble(), 'f', 2); }
 
 void saveOrUpdateCodeRatecodeDetail(Call &call, const CodeRatecodeDetailDtoS &prices, const QString &)
@@ -58,7 +58,7 @@ void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
     call.store.run("delete from set_price where code = ?", {ratecode.code});
 }
 
-// Once somebody has passed it, an adjustment changes the prices.
+// Saves a rate adjustment. It changes the prices as soon as it is approved.
 void storeRateAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
 {
     call.store.save(adjustment);
@@ -84,7 +84,7 @@ void storeRateAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const 
                     changes[row[weekday].toString()].arg(u'(' + number(row[weekday + "Value"].toString()) + u')'));
 }
 
-// What is paid on average on each day, by room type or beside the rack rate, and the rooms that are left.
+// Compares the average prices of room types, or the average price with the rack rate.
 QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool byRoomType, const QDateTime &begin,
                             const QDateTime &end)
 {
@@ -120,7 +120,7 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
 Methods rateMethods()
 {
     return {
-        // A line for each rate code and room type, with or without a price that day.
+        // One row for each rate code and room type, even without a price for that day.
         {"fRoomFacadeService.listRatecodeDetailByFixedDay",
          rows("select t.code as rmtype, t.descript as rmtype_descript, t.descript_en as rmtype_descript_en, c.code, "
               "d.rate1, d.rate_color, u.base_rate as dayuse_rate, c.is_dayuse, c.list_order, c.category from "
@@ -138,7 +138,7 @@ Methods rateMethods()
               "c.is_halt = 'F' and c.date_end between day and date(day, '+30 days') order by c.date_end, c.code, "
               "t.id")},
 
-        // Those of hotel 0 are the group's.
+        // Hotel 0 returns the rate codes of the hotel group.
         {"superRatecodeFacadeService.findCodeRatecode",
          row("select * from code_ratecode where code = ?1 and (?3 <> 0 or code in (select code from group_ratecode))")},
         {"superRatecodeFacadeService.listCodeRatecodeByHotelId",
@@ -162,7 +162,7 @@ Methods rateMethods()
               "a.hotel_id where coalesce(?2, '') in ('', a.is_audit) order by a.id desc")},
         {"superRatecodeFacadeService.listCodeRatecodeDetailAdjustSub",
          rows("select * from code_ratecode_detail_adjust_sub where adjust_id = cast(cast(?1 as integer) as text)")},
-        // The group decides about its own.
+        // Adjustments of the group's rate codes are decided by the group.
         {"superRatecodeFacadeService.checkRuleHotel",
          [](Call &, const CodeRatecodeDetailAdjust &adjustment) { return adjustment.isGroup != u'T'; }},
 

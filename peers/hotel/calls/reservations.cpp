@@ -6,7 +6,7 @@
 
 namespace {
 
-// Those of its blocks, and those that have a number or a name.
+// Updates the number of rooms of a reservation: those of its blocks and those that have their own stay.
 void countRooms(Call &call, const QVariant &reservation)
 {
     call.store.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
@@ -20,15 +20,15 @@ void countRoomsOfSameReservation(Call &call, double room)
     countRooms(call, call.store.cell("select rsv_id from master_base where id = ?", {room}));
 }
 
-// Whoever comes into the only room is the guest of the reservation; into one of several, as long as they have the name.
-// Of who is here the name is corrected, but nobody else takes their place.
+// Applies a changed guest of the reservation to its only room, or to those rooms that had the same name. If the guest
+// has arrived, only the name is corrected.
 void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &before, const FMasterDto &now)
 {
     const auto guest = call.store.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
     const auto &booked = before.masterGuest;
     const bool isOnly =
         room.id == room.masterId && now.masterBase.rmnum == 1 && now.masterBase.rsvClass != StayClass::GROUP;
-    // Whom the hotel knows by a document or profile of their own doesn't become somebody else by a name.
+    // A guest with a different document or profile isn't replaced because of a changed name.
     const bool isKnown = (!guest.idNo.isEmpty() && guest.idNo != booked.idNo) ||
                          (guest.profileId.orZero() > 0 && guest.profileId != booked.profileId);
     const bool isNamed = guest.name == booked.name && !(isKnown && booked.name != now.masterGuest.name);
@@ -37,7 +37,7 @@ void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &befor
     auto renamed = guest;
     for (const auto &field : RecordType::of<MasterGuest>().ownFields()) {
         const auto own = field.value(&guest), former = field.value(&booked), changed = field.value(&now.masterGuest);
-        // Of who has neither document nor profile nobody knows whose they would be.
+        // If the room's guest has neither document nor profile, those of the reservation may belong to another person.
         const bool follows = own == former && !(field.name == "idNo" && guest.idNo.isEmpty()) &&
                              !(field.name == "profileId" && guest.profileId.orZero() == 0);
         if (isOnly ? former != changed : follows)
@@ -47,7 +47,8 @@ void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &befor
         call.store.save(renamed);
 }
 
-// Who is still expected in one of the rooms has what changed in the reservation, but for what is the room's own.
+// Applies the changes of a reservation to the rooms whose guests haven't arrived yet, except for fields that the room
+// has changed itself.
 void updateReservedRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
 {
     const auto take = [](auto &own, const auto &former, const auto &changed) {
@@ -67,7 +68,7 @@ void updateReservedRooms(Call &call, const FMasterDto &before, const FMasterDto 
                 take(room.*field, before.masterBase.*field, now.masterBase.*field);
         for (const auto hour : {&MasterBase::arr, &MasterBase::cutoffDate})
             takeHour(room.*hour, before.masterBase.*hour, now.masterBase.*hour);
-        // Until an hour of the same day, or of the next one.
+        // The cutoff time is on the day of arrival or the next day.
         if (const auto &until = now.masterBase.cutoffDate;
             until != before.masterBase.cutoffDate && until.time() == room.cutoffDate.time())
             room.cutoffDate =
@@ -89,7 +90,7 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
 {
     const auto before = stayOf(call.store, reservation.masterBase.id.orZero(), false);
     const auto known = before ? std::optional(before->masterBase) : std::nullopt;
-    if (!known && !reservation.rsvSrcList.isEmpty()) { // shown as its first block is, and never as anything else
+    if (!known && !reservation.rsvSrcList.isEmpty()) { // A reservation displays the data of its first block.
         reservation.masterBase.rmtype = reservation.rsvSrcList[0].rmtype;
         reservation.masterBase.realRate = reservation.rsvSrcList[0].realRate;
     }
@@ -109,7 +110,7 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
     }
     if (before)
         updateReservedRooms(call, *before, reservation);
-    // One may need the rooms that another has just given back.
+    // Check all blocks after saving, because one may need the rooms that another has just released.
     for (int i = 0; i < sold.size(); ++i) {
         const auto &block = reservation.rsvSrcList[i];
         requireSellableNights(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate, sold[i]);
@@ -138,10 +139,10 @@ CallRejected notReservedError(const Call &call)
     return {call.localized("该房间已不是预订状态", "This room is no longer reserved")};
 }
 
-// One of a block's rooms becomes a stay of its own.
+// Takes a room from a block and creates a stay for it.
 double takeRoomFromBlock(Call &call, const ResrvListDto &row)
 {
-    // A colleague may have given it back to its block.
+    // Another user may have returned the room to its block.
     if (row.id.orZero() > 0 &&
         !call.store.cell("select 1 from master_base where id = ? and sta = 'D'", {row.id.toDouble()}).toBool())
         return row.id.toDouble();
@@ -173,7 +174,7 @@ double takeRoomFromBlock(Call &call, const ResrvListDto &row)
     base.packages = block->packages;
     base.charge = base.pay = 0;
     auto &guest = line.masterGuest;
-    // Who booked has one room of their own; the others are somebody's whom nobody knows yet.
+    // The guest who booked gets one room; the guests of the other rooms aren't known yet.
     if ((!row.name.isEmpty() && row.name != guest.name) ||
         call.store
             .cell("select 1 from master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 "
@@ -195,12 +196,13 @@ double takeRoomFromBlock(Call &call, const ResrvListDto &row)
     return id;
 }
 
-// Something was typed for the room's guest. What is empty has only not followed the reservation.
+// Whether a guest was entered for the room. Empty fields don't count, because they may only differ from a later change
+// of the reservation.
 bool hasOwnGuest(HotelDatabase &store, double id)
 {
-    const auto guestOf = [&](const char *whose) {
+    const auto guestOf = [&](const char *idColumn) {
         return store
-            .first<MasterGuest>(QStringLiteral("id = (select %1 from master_base where id = ?)").arg(whose), {id})
+            .first<MasterGuest>(QStringLiteral("id = (select %1 from master_base where id = ?)").arg(idColumn), {id})
             .value_or(MasterGuest());
     };
     const auto own = guestOf("id"), booked = guestOf("rsv_id");
@@ -211,7 +213,7 @@ bool hasOwnGuest(HotelDatabase &store, double id)
     });
 }
 
-// A room that has neither a number any more nor anything of its own is one of its block's again.
+// Returns a room to its block if it has no number, no guest and no other data of its own.
 void returnRoomToBlock(Call &call, double id)
 {
     const auto notes = staySummary(call.store, id);
@@ -259,7 +261,8 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
     double id = 0;
     for (const auto &room : rooms) {
         auto row = toRecord<ResrvListDto>(room);
-        // Rooms may have a guest before they have a number: theirs, or that of who comes instead once no other is left.
+        // A room may have a guest but no number yet. Prefer the room of this guest; if the block has no other room
+        // left, take that of another guest.
         if (!(row.id > 0))
             row.id = call.store
                          .cell("select m.id from master_base m join master_guest g on g.id = m.id join rsv_src b on "
@@ -282,7 +285,7 @@ void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, c
     }
 }
 
-// The clean rooms of the type first; who can't be given one stays without.
+// Assigns free rooms of the type, clean ones first. If none is free, the reservation stays without a room.
 void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
 {
     for (const auto &room : rooms) {
@@ -298,7 +301,8 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
     }
 }
 
-// Rooms of a reservation, as a condition on master_base, go with it and come back with it.
+// Cancels the rooms that match `rooms`, an SQL condition on master_base, and remembers them, so that they are restored
+// with the reservation.
 void cancelRooms(Call &call, double reservation, const QString &state, const QString &rooms)
 {
     const auto run = [&](const QString &statement) { call.store.run(statement, {reservation}); };
@@ -307,7 +311,7 @@ void cancelRooms(Call &call, double reservation, const QString &state, const QSt
     run("update master_base set sta = '" + state + "' where " + rooms);
 }
 
-// The blocks as they were reserved, or each room: those with a number or a name, then the others.
+// Returns the blocks as reserved, or each room: first those with a number or a name, then the others.
 QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double id)
 {
     return call.store.rowsWithFieldNames(
@@ -331,7 +335,7 @@ QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, d
         {id});
 }
 
-// The rooms of some blocks; one with a number or a name stands for itself.
+// Returns the rooms of some blocks. A room with a number or a name may also be requested by its own id.
 QVariantList roomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
 {
     QVariantList rooms;
@@ -356,7 +360,6 @@ std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVari
     return stayOf(call.store, accnt);
 }
 
-// Names the people of one room.
 std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &, const QVariant &, FMasterDto stay,
                                                     const QString &block)
 {
@@ -365,7 +368,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
         row.masterRsvSrcId = block;
         auto line = *stayOf(call.store, takeRoomFromBlock(call, row), false);
         line.masterGuest = stay.masterGuest;
-        line.masterGuest.modifyDatetime = {}; // that of whom it was copied from
+        line.masterGuest.modifyDatetime = {}; // this timestamp was copied from the reservation
         const auto id = saveStay(call, line);
         copyGuestToReservation(call, id);
         return stayOf(call.store, id);
@@ -383,15 +386,15 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
 
 void markNoShow(Call &call, double id)
 {
-    const bool goesOn =
+    const bool hasOtherGuests =
         call.store
             .cell("select 1 from business_day b where exists (select 1 from master_base where rsv_id = ?1 and id <> ?1 "
                   "and (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or exists (select 1 "
                   "from rsv_src where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
                   {id})
             .toBool();
-    // Each room that was only a count has a line of its own, by which it can be taken back.
-    if (goesOn)
+    // Each room that was only counted in a block gets its own stay, so that it can be restored separately.
+    if (hasOtherGuests)
         for (const auto &block : call.store.find<RsvSrc>(
                  "accnt = ? and date(rsv_arr_date) <= (select date(biz_date) from business_day)", {id}))
             for (int room = 0; room < block.rmnum; ++room) {
@@ -402,7 +405,7 @@ void markNoShow(Call &call, double id)
     const auto missing =
         QStringLiteral("sta = 'R' and ?1 in (id, rsv_id, master_id)%1 and date(arr) <= (select date(biz_date) from "
                        "business_day)")
-            .arg(goesOn ? " and id <> ?1" : "");
+            .arg(hasOtherGuests ? " and id <> ?1" : "");
     call.store.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
                        missing + ')',
                    {id});
@@ -415,21 +418,21 @@ void markNoShow(Call &call, double id)
 
 Methods reservationMethods()
 {
-    // What was given back is sold anew.
+    // Restored stays must pass the same checks as new ones.
     const auto recover = [](Call &call, double id) {
         const auto stay = call.store.first<MasterBase>("id = ? and sta in ('X', 'N')", {id});
         if (!stay)
             return;
         call.store.run("update master_base set sta = 'R' where id = ?", {id});
         chooseMainGuest(call, id);
-        // The room may be another one since.
+        // The guests may have moved to another room since.
         call.store.run("update master_base set (rmno, rmtype, up_rmtype) = (select rmno, rmtype, up_rmtype from "
                        "master_base r where r.id = master_base.master_id) where id = ?",
                        {id});
         try {
             if (!mainStayOf(call, id).rmno.isEmpty())
                 requireFreeRoom(call, id);
-        } catch (const CallRejected &) { // somebody else has that number now
+        } catch (const CallRejected &) { // another guest has the room now
             if (mainStayOf(call, id).sta == StaySta::IN_HOUSE)
                 throw;
             call.store.run("update master_base set rmno = '' where sta = 'R' and master_id = (select master_id from "
@@ -483,7 +486,7 @@ Methods reservationMethods()
          }},
         {"fMasterFacadeService.recoverResrv",
          [recover](Call &call, const QVariant &, const QVariant &, double id) {
-             // With a reservation that didn't come those of its rooms that were marked one by one.
+             // A reservation that was a no-show is restored with those of its rooms that were marked separately.
              for (const auto &row : call.store.rows(
                       "select ?1 as id union select id from given_up where rsv_id = ?1 union select g.id from "
                       "master_base r join master_base m on m.rsv_id = r.id join given_up g on g.rsv_id = m.id where "
@@ -502,7 +505,7 @@ Methods reservationMethods()
         {"fMasterFacadeService.recoverResrvDetail",
          [recover](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
              for (const auto &id : ids) {
-                 // With everybody in the room.
+                 // Includes all guests of the room.
                  for (const auto &stay : call.store.rows("select s.id from master_base m join master_base s on "
                                                          "s.master_id = m.master_id and s.sta = m.sta where m.id = ? "
                                                          "order by s.id <> s.master_id",

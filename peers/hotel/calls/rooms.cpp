@@ -34,12 +34,12 @@ void markRoomsVacated(Call &call, const QString &rooms)
 
 namespace {
 
-// Rooms by type, in one state of the charts or, below 0, in any.
+// Counts the rooms by type: those in one state of the charts or, if ?3 is negative, all.
 constexpr auto roomsByType =
     "select type_descript as names, type_short_en as descript_short_en, count(*) as rmno from room_now "
     "where ?3 < 0 or slice = ?3 group by rmtype order by min(id)";
 
-// The house on one day; the last column groups the lines.
+// The statistics of a day. The last column groups the rows.
 QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
 {
     const auto count = [&](const char *condition) {
@@ -50,7 +50,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
                   {day})
             .value(0);
     };
-    // On a later day those that will be closed then.
+    // For a later day, counts the repairs that are planned for it.
     const auto closed = [&](const char *state) {
         return QVariantMap{
             {"rooms",
@@ -80,7 +80,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     return answer;
 }
 
-// Room types with the rooms that are still free on each night of the stay.
+// Returns the room types with the number of rooms that are free on all nights of the stay.
 QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime();
@@ -94,7 +94,8 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
         {arrival, departure});
 }
 
-// The next days of each room type. What may be sold beyond the rooms isn't counted where the least is asked for.
+// Returns the availability of each room type for the next days. If the query asks for the minimum, overbooking isn't
+// included.
 QVariantList findRoomUseOcc(Call &call, const QVariant &query)
 {
     return call.store.rowsWithFieldNames(
@@ -123,14 +124,14 @@ Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int p
     return answer;
 }
 
-// Days of a period as rows, on the weekdays that are wanted.
+// The days of a period that fall on the selected weekdays, as rows.
 constexpr auto limitDaysSql =
     "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where "
     "day < date(?2)), wanted as (select day from d where find_in_set(strftime('%w', day) + 1, "
     "?3)) ";
 
-// The rate codes that hold on the day of arrival; of the companies' own ones that of the company that asks, if it has
-// one.
+// Returns the rate codes that are valid on the day of arrival. Those of companies are included only for the company in
+// the query, if it has any.
 QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     return call.store.rowsWithFieldNames(
@@ -142,8 +143,8 @@ QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, 
         {value(query, "arr"), value(query, "corCode")});
 }
 
-// The free rooms of a type, or of all; "flag" tells vacant clean ones from vacant dirty ones. A day use may end before
-// the next guest comes, and then the room stands behind those that nobody waits for.
+// Returns the free rooms. "flag" is VC for clean and VD for dirty rooms. Rooms that are reserved after a day use come
+// last.
 QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
@@ -158,7 +159,7 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
         {value(query, "rmtype"), arrival, departure});
 }
 
-// The board: what is known of a room beside its number comes from whoever is in it or arrives today.
+// The room board. Besides the room's own data, it shows those of the guest who is in the room or arrives today.
 constexpr auto roomBoardSql =
     "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
     "r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, iif(coalesce(m.is_secret, '') in ('', "
@@ -193,7 +194,7 @@ RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVari
     return page;
 }
 
-// Of those who share a room, its main guest comes first, also where another one came earlier.
+// Returns the details of a room. Its main guest comes first, even if another guest arrived earlier.
 RoomToopTip findRoomToopTip(Call &call, const QString &typed)
 {
     RoomToopTip tip;
@@ -231,13 +232,14 @@ RoomToopTip findRoomToopTip(Call &call, const QString &typed)
     return tip;
 }
 
-// What is planned for later stays.
+// Ends the current repair of a room. Later ones stay planned.
 void endRepair(Call &call, const QString &room)
 {
     call.store.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')", {room});
 }
 
-// A room with somebody in it stays in use. What begins by today comes in place of what has begun.
+// Takes a room out of use. Rejected while a guest is in the room. A repair that begins by today replaces the current
+// one.
 void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, const QDateTime &end, const QString &kind,
                    const QString &reason, const QString &remark)
 {
@@ -256,7 +258,7 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
                    {room, begin, end, kind, reason, remark});
 }
 
-// Housekeeping's queue: what is open and what was asked today, or all of another day.
+// Returns housekeeping's requests: the open ones and those of today, or all of another day.
 QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const TextOrNull &record,
                                              const TextOrNull &day)
 {
@@ -301,7 +303,7 @@ Methods roomMethods()
               "= 'I' and m.ratecode_category = "
               "c.code) as rmno "
               "from code_base c where parent_code = 'ratecode_categroy' order by list_order, id")},
-        // The category is told by its place in the answer before.
+        // ?3 is the position of the category in the result of the previous method.
         {"fRoomFacadeService.selectCodeRateRmtypeIndex",
          rows("select type_descript as names, type_short_en as descript_short_en, count(*) as rmno from room_now r "
               "join master_base m on m.id = r.accnt where ?3 < 0 or m.ratecode_category = (select code from code_base "
@@ -309,7 +311,6 @@ Methods roomMethods()
               "parent_code = 'ratecode_categroy' order by list_order, id limit 1 offset max(?3, 0)) "
               "group by r.rmtype order by min(r.id)")},
 
-        // For a stay: what can be sold, at which price, and where.
         {"fRoomFacadeService.rateQuery", rateQuery},
         {"fRoomFacadeService.listByRateQueryDto", listByRateQueryDto},
         {"fRoomFacadeService.findRateCodeDetailByCodeRmtypeDate",
@@ -392,7 +393,7 @@ Methods roomMethods()
                  call.store.run("update room_check set sta = 'O' where id = ?", {id});
          }},
 
-        // By the hour.
+        // Day use, with prices by the hour.
         {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {

@@ -4,7 +4,6 @@
 
 namespace {
 
-// Everything is booked together, or nothing is.
 double sell(Call &call, const QVariantMap &charge, const QVariantList &articles, const QVariantList &payments)
 {
     Money open = charge["charge"].toDouble();
@@ -32,11 +31,11 @@ double sell(Call &call, const QVariantMap &charge, const QVariantList &articles,
     return number;
 }
 
-// Each line gets its opposite, and the sale leaves the list.
-void undoSale(Call &call, const AccountDto &asked)
+// Reverses all lines of a sale, and removes the sale from the list.
+void undoSale(Call &call, const AccountDto &request)
 {
-    const auto lines =
-        call.store.find<Account>("close_id = ? and close_flag = 'B' and article_code = '06'", {asked.accnt.toDouble()});
+    const auto lines = call.store.find<Account>("close_id = ? and close_flag = 'B' and article_code = '06'",
+                                                {request.accnt.toDouble()});
     if (lines.isEmpty())
         throw CallRejected{call.localized("没有这笔销售", "There is no such sale")};
     for (auto line : lines) {
@@ -48,27 +47,27 @@ void undoSale(Call &call, const AccountDto &asked)
         payFromCard(call, toMap(QVariant::fromValue(line)));
         post(call, toMap(QVariant::fromValue(line)));
     }
-    call.store.run("update account set close_flag = 'C' where close_id = ?", {asked.accnt.toDouble()});
+    call.store.run("update account set close_flag = 'C' where close_id = ?", {request.accnt.toDouble()});
 }
 
-// What a terminal did says so in its remark.
+// Payments by a card terminal are recognized by their remark.
 QVariantList cardPayments(Call &call, const QString &closeId)
 {
     QVariantList found;
     for (const auto &line : call.store.find<Account>("close_id = ? and close_flag = 'B' and pay <> 0 and ta_remark "
                                                      "like 'A:%' and id not in (select id from card_undone)",
                                                      {closeId.toDouble()})) {
-        const auto said = line.taRemark.mid(2).split(u';');
+        const auto fields = line.taRemark.mid(2).split(u';');
         found.append(QVariantMap{{"type", "A"},
                                  {"id", line.id.toString()},
                                  {"taCode", line.taCode},
                                  {"money", line.pay.toString()},
-                                 {"cardno", said.value(0)},
-                                 {"cdate", said.value(1)},
-                                 {"creditNo", said.value(2)},
-                                 {"channel", said.value(5)},
-                                 {"validDate", said.value(6)},
-                                 {"dealDate", said.value(9)}});
+                                 {"cardno", fields.value(0)},
+                                 {"cdate", fields.value(1)},
+                                 {"creditNo", fields.value(2)},
+                                 {"channel", fields.value(5)},
+                                 {"validDate", fields.value(6)},
+                                 {"dealDate", fields.value(9)}});
     }
     return found;
 }

@@ -4,7 +4,8 @@
 
 namespace {
 
-// What went through at the channel and is in no folio. Those that hold an amount have a log of their own.
+// Returns payments that the channel completed but that are missing on all folios. Pre-authorisations have their own log
+// type.
 QVariantList listed(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind, const QString &account,
                     const QString &channel = "", const QString &accountType = "")
 {
@@ -57,7 +58,7 @@ Methods scanPaymentMethods()
              return QString("SUCCESS");
          }},
         {"fAccountFacade.getLastScan", postUnpostedScans},
-        // The refund's log names the line of the payment.
+        // The log of the refund contains the id of the payment's line.
         {"fAccountFacade.findAccountByHotelOutId",
          [](Call &call, const QVariant &, const QVariant &, const QString &number) {
              return call.store.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)",

@@ -11,7 +11,7 @@ int nextSettlementNumber(Call &call)
         .toInt();
 }
 
-// What a terminal wrote there finds the payment again.
+// Keeps the data that a card terminal wrote into the remark, because refunds need it to find the payment.
 QString appendRemark(const QString &known, const QString &remark)
 {
     auto both = LineRemark::of(known);
@@ -21,8 +21,8 @@ QString appendRemark(const QString &known, const QString &remark)
 
 namespace {
 
-// The accounts of the asked rooms and of everybody who shares them, to be listed in a statement. Who is still expected
-// settles with nobody who is here.
+// Returns the accounts of all guests in the rooms, separated by commas. Guests who haven't arrived yet settle
+// separately.
 QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 {
     return call.store
@@ -33,7 +33,7 @@ QString accountsOfSharers(Call &call, const QList<Num> &accounts)
         .toString();
 }
 
-// Where a request counts: its lines, or all open lines of its accounts.
+// Returns an SQL condition for the lines of a request: the selected ones, or all open lines of its accounts.
 QString affectedLinesSql(Call &call, const FolioRequest &request)
 {
     if (!request.lines.isEmpty())
@@ -51,12 +51,11 @@ QList<Account> openLines(Call &call, const QList<Num> &ids)
     return lines;
 }
 
-// Another line like this one, by whoever is working now.
 void add(Call &call, Account line)
 {
     line.id = {};
     line.taNo.clear();
-    line.rmpostMode.clear(); // it pays for no night
+    line.rmpostMode.clear(); // the copy doesn't pay for a night
     post(call, toMap(QVariant::fromValue(line)));
 }
 
@@ -67,16 +66,16 @@ Account reversedLine(Account line)
     return line;
 }
 
-// The hours until now of who has a room by the hour, and a night that wasn't charged when the day was closed, with all
-// that belongs to it.
+// Posts the charges that are due on departure: the hours of a day use, or a night that wasn't charged at the night
+// audit, with its extras.
 void postChargesDueOnDeparture(Call &call, const QString &accounts)
 {
     postDueCharges(call, "d.on_leaving and d.accnt in (" + accounts + ')');
 }
 
-QString getChargeAndPay(Call &call, const AccountDto &asked)
+QString getChargeAndPay(Call &call, const AccountDto &account)
 {
-    const auto request = FolioRequest::of(asked);
+    const auto request = FolioRequest::of(account);
     if (request.lines.isEmpty())
         postChargesDueOnDeparture(call, accountsOfSharers(call, request.accounts));
     return call.store
@@ -94,10 +93,10 @@ void requireZeroBalance(Call &call, const QString &lines)
                            QString::number(open, 'f', 2)};
 }
 
-QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
+QStringList getCheckOutPromp(Call &call, const AccountDto &request)
 {
     QStringList questions;
-    const auto named = FolioRequest::of(asked).accounts;
+    const auto named = FolioRequest::of(request).accounts;
     const auto accounts = accountsOfSharers(call, named);
     for (const auto &room : call.store.rows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
@@ -115,7 +114,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
         questions.append(
             value(account, "name").toString() + call.localized(" 的账户有效至 ", ": this account runs until ") +
             value(account, "day").toString() + call.localized("，结账后即关闭。", ", and would be closed now."));
-    // Whoever shares a room leaves it with all others, and wasn't asked where that is earlier than booked.
+    // All guests of a room check out together. Warn about guests who booked longer and aren't in the request.
     for (const auto &other : call.store.rows(
              QStringLiteral(
                  "select m.rmno, g.name, iif(date(m.dep) > date('now', 'localtime'), date(m.dep), '') as day "
@@ -131,7 +130,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
     return questions;
 }
 
-// The rooms are free then, and have to be looked after.
+// Checks out the accounts. Their rooms become free and have to be cleaned.
 void leave(Call &call, const QString &accounts, const QString &sta, int number)
 {
     call.store.run("insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" +
@@ -165,10 +164,10 @@ double checkOut(Call &call, const Account &, const QString &listed)
     const FolioRequest request{FolioRequest::parseIds(listed)};
     const auto accounts = accountsOfSharers(call, request.accounts);
     if (!call.store.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')').toBool()) {
-        // A late charge, or the deposit of a reservation that was cancelled.
+        // The account has a late charge, or the deposit of a cancelled reservation.
         if (call.store.cell("select 1 from account where " + affectedLinesSql(call, request)).toBool())
             return settle(call, affectedLinesSql(call, request));
-        // Asked again, because the answer got lost?
+        // The client may repeat the check-out because its reply was lost.
         const auto known = call.store.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
         if (known.toInt() > 0)
             return known.toDouble();
@@ -179,16 +178,16 @@ double checkOut(Call &call, const Account &, const QString &listed)
     return number;
 }
 
-double anticipatedCheckOut(Call &call, const AccountDto &asked)
+double anticipatedCheckOut(Call &call, const AccountDto &account)
 {
-    const auto request = FolioRequest::of(asked);
+    const auto request = FolioRequest::of(account);
     openLines(call, request.lines);
     return settle(call, affectedLinesSql(call, request));
 }
 
-void checkOutUnpaid(Call &call, const AccountDto &asked)
+void checkOutUnpaid(Call &call, const AccountDto &request)
 {
-    const auto accounts = accountsOfSharers(call, FolioRequest::of(asked).accounts);
+    const auto accounts = accountsOfSharers(call, FolioRequest::of(request).accounts);
     postChargesDueOnDeparture(call, accounts);
     leave(call, accounts, "S", 0);
 }
@@ -213,30 +212,31 @@ void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double 
     if (balance != 0)
         post(call, {{"accnt", stay},
                     {"taCode", call.store.cell("select code from code_transaction where cat_posting = 'TA'")},
-                    {"cardNo", "CAR806"}, // the marketplace's account
+                    {"cardNo", "CAR806"}, // CAR806 is the marketplace's account
                     {"pay", balance}});
     checkOut(call, {}, Num(stay).toString());
 }
 
-void revocationCheckOut(Call &call, const AccountDto &asked)
+void revocationCheckOut(Call &call, const AccountDto &request)
 {
-    const auto number = FolioRequest::of(asked).closeId.toDouble();
+    const auto number = FolioRequest::of(request).closeId.toDouble();
     if (!call.store
              .cell("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
                    "where close_id = ?1 and ?1 > 0",
                    {number})
              .toBool())
         throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
-    // Who has left since would owe again what another room has paid for them, or the other way round.
-    for (const auto &gone : call.store.rows(
+    // Reject the undo if a guest has left since and would owe the amount that another room paid, or the other way
+    // round.
+    for (const auto &departed : call.store.rows(
              "select trim(m.rmno || ' ' || g.name) as name, m.sta from account a join master_base m on m.id = a.accnt "
              "join master_guest g on g.id = m.master_id where a.close_id = ?1 and a.close_flag = 'B' and exists "
              "(select 1 from departure d where d.accnt = m.id and (d.close_id > ?1 or (d.close_id = 0 and m.dep > "
              "a.modify_datetime))) group by m.master_id having round(total(a.charge) - total(a.pay), 2) <> 0",
              {number}))
         throw CallRejected{
-            value(gone, "name").toString() +
-            (value(gone, "sta") == QVariant("S")
+            value(departed, "name").toString() +
+            (value(departed, "sta") == QVariant("S")
                  ? call.localized(" 之后已挂账离店，请先重新入住", " has left unpaid since: check them in again first")
                  : call.localized(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
     call.store.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
@@ -244,14 +244,14 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
     call.store.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "
                    "and d.close_id = ?",
                    {number});
-    // Somebody else may have one of their nights.
+    // Rejected if another guest has the room on one of the nights.
     for (const auto &stay :
          call.store.rows("select accnt as id from departure where close_id = ? and sta = 'I'", {number}))
         undoCheckOut(call, value(stay, "id").toDouble());
     call.store.run("delete from departure where close_id = ?", {number});
 }
 
-// A wrong line gets its opposite in the shift that is open now, and neither counts any more.
+// Reverses wrong lines in the current shift. Neither the lines nor their reversals count any more.
 void reverse(Call &call, const QStringList &lines, const QString &, const QString &reason)
 {
     const auto number = nextSettlementNumber(call);
@@ -279,15 +279,15 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
     for (const auto &line : openLines(call, FolioRequest::parseIds(lines.join(u',')))) {
         if (line.accnt == target.id)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
-        auto there = line;
-        there.accnt = target.id;
-        there.rmno = target.rmno;
-        there.actFlag = "LT";
-        there.transFlag = "FM";
-        there.transAccnt = line.accnt;
-        there.reason = reason;
-        there.taRemark = appendRemark(line.taRemark, remark);
-        add(call, there);
+        auto transferred = line;
+        transferred.accnt = target.id;
+        transferred.rmno = target.rmno;
+        transferred.actFlag = "LT";
+        transferred.transFlag = "FM";
+        transferred.transAccnt = line.accnt;
+        transferred.reason = reason;
+        transferred.taRemark = appendRemark(line.taRemark, remark);
+        add(call, transferred);
         auto back = reversedLine(line);
         back.actFlag = "LT";
         back.transFlag = "TO";
@@ -302,11 +302,11 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
     }
 }
 
-void splitAccount(Call &call, const AccountDto &asked)
+void splitAccount(Call &call, const AccountDto &account)
 {
-    const auto request = FolioRequest::of(asked);
+    const auto request = FolioRequest::of(account);
     const auto line = openLines(call, {request.line.id}).first();
-    // Asked again, or by somebody who saw another amount.
+    // The client may have repeated the request, or shown an outdated amount.
     if (line.charge != request.line.charge || line.pay != request.line.pay)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The entry has changed meanwhile")};
     const auto amount = Money::ofCents(line.isPayment() ? line.pay.cents() : line.charge.cents());
@@ -314,7 +314,7 @@ void splitAccount(Call &call, const AccountDto &asked)
     if (part == Money(0) || (part < Money(0)) != (amount < Money(0)) ||
         std::abs(part.cents()) >= std::abs(amount.cents()))
         throw CallRejected{call.localized("拆分金额应小于原金额", "The part must be smaller than the entry")};
-    // The part is of the same day, shift and user, and whoever owes the line owes it already.
+    // The part keeps the day, shift and user of the line. A company that owes the line already owes the part.
     auto other = line;
     (line.isPayment() ? other.pay : other.charge) = part;
     other.id = {};
@@ -346,8 +346,8 @@ Methods settlementMethods()
         {"fAccountFacade.balanceAccountReason", reverse},
         {"fAccountFacade.transferAccount", transfer},
         {"fAccountFacade.listAccountClose",
-         // With all accounts that were settled together, and how many guests left then. Who owed nothing left with an
-         // empty folio.
+         // Includes all accounts that were settled together, and the number of guests who checked out. Guests without a
+         // balance left an empty folio.
          rows("select s.close_id, max(a.modify_datetime) as gen_date, round(total(a.charge), 2) as charge, "
               "round(total(a.pay), 2) as pay, (select count(*) from departure where close_id = s.close_id and sta = "
               "'I') as guests "

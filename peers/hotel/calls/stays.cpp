@@ -26,7 +26,7 @@ void requireSellableNights(Call &call, double id, const MasterBase &before)
                           isSold ? NightRange{before.arr.date(), before.dep.date()} : NightRange());
 }
 
-// A room has one main guest, and none while it is out of use.
+// Also rejects a second main guest in the same room.
 void requireFreeRoom(Call &call, double id)
 {
     const auto stay = mainStayOf(call, id);
@@ -60,7 +60,7 @@ void chooseMainGuest(Call &call, double id)
     if (main.isNull() || old == main)
         return;
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {old, main}); };
-    // Who had the room by the hour leaves no price to who stays nights.
+    // The prices of a day use don't apply to a guest who stays for nights.
     const bool sharesRate =
         call.store
             .cell("select (select rsv_class from master_base where id = ?1) is 'D' = ((select rsv_class from "
@@ -77,7 +77,7 @@ void chooseMainGuest(Call &call, double id)
     if (sharesRate)
         call.store.run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + toCome,
                        {old, main});
-    // Who has left takes theirs along.
+    // Guests who have checked out keep their own fixed charges.
     run("update fixed_charge set accnt = ?2 where accnt in (select id from master_base where id = ?1 and sta not in "
         "('O', 'S', 'T'))");
     run("update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) where master_id = "
@@ -105,7 +105,7 @@ std::optional<FMasterDto> stayOf(HotelDatabase &store, double id, bool links)
              store.find<MasterBase>(QString::fromLatin1(condition), {id, stay.masterBase.linkId.toDouble()}))
             list.append(*stayOf(store, other.id.toDouble(), false));
     };
-    // Who was cancelled or has left doesn't live with those who are here.
+    // Guests who were cancelled or have left aren't listed with those who are still in the room.
     others("master_id = ?1 and id <> ?1 and sta <> 'D' and (sta in ('X', 'N', 'O', 'S', 'T')) = (select sta in ('X', "
            "'N', 'O', 'S', 'T') from master_base where id = ?1)",
            stay.masterLiveList);
@@ -123,7 +123,7 @@ std::optional<FMasterDto> stayOf(HotelDatabase &store, double id, bool links)
 double saveStay(Call &call, FMasterDto stay, Num main)
 {
     auto &base = stay.masterBase;
-    // What is on the folio only the folio changes.
+    // Only the folio changes these sums.
     const auto known = call.store.first<MasterBase>("id = ?", {base.id.orZero()});
     base.charge = known ? known->charge : 0;
     base.pay = known ? known->pay : 0;
@@ -131,7 +131,7 @@ double saveStay(Call &call, FMasterDto stay, Num main)
         base.bizDate = call.hotel.businessDate();
     if (!main.isSet() && base.masterId > 0)
         main = base.masterId;
-    // Whoever shares a room is in its party.
+    // A guest who shares a room belongs to its party.
     base.linkId = call.store.cell("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
     call.store.save(base);
     const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
@@ -150,7 +150,7 @@ double saveStay(Call &call, FMasterDto stay, Num main)
 void undoCheckOut(Call &call, double id)
 {
     chooseMainGuest(call, id);
-    // It may have been closed since.
+    // The room may have been taken out of use since.
     call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?) and "
                    "room_sta in ('O', 'S')",
                    {id});
@@ -159,7 +159,7 @@ void undoCheckOut(Call &call, double id)
     updateReservationDates(call, id);
 }
 
-// The reservation of a room, where it has no other one.
+// Returns the reservation of a room if it is the only room of that reservation.
 static QVariant reservationOfRoom(Call &call, double room)
 {
     return call.store.cell(
@@ -176,11 +176,12 @@ void copyGuestToReservation(Call &call, double room)
         return;
     guest->id = former->id;
     guest->modifyDatetime = {};
-    // Who booked for them has a number of their own.
+    // The person who made the booking keeps a telephone number of their own.
     if (!guest->mobile.isEmpty() && guest->mobile != former->mobile)
         call.store.run("update master_base set mobile = ?2 where id = ?1 and mobile = '' and rsv_man <> ?3",
                        {former->id.toDouble(), former->mobile, guest->name});
-    for (const auto number : {&MasterGuest::mobile, &MasterGuest::phone}) // else nobody could be called any more
+    // The reservation must keep a telephone number.
+    for (const auto number : {&MasterGuest::mobile, &MasterGuest::phone})
         if ((*guest.*number).isEmpty())
             *guest.*number = *former.*number;
     call.store.save(*guest);
@@ -188,17 +189,17 @@ void copyGuestToReservation(Call &call, double room)
 
 void checkInReserved(Call &call, double id)
 {
-    // Whoever reserved without a room may have a message already.
+    // A reservation without a room may already have messages for the guest.
     call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
                    {id, reservationOfRoom(call, id)});
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
-    // Who had the room before and has left doesn't share it with who comes now.
+    // Former guests of the room don't share it with the new ones.
     run("update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
         "master_id = (select master_id from master_base where id = ?1) and sta in ('O', 'S', 'T')) l where master_id = "
         "l.room and sta in ('O', 'S', 'T')");
-    // Who was due on a later day needs the room from today on, and pays for it.
+    // An early arrival needs, and pays for, the room from today on.
     const bool isEarly = call.store.cell("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
-    // With the main guest comes everybody who is due by then.
+    // The others in the room who are due by then arrive with the main guest.
     run("update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
         "= 'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select max(date(arr), date(now())) from master_base "
         "where id = ?1 and sta = 'R')))");
@@ -219,10 +220,10 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
     const auto id =
         call.store.cell("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
             .toDouble();
-    // Who has left keeps what was paid.
+    // After the departure, prices don't change any more.
     if (!call.store.cell("select 1 from priced where id = ?", {id}).toBool())
         return;
-    // Who changes the rate code or the price changes it for all nights to come.
+    // A changed rate code or price applies to all nights to come.
     const bool isKnown = call.store
                              .cell("select 1 from next_night n join priced p on p.id = n.rsv_src_id where p.id = ? and "
                                    "n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
@@ -232,7 +233,8 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
     run("delete from rsv_rate where rsv_src_id = ?1 and (type = 'RMFEE_AD' or (not ?2 and type = 'RMFEE' and rsv_date "
         ">= (select biz_date from business_day)) or not exists (select 1 from priced where id = ?1 and date(rsv_date) "
         ">= arr and date(rsv_date) < dep))");
-    // One more costs what the rate code says if the last one did, or the first one as it is reserved now.
+    // An added night costs the price of the rate code if the last night did; otherwise it costs the same as the last
+    // night. Without earlier nights, the reserved price decides.
     run("with last as (select nego_rate + 0 as usual, real_rate + 0 as paid from rsv_rate where ?2 and rsv_src_id = ?1 "
         "and type = 'RMFEE' order by rsv_date desc limit 1), wanted as (select p.*, coalesce(l.usual, f.rate1) as "
         "usual, coalesce(l.paid, p.real_rate) as paid from priced p join business_day b left join last l left join "
@@ -249,7 +251,7 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
         "where "
         "rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))");
     run("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in ('I', 'R')");
-    // Who stays longer pays less for each night.
+    // The activity for long stays reduces the price of each night.
     run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
         "value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
         "'RMFEE_AD', '20' from rsv_rate r join priced p on p.id = r.rsv_src_id join market_activity a on a.code = "
@@ -262,10 +264,10 @@ void updateDisplayedPrices(HotelDatabase &store)
 {
     const QString price("nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where n.rsv_src_id = ");
     store.run("update rsv_src set " + price + "rsv_src.id");
-    // Who shares a room shows its main guest's, unless they stay for nothing.
+    // Guests who share a room display the price of the main guest, unless they stay free of charge.
     store.run("update master_base as m set " + price +
               "m.master_id and (m.id = m.master_id or (m.sta in ('I', 'R') and m.real_rate <> 0))");
-    // A reservation shows its first block of which somebody comes.
+    // A reservation displays its first block that still has guests to come.
     store.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) from (select "
               "accnt, min(iif(rmnum > 0 or id in (select master_rsv_src_id from master_base where sta not in ('X', "
               "'N', 'D')), 0, 1e9) + id), rmtype, ratecode, real_rate from rsv_src group by accnt) b where b.accnt = "
@@ -276,13 +278,13 @@ void updateReservationDates(Call &call, double id)
 {
     const auto reservation = call.store.cell("select rsv_id from master_base where id = ?", {id});
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {reservation}); };
-    // Once all rooms of a block stand for themselves, its days are theirs.
+    // Once each room of a block has its own stay, the block takes over their dates.
     run("update rsv_src set rsv_arr_date = l.arr, rsv_dep_date = l.dep, arr_date = date(l.arr) || ' 00:00:00', "
         "dep_date = date(l.dep) || ' 00:00:00' from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as "
         "dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D') group by 1) l where "
         "l.block "
         "= rsv_src.id and rmnum = 0");
-    // Or who gives a room back would pay for another night.
+    // Otherwise a guest who returns a room to the block would pay for an additional night.
     for (const auto &block : call.store.rows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
         setNightPrices(call, value(block, "id").toDouble());
     run("update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
@@ -292,7 +294,7 @@ void updateReservationDates(Call &call, double id)
         "(select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 union all select "
         "arr, dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D'))) l where id = ?1 and "
         "rsv_id = id and l.arr is not null");
-    // A reservation of one room is that room.
+    // A reservation of a single room has the times of that room.
     run("update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date from "
         "(select arr, cutoff_date from master_base where rsv_id = ?1 and id <> ?1 and master_id = id and sta = 'R') l "
         "where id = ?1 and rsv_id = id and rmnum = 1");
@@ -301,8 +303,8 @@ void updateReservationDates(Call &call, double id)
 
 namespace {
 
-// The front-desk lists by their kind: the four of the home screen, then the nine of the lists screen. Whoever has left,
-// was cancelled or didn't come and has a balance isn't settled.
+// The SQL conditions of the front-desk lists: four of the home screen, then nine of the lists screen. The unsettled
+// list includes guests with a balance who have left, were cancelled or didn't arrive.
 constexpr const char *lists[] = {
     "",
     "date(arr) <= max(date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
@@ -321,11 +323,10 @@ constexpr const char *lists[] = {
 };
 constexpr int unsettled = 9, groups = 10, registered = 12;
 
-// What a query record asks for, as conditions with their values.
 constexpr std::pair<const char *, const char *> queryConditions[] = {
     {"id", "accnt = ?"},
     {"sta", "sta = ?"},
-    // Whoever has no name yet may be called "-".
+    // Rooms without a guest name display "-".
     {"gname", "exists (select 1 from (select ? as typed) where instr(plain(username, name2, rsv_man), plain(typed)) or "
               "username = typed)"},
     {"rmno", "plain(rmno) = plain(?)"},
@@ -352,28 +353,28 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     QStringList conditions{QString::fromLatin1(lists[kind])};
     QVariantList values;
     for (const auto &[field, condition] : queryConditions) {
-        const auto asked = value(query, field);
-        if (asked.toString().isEmpty() || asked.toString() == "nan" || (kind == unsettled && !qstrcmp(field, "sta")))
+        const auto typed = value(query, field);
+        if (typed.toString().isEmpty() || typed.toString() == "nan" || (kind == unsettled && !qstrcmp(field, "sta")))
             continue;
         conditions << QString::fromLatin1(condition);
-        values << asked;
+        values << typed;
     }
-    // Text of the client's own, over tables with names that the two sides have agreed on.
-    if (const auto asked = value(query, "filterSql1").toString(); !asked.isEmpty()) {
+    // SQL text of the client, in which the tables have agreed aliases.
+    if (const auto filter = value(query, "filterSql1").toString(); !filter.isEmpty()) {
         QStringList ids{"0"};
         for (const auto &stay : call.store.clientQueryRows(
-                 "select b.id from master_base b left join master_guest c on c.id = b.id where 1 = 1 " + asked))
+                 "select b.id from master_base b left join master_guest c on c.id = b.id where 1 = 1 " + filter))
             ids << value(stay, "id").toString();
         conditions << "accnt in (" + ids.join(u',') + ')';
     }
     const auto from = "from front_desk, today where " + conditions.join(" and ");
-    // " 1=1 order by realRate desc": the client names a column of its grid.
+    // " 1=1 order by realRate desc": the client sends a column name of its grid.
     static const QRegularExpression words("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
     const auto sort = words.match(order.trimmed());
     auto column = columnName(sort.captured(1).toLatin1());
     if (sort.captured(1) == "a.charge-a.pay")
         column = "charge - pay";
-    // Who looks through years of stays begins with today's.
+    // Lists that go back for years begin with the newest stays.
     const QString usual = kind >= registered ? "arr desc" : "arr";
     const auto sorted = column.isEmpty() ? usual : column + " collate nocase " + sort.captured(2);
 
@@ -387,7 +388,7 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
                                           .arg(pageSize > 0 ? pageSize : -1)
                                           .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
                                       values);
-    // A group has a line of its own above those of its rooms, also of those without a number.
+    // A group gets its own row above those of its rooms, also if these have no numbers yet.
     if (kind == groups) {
         for (const auto &row : std::exchange(answer.results, {})) {
             if (auto own = row.toMap(); own["accnt"] == own["rsvId"]) {
@@ -408,7 +409,6 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     return answer;
 }
 
-// The numbers on the home screen's four tabs.
 QVariantMap statReserve1(Call &call)
 {
     QVariantMap counts;
@@ -424,13 +424,12 @@ std::optional<FMasterDto> findByMasterId(Call &call, const QVariant &, const QVa
     return stayOf(call.store, id);
 }
 
-// The main stay of a room, or one by its id.
 std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, const QVariant &,
-                                                const CRSQueryDto &asked)
+                                                const CRSQueryDto &query)
 {
     const auto id = call.store.cell("select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and "
                                     "?3 in ('', sta)",
-                                    {asked.masterId.toDouble(), asked.rmno, asked.sta});
+                                    {query.masterId.toDouble(), query.rmno, query.sta});
     return id.isValid() ? stayOf(call.store, id.toDouble()) : std::nullopt;
 }
 
@@ -449,7 +448,7 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
     return stayOf(call.store, id);
 }
 
-// Rooms that are checked in together, in the order in which they are asked for.
+// Returns the rooms of a group check-in in the requested order.
 QVariantList quickCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
 {
     return call.store.rowsWithFieldNames(
@@ -460,7 +459,7 @@ QVariantList quickCheckInRooms(Call &call, const QVariant &, const QVariant &, c
         {',' + ids.join(',') + ','});
 }
 
-// Walk-ins of the room board, one a room.
+// Checks in walk-ins from the room board, one stay per room.
 QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hotel, const QVariantList &stays)
 {
     QStringList ids;
@@ -469,7 +468,7 @@ QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hot
     return quickCheckInRooms(call, group, hotel, ids);
 }
 
-// What the hotel knows of guests whom the police have registered: their records, rooms and cards.
+// Returns the stays, rooms and cards of guests whom the police system has registered.
 QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVariant &, const QVariantList &guests)
 {
     QVariantList known;
@@ -512,7 +511,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
         markRoomsVacated(call, before->rmno);
     }
     setNightPrices(call, id, stay.stayRsvRate);
-    // Nights that are over keep their price.
+    // Past nights keep their price.
     const bool isOwnPrice = base.realRate != base.negoRate && base.realRate != before->realRate;
     if (isOwnPrice && !base.isDayuse() &&
         call.store
@@ -532,13 +531,12 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     return saved;
 }
 
-// House accounts have no room.
 std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
 {
     return stayOf(call.store, saveStay(call, account));
 }
 
-// Reserved stays that have a room move in. Answers their reservation, whose deposit may go with them.
+// Checks in reserved stays that have a room. Returns their reservation, whose deposit may be transferred to them.
 std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &, double reservation,
                                   const QStringList &ids)
 {
@@ -547,8 +545,7 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
     return stayOf(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
 }
 
-// A check-in by mistake: the guest is expected when they were before, and with the main guest everybody in the room. It
-// has to be looked after.
+// Undoes a mistaken check-in; for a main guest, that of all guests in the room. The original arrival time is restored.
 std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool back)
 {
     if (call.store
@@ -573,7 +570,7 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
 {
     const auto room = call.store.cell("select master_id from master_base where id = ?", {id}).toDouble();
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {room}); };
-    // With whom they left, for the nights that they had.
+    // Restores the guests who checked out together, with their original departure dates.
     run("update master_base set sta = 'I', dep = coalesce((select dep from departure d where d.accnt = master_base.id "
         "and d.sta = 'I' order by d.rowid desc limit 1), dep) where master_id = ?1 and sta in ('O', 'S', 'T')");
     run("delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
@@ -581,7 +578,7 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
     return stayOf(call.store, id);
 }
 
-// Takes a guest out of the room. Who shares it may take the main guest's place.
+// Removes a guest from the room. A guest who shares the room may become the main guest.
 std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
 {
     call.store.run("update master_base set sta = 'D' where id = ?", {id});
@@ -595,9 +592,9 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
     return stayOf(call.store, main);
 }
 
-// What the quick search finds: a reservation by its number, before its rooms, rooms by theirs, guests by name,
-// telephone or document, then what they have booked for others, and at last who has left today, or didn't come until
-// the day was closed. A room's number means those only while nobody else has the room.
+// The quick search finds reservations by number, then rooms, guests by name, telephone or document, and the stays that
+// they booked for others. Guests who have left or didn't arrive come last, and are found by room number only if the
+// room has no new guest.
 QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     return {
@@ -615,7 +612,8 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
              "select accnt as id, accnt as master_id, rmno, username as name, arr, dep, sta, case sta when 'I' then ?2 "
              "when 'R' then ?3 when 'N' then ?5 else ?4 end as type, 'MASTER' as clas, iif(is_secret = '0', 'F', 'T') "
              "as is_secret from found where place >= 0 order by has_left, place, sta, rmno, "
-             "(select id <> master_id from master_base where id = accnt) limit 20", // a room's main guest first
+             // Main guests come before their sharers.
+             "(select id <> master_id from master_base where id = accnt) limit 20",
              {text, call.localized("在住", "In house"), call.localized("预订", "Reserved"),
               call.localized("已离店", "Checked out"), call.localized("未到店", "No-show")})}};
 }
@@ -624,7 +622,7 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 
 Methods stayMethods()
 {
-    // Reports count the marks from 1.
+    // The marks of a stay are counted from 1.
     const auto setFlag = change("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || "
                                 "substr(extra_flag, ?2 + 1) where id = ?3");
     return {
@@ -646,7 +644,7 @@ Methods stayMethods()
         {"fMasterFacadeService.reCheckin", reCheckin},
         {"fMasterFacadeService.deleteMaster", deleteMaster},
         {"fMasterFacadeService.updatePoliceSendFlag", change("update master_base set is_send = ?2 where id = ?1")},
-        // The call for a deposit was heard.
+        // The user has seen the reminder to collect a deposit.
         {"fMasterFacadeService.updateAbstractMasterBase",
          [](Call &call, const QVariant &, const QVariant &, const MasterBase &base) {
              call.store.run("update master_base set extra_flag = '0' || substr(extra_flag, 2) where id = ?",

@@ -1,20 +1,20 @@
--- What closes the day: what has to be settled before, the work of the night, and the figures that it leaves.
+-- The night audit: the steps that must be settled first, its processes, and the daily figures.
 insert into audit_step(exec_order, descript, descript_en, win_name, is_must_zero) values
 (1, '应到未到', 'Arrivals not checked in', 'arrivals', 'T'), (2, '应离未离', 'Departures still in house', 'departures', 'T'),
 (3, '未定房价的房间', 'Rooms without a rate', 'prices', 'T'), (4, '未关账的收银员', 'Open shifts', 'shifts', 'T'),
 (5, '未审核的调价', 'Rate changes not approved', 'adjustments', 'F');
 
--- "A" closes the day, "R" makes its reports. The seconds are weights only.
+-- exec_type: "A" closes the day, "R" creates its reports. The seconds only weight the progress bar.
 insert into audit_process(exec_type, exec_order, exec_method_name, descript, descript_en, duration_pre) values
 ('A', 1, 'noShows', '应到未到转为未到店', 'Mark no-shows', 5), ('A', 2, 'roomCharges', '过房费', 'Room charges', 60),
 ('A', 3, 'fixedCharges', '过固定费用', 'Fixed charges', 15), ('A', 4, 'shifts', '关闭班次', 'Close shifts', 5),
 ('A', 5, 'rooms', '在住房转脏房', 'Occupied rooms to be cleaned', 5),
 ('R', 1, 'journal', '营业日报', 'Daily journal', 20), ('R', 2, 'vouchers', '会计凭证', 'Accounting vouchers', 10),
 ('R', 3, 'reports', '待稽核报表', 'Reports to be audited', 10);
--- The workstation where the day is being closed.
+-- The workstation that is running the night audit.
 create table audit_run(station text, user_code text, at text);
 
--- What goes to the accountants: each day's revenue, and what was paid.
+-- The accounting export: revenue and payments of each day.
 insert into bursar_code(code, descript, descript_en, bs_class, bs_no, list_order) values
 ('REV', '营业收入', 'Revenue', 'ZZ', '1', 1), ('PAY', '收款', 'Payments', 'SK', '2', 2);
 update bursar_code set is_halt = 'F';
@@ -33,7 +33,7 @@ update bursar_def set is_halt = 'F';
 create table bursar_out_history(id integer primary key, hotel_group_id default 2, hotel_id default 9, bs_code text, bs_item text,
     remark text, dc text, amount numeric, biz_date text);
 
--- Operations on accounts that somebody has to pass.
+-- Operations on accounts that need an approval.
 insert into code_base(parent_code, code, descript, descript_en) values ('account_deal_record', 'ADJUST', '账目调整', 'Adjustment'),
 ('account_deal_record', 'CANCEL', '冲账', 'Reversal'), ('account_deal_record', 'CREDIT', '信用额', 'Credit limit');
 create table account_deal_record(id integer primary key, hotel_group_id default 2, hotel_id default 9, state text default 'R', type text,

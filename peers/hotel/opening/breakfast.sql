@@ -1,4 +1,4 @@
--- The breakfast room, and what guests asked for at the kiosk.
+-- The breakfast room, and the requests from the self-service kiosk.
 insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en) values
 ('package', 'check_and_use', 'T', 'MIVO', '查询后直接使用', 'A check takes a breakfast at once'),
 ('package', 'reminder_invalid', 'T', 'MIVO', '离店客人提示', 'Ask about guests who have left'),

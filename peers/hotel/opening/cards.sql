@@ -1,7 +1,7 @@
--- What stands on members' cards. Every balance is the sum of its entries; see the views.
+-- The accounts of members' cards. Each balance is the sum of its entries; see views.sql.
 create table card_type(id integer primary key, code text, descript text, descript_en text, is_group_card text default 'F',
     grp_card_ctl text default 'TTTTTTTTTTTTTTTTTTTTTTTT', password_validate text default 'T', is_halt text default 'F');
--- The group keeps the transfer between its cards for itself.
+-- The hotel group doesn't allow transfers between its cards at the desk.
 insert into card_type(code, descript, descript_en, is_group_card, grp_card_ctl) values
 ('LAKE', '湖畔会员卡', 'Lakeside Card', 'F', 'TTTTTTTTTTTTTTTTTTTTTTTT'),
 ('GROUP', '集团会员卡', 'Group Card', 'T', 'TTTTTTTTTTTTTTTTTTFTTTTT');
@@ -27,7 +27,7 @@ create table card_account(id integer primary key, hotel_group_id default 2, hote
     ta_remark text default '', scan_no text default '', struck integer default 0, cashier integer, for_bill integer default 0, twin integer default 0, gen_date text, create_user text, create_datetime text);
 create table card_freeze(id integer primary key, hotel_id default 9, accnt integer, amount numeric, expiry_date text, bill_no text,
     remark text, tag text default 'R', create_user text, create_datetime text);
--- What phones paid, whether or not it is booked already.
+-- Payments by phone, whether or not they are posted yet.
 create table card_scan(id integer primary key, card_id integer, channel text, amount numeric, ta_code text, accnt integer, posted integer default 0,
     create_user text, gen_date text, paid_at text);
 create table card_point(id integer primary key, hotel_group_id default 2, hotel_id default 9, card_no integer, biz_date text,

@@ -68,7 +68,7 @@ insert into code_base(parent_code, code, descript, descript_en, flag) values
 ('payment_category', 'S', '扫码付', 'Scan-to-pay', 'S'), ('payment_category', 'B', '支票', 'Cheque', 'B'),
 ('payment_category', 'V', '储值卡', 'Stored Value Card', 'V'), ('payment_category', 'J', '转应收账', 'To Receivables', 'J');
 
--- What is posted. Charges have an arrange code below 9.
+-- Transaction codes of charges. Their arrange code is below 9.
 insert into code_transaction(code, descript, descript_en, arrange_code, category_code, cat_posting, cat_dept, cat_sum,
                              app_scope) values
 ('1000', '房费', 'Room Charge', '10', 'RM', 'RM', 'RM', 'RM', 'FA'),
@@ -85,7 +85,7 @@ insert into code_transaction(code, descript, descript_en, arrange_code, category
 
 update code_transaction set cat_bal = iif(cat_sum = 'RM', '01', '02');
 
--- How it is paid. The tag's places: cash, bank card, pre-authorisation, cheque or transfer.
+-- Transaction codes of payments. The digits of code_tag: cash, bank card, pre-authorisation, cheque or transfer.
 insert into code_transaction(code, descript, descript_en, arrange_code, category_code, cat_posting, cat_dept, cat_bal,
                              code_tag, extra_categroy1, extra_categroy3, app_scope) values
 ('9000', '人民币现金', 'Cash', '98', 'A', '', 'F', 'F', '1000', '', '9000', 'FAP'),

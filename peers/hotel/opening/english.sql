@@ -1,4 +1,4 @@
--- For whoever reads no Chinese: what the books call by one name alone, and what people wrote.
+-- Translations for hotels with English data: names that have no English field, and texts of users.
 insert or ignore into word values
 ('湖畔练习酒店', 'Lakeside Practice Hotel'), ('湖畔练习', 'Lakeside Practice'), ('湖畔市练习路1号', '1 Practice Road, Lakeside'), ('湖畔市', 'Lakeside'),
 ('晨光科技', 'Morning Light Technology'), ('现付账', 'Paid at Once'), ('马晨', 'Ma Chen'), ('高原', 'Gao Yuan'), ('宋雨', 'Song Yu'),

@@ -1,4 +1,4 @@
--- Behind the scenes: who cleans and what that is worth, what guests leave behind and what they borrow, and the stock.
+-- Housekeeping: staff with their scores, lost items, rental items and stock.
 insert into user(code, name, name_en, dept_code, job, sex, mobile, is_halt) values
 ('MEI', '梅芳', 'Mei Fang', 'HK', 'MAID', '2', '13800000006', 'F'), ('TAO', '陶静', 'Tao Jing', 'HK', 'MAID', '2', '13800000007', 'F');
 insert into user_role(code, descript, descript_en, is_halt) values ('MAID', '客房服务员', 'Room Attendant', 'F');

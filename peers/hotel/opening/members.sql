@@ -1,4 +1,4 @@
--- Members with their cards. A level grants rate codes and comforts, most of them to the holder alone.
+-- Members with their cards. A level grants rate codes and benefits, most of them only to the card holder.
 create table member(id integer primary key, name text, name2 text default '', id_code text default '01', id_no text default '' collate nocase,
     sex text default '1', nation text default 'CN', mobile text default '', email text default '', address text default '', birth text);
 create table member_card(inner_card_no integer primary key, card_no text collate nocase unique, member_id integer, level text, sta text default 'I',
@@ -23,14 +23,14 @@ from business_day, (select 1 as n, 1 as who, 'GLD' as level, 'I' as sta, '+1 yea
     union all select 3, 3, 'SIL', 'I', '+1 year' union all select 4, 3, 'GLD', 'L', '+1 year' union all select 5, 2, 'SIL', 'I', '-1 day');
 update member_card set is_account = 'F' where level = 'SIL';
 update member_card set messaging = 'WEIXIN' where card_no = 'V80001';
--- Who pays with this one is asked for the password, or for the pay code.
+-- Payments with this card need its password or pay code.
 update member_card set password = '2468', pay_code = '1357' where card_no = 'V80002';
--- The card that lies on the practice reader.
+-- The card on the practice reader.
 insert into member(id, name, name2, id_no, sex, mobile, birth) values (4, '何雨桐', 'He Yutong', '990101199210080523', '2', '13900020004', '1992-10-08 00:00:00');
 insert into member_card(inner_card_no, card_no, member_id, level, crc, date_begin, date_end)
 select 1001, '8800001001', 4, 'GLD', '7F3A', datetime(biz_date, '-1 year'), datetime(biz_date, '+1 year') from business_day;
 
--- Those who stay at the member rate have theirs.
+-- Guests who stay at the member rate have a card.
 insert into member(id, name, name2, id_code, id_no, sex, nation, mobile, birth)
 select g.id, g.name, g.name2, g.id_code, g.id_no, g.sex, g.nation, g.mobile, g.birth from master_guest g join master_base m on m.id = g.id
 where m.member_no = 'M' || m.id;

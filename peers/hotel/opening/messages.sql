@@ -1,4 +1,4 @@
--- What lies on the desk when the first user logs in. Times stamp in milliseconds.
+-- The messages at the first login. Timestamps are in milliseconds.
 create table async_message(id integer primary key, hotel_group_id default 2, hotel_id default 9, from_client text,
     to_client text default '', header text, body text, timestamp integer, time_to_live integer default 86400000,
     create_user text default '', create_datetime text);
@@ -20,7 +20,7 @@ from master_base where sta = 'I' order by id limit 1;
 insert into message_locator(accnt, content, active_begin, create_user, create_datetime)
 select id, iif(id % 2, '有快递在前台', '朋友来访，请回电'), arr, 'LIN', arr from master_base where sta = 'I' order by id limit 2;
 
--- Files that were uploaded.
+-- Uploaded files.
 create table upload_file(id integer primary key, content blob, service_name text, service_id integer, file_type text,
     real_name text, remark text, size integer, user_code text, create_user text, create_datetime text, modify_datetime text,
     hotel_group_id integer default 2, hotel_id integer default 9);

@@ -1,4 +1,4 @@
--- The hotel's settings: catalog, item, value. Those that switch a feature on have their own lines below.
+-- The hotel's settings: catalog, item, value. Settings that enable a feature follow separately.
 insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en) values
 ('walkin', 'rate_code_category', 'R', 'MIVO', '默认房价大类', 'Default rate category'),
 ('walkin', 'default_code_rate', 'RACK', 'MIVO', '默认房价码', 'Default rate code'),
@@ -93,7 +93,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('interface', 'fserver_membercard', '127.0.0.1', 'MIVO', '会员卡服务', 'Member cards'),
 ('interface', 'fserver_use_wacom', 'F', 'MIVO', '在签名板上签名', 'Signature pad'),
 ('interface', 'wacom_share_path', '', 'MIVO', '签名板共享文件夹', 'Folder shared with the signature pad');
--- What the group calls things in other languages.
+-- The hotel group's translations.
 insert into lang(hotel_group_id, hotel_id, zh_cn, en_us, is_halt)
 select 2, 0, descript, max(descript_en), 'F' from code_base where parent_code in ('market_code', 'src_code', 'channel', 'room_feature')
 group by descript order by min(id);

@@ -1,4 +1,4 @@
--- The hotel and who works there. Every user's password is "mivo".
+-- The hotel and its users. The password of every user is "mivo".
 insert into hotel_group(id, code, descript, descript_en) values (2, 'MIVOGROUP', '练习酒店集团', 'Practice Hotels');
 insert into hotel(id, hotel_group_id, code, descript, descript_en, descript_short, brand_code, country, city, phone,
                   address1, address2) values
@@ -16,12 +16,12 @@ insert into user(code, name, name_en, dept_code, job, sex, mobile, is_halt) valu
 ('ZHOU', '周岚', 'Zhou Lan', 'FO', 'SUPER', '2', '13800000003', 'F'),
 ('ADMIN', '系统管理员', 'Administrator', 'IT', 'ADMIN', '1', '13800000004', 'F'),
 ('WU', '吴远', 'Wu Yuan', 'FO', 'RECEPT', '1', '13800000005', 'T');
--- Works in another hotel of the group; this one doesn't have the user yet.
+-- A user of another hotel in the group, who doesn't exist in this hotel yet.
 insert into user(hotel_group_id, hotel_id, code, name, name_en, dept_code, job, sex, is_halt) values
 (2, 3, 'HE', '何静', 'He Jing', 'FO', 'RECEPT', '2', 'F');
 update user set dept_id = (select id from user_dept d where d.code = dept_code);
 
--- How much of a price they may leave a guest.
+-- The share of the price below which a user may not sell.
 insert into user_rate_privilege(user_id, ratio)
 select id, iif(job = 'SUPER', 0.7, 0.9) from user where job in ('RECEPT', 'SUPER');
 
@@ -29,13 +29,13 @@ insert into user_role(code, descript, descript_en, is_halt) values
 ('RECEPT', '接待员', 'Receptionist', 'F'), ('CASHIER', '收银员', 'Cashier', 'F'),
 ('SUPER', '主管', 'Supervisor', 'F'), ('ADMIN', '管理员', 'Administrator', 'F');
 
--- Which roles a user has.
+-- The roles of each user.
 create table user_role_link(user_id integer, role_id integer, primary key(user_id, role_id));
 insert into user_role_link select u.id, r.id from user u join user_role r on r.code = u.job;
 
 create table password(user_code text primary key, salt blob, hash blob);
 
--- A role holds the rights that match one of its patterns.
+-- A role includes all rights that match one of its patterns.
 create table role_right(role text, pattern text);
 insert into role_right values
 ('RECEPT', 'recept!*'), ('RECEPT', 'resrv!fit!*'), ('RECEPT', 'rsv!*'), ('RECEPT', 'rmsta!rmsta'),
@@ -51,7 +51,7 @@ insert into role_right values
 ('SUPER', 'sys!noDoorcard'),
 ('ADMIN', '*');
 
--- auth_flag: whether a supervisor may grant the right for once: 0 no, 1 with the password, 2 without.
+-- auth_flag: whether a supervisor may grant the right once: 0 no, 1 with the password, 2 without.
 insert into user_auth(code, descript, descript_en, auth_flag, is_halt) values
 ('recept', '接待', 'Reception', '0', 'F'), ('resrv', '预订', 'Reservations', '0', 'F'),
 ('rsv', '房态', 'Room Availability', '0', 'F'), ('rmsta', '房间状态', 'Room Status', '0', 'F'),

@@ -1,5 +1,5 @@
 create index guest_file on guest_type(guest_id);
--- Who the hotel knows: everybody who stayed, once, by the number of the document.
+-- Profiles of all guests with a document, one for each document number.
 insert into guest_base(id, name, name2, sex, birth, race, nation, id_code, id_no, create_user, create_datetime)
 select min(id), name, name2, sex, birth, race, nation, id_code, id_no, 'LIN', datetime(biz_date, '-400 days')
 from master_guest, business_day where id_no <> '' group by id_no;
@@ -8,7 +8,7 @@ insert into guest_type(guest_id, sys_cat, sta, manual_no, vip, market, src, sale
 select b.id, 'N', 'I', 'G' || b.id, g.vip, 'WLK', 'WLK', iif(b.id % 5, '', 'S01'), b.create_datetime from guest_base b join master_guest g on g.id = b.id;
 update master_guest set profile_id = (select id from guest_base b where b.id_no = master_guest.id_no) where id_no <> '';
 
--- One who came under two names, one who may come, and one who left without paying.
+-- A guest with two profiles, a guest who hasn't stayed yet, and a guest who left without paying.
 insert into guest_base(id, name, name2, sex, birth, nation, id_code, id_no) values
 (20001, '杨建国', 'Yang Jianguo', '1', '1963-02-03 00:00:00', 'CN', '02', 'P5550001'),
 (20002, '潘北辰', 'Pan Beichen', '1', '1971-09-30 00:00:00', 'CN', '', ''),

@@ -1,4 +1,4 @@
--- Who pays later, and what is owed: sums that can be checked by hand.
+-- Receivable accounts with balances that are easy to check by hand.
 insert into code_base(parent_code, code, descript, descript_en) values
 ('ar_category', 'T', '旅行社', 'Travel Agent'), ('ar_limit_type', '1', '一级', 'Level 1'), ('ar_limit_type', '2', '二级', 'Level 2'),
 ('ar_cycle_type', 'M', '每月', 'Monthly'), ('ar_cycle_type', 'Q', '每季', 'Quarterly');
@@ -12,11 +12,11 @@ insert into code_transaction(code, descript, descript_en, arrange_code, category
 create temp table payer(id, company, category, credit, sta, link, months);
 insert into payer values
 (801, 1, 'C', 20000, 'I', 0, 12), -- owes 2,880.00
-(802, 2, 'C', 5000, 'I', 0, 12), -- 7,200.00 and so 2,200.00 more than it may
-(803, 3, 'T', 30000, 'I', 803, 24), -- 7,038.00: forty guests in five months, and a minibar; has paid for twenty-six
-(804, 4, 'T', 10000, 'O', 0, 0), -- stopped, with nothing left
-(805, 7, 'C', 50000, 'I', 0, 12), -- 3,000.00; the hotel group's
-(806, 5, 'T', 50000, 'I', 803, 12); -- nothing yet; pays what the marketplace guarantees
+(802, 2, 'C', 5000, 'I', 0, 12), -- owes 7,200.00, which is 2,200.00 above its limit
+(803, 3, 'T', 30000, 'I', 803, 24), -- owes 7,038.00: forty guests in five months, of whom twenty-six are paid, and a minibar
+(804, 4, 'T', 10000, 'O', 0, 0), -- closed, balance 0
+(805, 7, 'C', 50000, 'I', 0, 12), -- owes 3,000.00; belongs to the hotel group
+(806, 5, 'T', 50000, 'I', 803, 12); -- balance 0; pays the stays that the marketplace guarantees
 insert into ar_master(id, arno, profile_type, profile_id, biz_date, sta, arr, dep, ar_cycle, ar_category, is_permanent, pay_code, limit_type,
     salesman, phone, email, credit, link_id, remark, check_out_type, extra_flag, create_user, create_datetime)
 select p.id, 'AR-' || (p.id - 800), 'COMPANY', p.company, biz_date, p.sta, datetime(biz_date, '-12 months'),
@@ -28,7 +28,7 @@ insert into ar_master_guest(id, name, name2, linkman, language, nation, address)
 select p.id, c.name, c.name2, c.linkman1, 'C', 'CN', '练习路 ' || p.company || ' 号' from payer p join company_base c on c.id = p.company;
 insert into ar_account_sub(accnt, type, tag, ta_codes) select id, 'POSTING', '1', '*' from payer;
 
--- The days count back from the business day.
+-- The days are counted back from the business date.
 create temp table owed(accnt, days, ta_code, charge, pay, audited, guest);
 with recursive n(i) as (select 0 union all select i + 1 from n where i < 39)
 insert into owed select 803, 150 - i / 8 * 30 - i % 8, '3900', 500, null, i < 32, i from n union all
@@ -47,10 +47,10 @@ from owed o join code_transaction t on t.code = o.ta_code left join family f on 
 order by o.accnt, o.days desc, o.guest;
 create index receivable_of on ar_account(accnt);
 
--- The payment of 804 covers its charge.
+-- Account 804 has paid its charge.
 update ar_account set charge9 = charge, pay9 = pay where accnt = '804';
 insert into ar_apply_detail_dto(accnt, number, inumber, charge, pay, biz_date, create_datetime, create_user, close_id)
 select 804, 1, 2, 800, 800, biz_date, datetime(biz_date, '-50 days', '12 hours'), 'CHEN', 1 from business_day;
--- The banquet went to 802, and a phone has paid for 801.
+-- A restaurant bill on account 802, and a payment by phone on account 801.
 update pos_dish set accnt = e.accnt, link_accnt_id = e.id from ar_account e where e.ta_code = '3910' and pos_dish.code = '9500';
 update scan_log set account_id = e.id from ar_account e where e.ta_code = '9210' and scan_log.hotel_out_id = 'HA2';

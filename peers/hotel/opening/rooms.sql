@@ -1,4 +1,4 @@
--- Sixty rooms on six floors, what they cost, and who sends the guests.
+-- Sixty rooms on six floors, their rates, and the companies that send guests.
 create table business_day(biz_date text);
 insert into business_day values (strftime('%Y-%m-%d 00:00:00', 'now', 'localtime'));
 
@@ -31,7 +31,7 @@ from room_floor f, door order by f.code, n;
 update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code);
 insert into phone_extno(rmno, extno, extno_type) select code, '8' || code, 'A' from room_no;
 
--- A rate code takes its share of the room type's rate; a tenth more for Friday and Saturday night.
+-- The price of a rate code is a share of the room type's rate, and ten percent more on Friday and Saturday nights.
 create table code_ratecode(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, category text,
     descript text, descript_en text, parent_code text default '', src text default '', market text default '',
     cms_code text default '', packages text default '', date_begin text, date_end text, share numeric,
@@ -48,7 +48,7 @@ update code_ratecode set is_dayuse = iif(category = 'T', 'T', 'F'), list_order =
 update code_ratecode set date_begin = (select datetime(biz_date, '-1 year') from business_day),
     date_end = (select datetime(biz_date, '+2 years') from business_day);
 
--- What somebody set in place of that.
+-- Prices that a user has set instead.
 create table set_price(code text, rmtype text, date text, rate1 numeric);
 create index set_price_day on set_price(code, rmtype, date);
 
@@ -61,12 +61,12 @@ select c.hotel_group_id, c.hotel_id, c.code, c.category, t.code as rmtype, day.d
 from code_ratecode c, room_type t, day left join set_price p on p.code = c.code and p.rmtype = t.code and p.date = day.date
 where p.rate1 is not null or c.share is not null;
 
--- Hour rooms: four hours for the rate code's share of the price, then a fifth of it for each hour more.
+-- Day use: the rate code's share of the price for four hours, then a fifth of it for each further hour.
 insert into room_dayuse_define(rate_code, rm_type, base_hour, base_rate, unit_hour, unit_rate, max_hour, open_time, is_halt)
 select c.code, t.code, 4, round(t.rate * c.share), 1, round(t.rate * c.share / 5), 8, '00:00-23:59', 'F'
 from code_ratecode c, room_type t where c.is_dayuse = 'T';
 
--- The group has these rate codes, too, and manages the members' ones.
+-- The hotel group also has these rate codes, and manages the members' ones.
 create table group_ratecode as select 'AGENT' as code union select 'MEMB' union select 'MEMBB';
 update code_ratecode set is_group = 'T' where code in ('MEMB', 'MEMBB');
 
@@ -99,7 +99,7 @@ insert into company_type(id, company_id, sys_cat, saleman, code1, code3, market,
 select id, id, substr('CCAASC', id, 1), iif(id % 2, 'S01', 'S02'), case substr('CCAASC', id, 1) when 'C' then 'CORP' when 'A'
 then 'GROUP' else 'AGENT' end, '', case substr('CCAASC', id, 1) when 'C' then 'COR' when 'A' then 'TOU' else 'OTA' end,
 case substr('CCAASC', id, 1) when 'C' then 'SAL' else 'AGT' end from company_base;
--- One is known to the group only.
+-- A company that only the hotel group knows.
 insert into company_base(id, hotel_id, name, name2, phone, linkman1) values (7, 0, '云岭航空', 'Cloud Ridge Airlines', '000-5550207', '叶青');
 insert into company_type(id, hotel_id, company_id, sys_cat, saleman, code1, code3, market, src) values (7, 0, 7, 'C', 'S01', 'CORP', '', 'COR', 'SAL');
 insert into sys_help(code, translate_sql) values ('searchCompanyProfile', 'select name from company_base where id in (#TRANSLATE_CODE#)');
@@ -112,7 +112,7 @@ select 'code_rsv_type', code, descript, descript_en, 'F' from code_rsv_type unio
 select 'code_cms', code, descript, descript_en, 'F' from code_cms union all
 select 'company_base', id, name, name2, 'F' from company_base;
 
--- How the room board looks: a colour and a name for each state of a room.
+-- The colours and names of the room states on the room board.
 create table room_sta_class as select 1 as id, 2 as hotel_group_id, 9 as hotel_id, '标准' as room_sta_name,
     '0x5E9A3A' as clean_top, '0x5E9A3A' as clean_bottom, '空净' as clean_name,
     '0xD9A441' as dirty_top, '0xD9A441' as dirty_bottom, '空脏' as dirty_name,
@@ -123,7 +123,7 @@ create table room_sta_class as select 1 as id, 2 as hotel_group_id, 9 as hotel_i
     'T' as is_floor, 'T' as is_name, 'F' as is_column, 'code' as order_by_sql, 'code' as order_by_column,
     80 as width, 56 as height, '13' as l_lbl_size, '13' as r_lbl_size, 0 as floor_vgap;
 
--- Rooms that are out of use for some days, and those that the desk keeps aside for a while.
+-- Rooms that are out of use for some days, and rooms that are blocked for a short time.
 create table room_out(id integer primary key, rmno text, begin_date text, end_date text, kind text, reason text, remark text);
 create table room_tmp(rmno text primary key, reason text, remark text);
 create table code_room_tmp(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,

@@ -1,4 +1,4 @@
--- Articles for whoever pays at once. They are booked on an account of the house.
+-- Articles that are paid at once. They are posted to a house account.
 insert into master_base(id, master_id, sta, rsv_class, arr, dep, biz_date, create_user)
 select 10091, 10091, 'I', 'H', datetime(biz_date, '-30 days'), datetime(biz_date, '300 days'), biz_date, 'LIN' from business_day;
 insert into master_guest(id, name, name_combine, sex) values (10091, '现付账', 'Paid at Once', '0');
@@ -11,7 +11,7 @@ create table account_article(id integer primary key, close_id integer, article_c
     quantity numeric, price numeric, charge numeric);
 create index article_of on account_article(close_id);
 
--- Invoices, and those that guests of the marketplace ask for.
+-- Invoices, and invoice requests of guests from the marketplace.
 create table receipt(id integer primary key, accnt_type text, accnt integer, company_name text, sta text, flag text, close_id text,
     amount numeric, org_amount numeric, pc_id text, remark text, create_user text, create_datetime text);
 create table receipt_line(id integer primary key, receipt_id integer, receipt_no text, amount numeric, remark text);
@@ -25,7 +25,7 @@ insert into taobao_facescan(order_id, guest_name, certificate_type, certificate_
 select 'T' || m.id, g.name, '01', g.id_no, '', '0', d.biz_date from master_base m join master_guest g on g.id = m.id, business_day d where m.id in (10110, 10111) union all
 select 'T1', '林秋月', '01', '990101199001010027', '', '0', biz_date from business_day;
 
--- Payments by phone that went through while the hotel's server was away.
+-- Payments by phone that were completed while the hotel's server was offline.
 create table scan_log(id integer primary key, hotel_group_id default 2, hotel_id default 9, hotel_out_id text, scan_channel text, status text default 'SUCCESS',
     log_type text, accnt_type text default 'FO', master_id integer, accnt integer, account_id integer, total_fee numeric, create_datetime text, posted integer default 0);
 insert into scan_log(hotel_out_id, scan_channel, log_type, master_id, accnt, total_fee, create_datetime)
@@ -40,7 +40,7 @@ insert into scan_log(hotel_out_id, scan_channel, log_type, accnt_type, master_id
 select 'HA1', 'WEIXIN', 'NOT_IN_PMS', 'AR', 801, 801, null, 5600, datetime(biz_date, '+4 minutes') from business_day union all
 select 'HA2', 'WEIXIN', 'REFUND_NOT_IN_PMS', 'AR', 801, 801, 31, 120, datetime(biz_date, '+5 minutes') from business_day;
 
--- The outlets' bills.
+-- The bills of the restaurants.
 create table pos_outlet(code text, descript text, descript_en text);
 insert into pos_outlet values ('REST', '湖畔餐厅', 'Lakeside Restaurant'), ('BAR', '大堂吧', 'Lobby Bar');
 create table pos_menu(id integer primary key, menu_no text, pos_code text, pay_code text, biz_date text, fee numeric);
@@ -55,11 +55,11 @@ insert into pos_dish(menu_id, descript, descript_en, num, fee, accnt, code) valu
 (1, '清蒸鲈鱼', 'Steamed Perch', 1, 128, '', '2000'), (1, '时蔬', 'Vegetables', 1, 38, '', '2000'), (1, '米饭', 'Rice', 4, 20, '', '2000'),
 (2, '红酒', 'Red Wine', 1, 68, '', '9510'), (3, '面条', 'Noodles', 2, 92, '', '2000'), (4, '宴席', 'Banquet', 1, 1200, 'A1', '9500'), (5, '鸡尾酒', 'Cocktail', 1, 58, '', '9400');
 update pos_dish set biz_date = (select biz_date from pos_menu where id = menu_id);
--- The wine went on a room.
+-- The wine was charged to a room.
 update pos_dish set (accnt, link_accnt_id, fee) = (select a.accnt, a.id, a.charge from account a join master_base m on m.id = a.accnt
 where m.sta = 'I' and a.ta_code = '2020' and date(a.biz_date) = date(pos_dish.biz_date) order by a.id limit 1) where menu_id = 2;
 update pos_menu set fee = (select fee from pos_dish where menu_id = 2) where id = 2;
--- A member's card paid for the cocktail.
+-- The cocktail was paid with a member's card.
 insert into card_account(accnt, card_no, biz_date, ta_code, ta_descript, ta_descript_en, charge, gen_date, create_user, create_datetime)
 select a.id, c.card_no, p.biz_date, '2010', o.descript, o.descript_en, p.fee, datetime(p.biz_date, '+21 hours'), 'ZHOU', datetime(p.biz_date, '+21 hours')
 from card_account_master a join member_card c on c.inner_card_no = a.card_id, pos_menu p join pos_outlet o on o.code = p.pos_code

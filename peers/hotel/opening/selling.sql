@@ -1,4 +1,4 @@
--- Who sells for the hotel. S03 works for another hotel of the group.
+-- The salespeople. S03 works for another hotel of the group.
 insert into sales_group(code, parent_code, descript, descript_en, leader, is_halt, is_group, list_order) values
 ('CORP', '', '企业组', 'Companies', '何静', 'F', 'F', 1), ('TRADE', '', '旅行社组', 'Travel Trade', '罗威', 'F', 'F', 2),
 ('LOCAL', 'CORP', '本地企业组', 'Local Companies', '何静', 'F', 'F', 3);
@@ -9,7 +9,7 @@ insert into translate_table(catalog, code, descript, descript_en, is_halt) selec
 insert into sales_man_business(sales_man, sta, dept, sales_group) values ('S01', 'I', 'FO', 'CORP'), ('S02', 'I', 'FO', 'TRADE');
 insert into sales_man_business(hotel_id, sales_man, sta, dept, sales_group) values (8, 'S03', 'I', 'FO', 'TRADE');
 
--- The budget: what the daily report counts, and what the hotel counts besides.
+-- The budget: the items of the daily report and some more.
 create table budget_item as select code, descript, descript_en, iif(code = '2000', 'D', 'M') as target_code from code_transaction
 where arrange_code < '39';
 insert into budget_enter(code, descript, descript_en, input_type, budget_date, parent_id, is_halt, level)
@@ -20,7 +20,7 @@ select (strftime('%Y', biz_date) + y.column1) || printf('%02d', m.column1), 'rep
 from business_day, (values (0), (1)) y, (values (1, 410000), (2, 380000), (3, 450000), (4, 470000), (5, 520000), (6, 560000),
     (7, 640000), (8, 660000), (9, 580000), (10, 620000), (11, 540000), (12, 650000)) m;
 
--- What the hotel group offers its hotels. A tag is the least number of nights.
+-- The marketing activities of the hotel group. The tag is the minimum number of nights.
 insert into code_base(parent_code, code, descript, descript_en, list_order) values
 ('mktact_group', 'NIGHTS', '连住', 'More Nights', 1), ('mktact_group', 'SEASON', '四季', 'Seasons', 2);
 insert into market_activity(code, code_group, descript, category, remark, begin_datetime, end_datetime, hotel_lower_limit_per,
@@ -37,10 +37,10 @@ create table mktact_signup(id integer primary key, activity_code text, descript 
     create_datetime text);
 insert into mktact_signup(activity_code, descript, sign_up, is_group, create_user, create_datetime)
 select 'LONGER', '连住优惠', 'T', 'F', 'ADMIN', datetime(biz_date, '-50 days') from business_day;
--- What was ever set, and by whom.
+-- The log of all quota changes.
 create table mktact_limit_log(id integer primary key);
 
--- What is sold through others, and what was set for single days.
+-- Products on online platforms, and their settings for single days.
 create table online_product as select row_number() over (order by t.id, p.column1) as id, t.code || p.column1 as product_code,
     p.column2 as product_name, 'ROOM' as product_type, t.code as room_type, t.descript as room_descript, 'OTA' as ota,
     p.column4 as otas_text, p.column5 as pay_method, cast(strftime('%s', b.biz_date) as integer) * 1000 as modify_date

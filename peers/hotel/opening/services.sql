@@ -1,4 +1,4 @@
--- What guests borrow, and what became of their stays.
+-- Rental items, and services for stays.
 create table code_rental_plu(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
     descript_en text, quantity integer, price numeric default 0, is_halt text default 'F', sort_code text, sta text);
 insert into code_rental_plu(code, descript, descript_en, quantity) values ('UMB', '雨伞', 'Umbrella', 20),

@@ -1,4 +1,4 @@
--- Who stays, who comes and who leaves, seen from the business day.
+-- Stays and reservations, relative to the business date.
 create table master_base(id integer primary key, hotel_group_id default 2, hotel_id default 9, rsv_id integer default 0,
     master_id integer default 0, rsv_src_id integer default 0, grp_accnt integer default 0, link_id integer default 0,
     is_resrv text default 'F', is_walkin text default 'F', rsv_class text default 'F', biz_date text, sta text, rmtype text,
@@ -10,7 +10,7 @@ create table master_base(id integer primary key, hotel_group_id default 2, hotel
     mobile text default '', remark text default '', is_secret text default '0',
     extra_flag text default '000000000000000000000000000000', create_user text default '', create_datetime text,
     modify_user text default '', modify_datetime text, crs_no text default '', tour_no text default '', locked text default 'F',
-    due_arr text, -- when who has come was expected
+    due_arr text, -- the date for which an arrived guest was expected
     master_rsv_src_id integer default 0);
 create index stay_in on master_base(rmno, sta);
 create index stay_with on master_base(master_id);
@@ -47,7 +47,7 @@ create temp table abroad(i integer primary key, name, sex, nation);
 insert into abroad values (5, 'Anna Lindqvist', '2', 'SE'), (11, 'Patrick O''Brien', '1', 'GB'),
 (23, 'Sandra Taylor', '2', 'US'), (31, 'Kim Minji', '2', 'KR'), (52, 'Marc Dubois', '1', 'FR');
 
--- One plan a room. Of sixty: 34 in house, 8 left today, 2 out of order, 1 out of service, 4 reserved for today.
+-- One row per room. Of sixty: 34 in house, 8 departed today, 2 out of order, 1 out of service, 4 reserved for today.
 create temp table plan as
 with room as (select r.*, row_number() over (order by r.code) - 1 as n from room_no r)
 select n, code, rmtype, (n * 7) % 60 as k, (n * 7) % 4 as past, (n * 7) % 3 + iif((n * 7) % 4, 0, 1) as left from room;
@@ -67,7 +67,7 @@ select 10001 + n, 10001 + n,
         else 'RACK' end, iif(k < 20, 'T', 'F'), iif(k < 20, 'F', 'T')
 from plan, business_day where k < 42 or k between 45 and 48;
 
--- Reservations without a room yet: today's, one for a group of five, and the next weeks'.
+-- Reservations without a room: some for today, one for a group of five, and others for the next weeks.
 with recursive later(n) as (select 0 union all select n + 1 from later where n < 23)
 insert into master_base(id, sta, rmtype, rmnum, arr, dep, ratecode, rsv_class, is_resrv, rsv_man, mobile, cutoff_date)
 select 10101 + n, 'R', case n % 5 when 0 then 'ST' when 1 then 'DK' when 2 then 'FA' else 'SK' end, iif(n = 7, 5, 1),
@@ -87,20 +87,20 @@ update master_base set ratecode_category = c.category, market = c.market, packag
     rack_rate = t.rate, nego_rate = round(t.rate * c.share), real_rate = round(t.rate * c.share)
 from code_ratecode c, room_type t where c.code = master_base.ratecode and t.code = master_base.rmtype;
 
--- Others keep their part of some: the booking centre, a marketplace, a travel portal, and who locked one. Two are for a tour.
+-- Reservations with external data: of the booking centre, a marketplace and a travel portal. One is locked; two belong to a tour.
 update master_base set crs_no = 'C' || id where id = 10109;
 insert into master_sub(id, web_from, web_class) values (10110, 'MARKET', 'TAOBAO_FACE'), (10111, 'HRS', '8TP');
 update master_base set locked = 'T' where id = 10112;
 update master_base set tour_no = 'LAKES' where id in (10113, 10114);
 
--- Who is expected in a room has a reservation, too, of which no room is left to assign.
+-- Each stay that is expected in a room also has a reservation, which has no room left to assign.
 create temp table booked as select * from master_base where sta = 'R' and rmno <> '';
 update booked set rsv_id = id, id = 10091 + rowid, rmno = '';
 insert into master_base select * from booked;
 update master_base set rsv_id = b.id, master_rsv_src_id = 500000 + b.id from booked b where b.rsv_id = master_base.id;
 update master_base set rsv_id = id, master_id = id where id in (select id from booked);
 
--- What was reserved: rooms of a type, for the same days. Their numbers are never those of stays.
+-- The blocks of reservations: rooms of a type for the same dates. Their ids differ from those of all stays.
 create table rsv_src(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, rmtype text,
     up_rmtype text default '', rmnum integer, arr_date text, dep_date text, rsv_arr_date text, rsv_dep_date text, adult integer
     default 1, rack_rate numeric, nego_rate numeric, real_rate numeric, ratecode text, ratecode_category text, packages text);
@@ -109,7 +109,7 @@ insert into rsv_src(id, accnt, rmtype, rmnum, arr_date, dep_date, rsv_arr_date, 
 select 500000 + id, id, rmtype, iif(id in (select id from booked), 0, rmnum), date(arr) || ' 00:00:00', date(dep) || ' 00:00:00', arr, dep, rack_rate, nego_rate, real_rate,
     ratecode, ratecode_category, packages from master_base where rsv_id = id;
 
--- What each night costs: of who has a room, and of what is reserved.
+-- The prices of each night, for stays with a room and for blocks.
 update master_base set rsv_src_id = id where rsv_id <> id;
 create temp table price as select code, rmtype, date, rate1 from code_ratecode_detail;
 create index temp.price_day on price(code, rmtype, date);
@@ -119,7 +119,7 @@ select b.master_id, b.id, b.rmtype, b.rmno, p.date, b.ratecode, printf('%.14g', 
     select accnt, id, rmtype, '', ratecode, rsv_arr_date, rsv_dep_date from rsv_src) b
 join price p on p.code = b.ratecode and p.rmtype = b.rmtype and p.date >= date(b.arr) and p.date < date(b.dep);
 
--- Identity numbers begin with a region that doesn't exist and end with the right check digit.
+-- ID numbers begin with a region that doesn't exist, and end with the correct check digit.
 insert into master_guest(id, name, name2, name_combine, sex, birth, nation, country, id_code, id_no, mobile, vip)
 select m.account, coalesce(a.name, f.zh || g.zh), iif(a.name is null, f.en || ' ' || g.en, ''), coalesce(a.name, f.zh || g.zh),
     coalesce(a.sex, g.sex), date('1960-01-15', (m.id % 45) || ' years', (m.id * 13 % 340) || ' days') || ' 00:00:00',
@@ -136,12 +136,12 @@ update master_guest set id_no = id_no || substr('10X98765432', (substr(id_no, 1,
     substr(id_no, 15, 1) * 8 + substr(id_no, 16, 1) * 4 + substr(id_no, 17, 1) * 2) % 11 + 1, 1) where id_code = '01';
 update master_base set rsv_man = g.name, mobile = g.mobile from master_guest g where g.id = master_base.id and is_resrv = 'T';
 
--- A company pays its guests' rooms once a month.
+-- A company that pays for its guests' rooms once a month.
 insert into master_base(id, master_id, sta, rsv_class, arr, dep, biz_date, create_user)
 select 10090, 10090, 'I', 'H', datetime(biz_date, '-30 days'), datetime(biz_date, '300 days'), biz_date, 'LIN' from business_day;
 insert into master_guest(id, name, name_combine, sex) values (10090, '晨光科技', 'Morning Light Technology', '0');
 
--- A deposit on arrival, the room for each night that is over, and what the minibar lacks.
+-- A deposit on arrival, the room charge of each past night, and the minibar.
 insert into account(accnt, gen_date, ta_code, pay, create_user)
 select id, arr, iif(id % 3, '9000', '9100'), 500 * (1 + id % 2), 'LIN' from master_base where sta in ('I', 'O', 'S') and rsv_class <> 'H';
 with recursive night(n) as (select 0 union all select n + 1 from night where n < 6)
@@ -150,18 +150,18 @@ select id, datetime(date(arr), n || ' days', '+23 hours', '+50 minutes'), '1000'
 where sta in ('I', 'O', 'S') and rsv_class <> 'H' and datetime(date(arr), n || ' days') < business_day.biz_date;
 insert into account(accnt, gen_date, ta_code, charge, create_user)
 select id, datetime(arr, '+3 hours'), '2020', 8 + id % 5 * 5, 'LIN' from master_base where sta in ('I', 'O') and id % 4 = 0 and rsv_class <> 'H';
--- Two rooms belong together, and the first pays for the other's minibar. Soon after midnight many came at once.
+-- Two linked rooms, of which the first pays for the other's minibar. Soon after midnight many guests have the same arrival time.
 create temp table relatives as select min(id) as payer, max(id) as other from (select id from master_base join plan on code = rmno
     where sta = 'I' and master_id = id order by arr desc, k limit 2);
 update master_base set link_id = payer from relatives where id in (payer, other);
--- A third room came with them.
+-- A third room is linked with them.
 update master_base set link_id = payer from relatives where id = (select id from master_base join plan on code = rmno
     where sta = 'I' and master_id = id and link_id = 0 order by arr desc, k limit 1);
 insert into account(accnt, gen_date, ta_code, charge, act_flag, trans_flag, trans_accnt, close_flag, create_user)
 select other, arr, '2020', 45, 'LT', 'TO', payer, 'C', 'LIN' from relatives, master_base where id = other union all
 select other, arr, '2020', -45, 'LT', 'TO', payer, 'C', 'LIN' from relatives, master_base where id = other union all
 select payer, arr, '2020', 45, 'LT', 'FM', other, '', 'LIN' from relatives, master_base where id = other;
--- Who left has settled, but for one.
+-- All guests who have left have settled their folios, except for one.
 insert into account(accnt, gen_date, ta_code, pay, create_user)
 select m.id, m.dep, iif(sum(a.charge) > sum(a.pay), '9000', '9001'), sum(a.charge) - sum(a.pay), 'CHEN' from master_base m join account a on a.accnt = m.id
 where m.sta = 'O' group by m.id;
@@ -171,28 +171,28 @@ update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = g
 from code_transaction t where t.code = account.ta_code;
 update master_base set charge = a.charge, pay = a.pay
 from (select accnt, sum(charge) as charge, sum(pay) as pay from account group by accnt) a where a.accnt = master_base.id;
--- Who left with which settlement, or with none (0), and how it was before.
+-- The settlement with which a guest left, or 0 without one, and the previous state and departure date.
 create table departure(close_id integer, accnt integer, sta text, dep text);
 insert into departure select row_number() over (order by dep), id, 'I', date(dep) || ' 12:00:00' from master_base where sta = 'O';
 update account set close_flag = 'B', close_id = d.close_id, modify_datetime = m.dep from departure d join master_base m on m.id = d.accnt
 where d.accnt = account.accnt;
--- The rooms that were cancelled with their reservation, or didn't come.
+-- Rooms that were cancelled or marked as no-shows together with their reservation.
 create table given_up(rsv_id integer, id integer);
 
--- A marketplace guarantees for one guest.
+-- A marketplace guarantees the payment of one guest.
 insert into master_sub(id, web_class) select id, 'TAOBAO_FACE' from master_base where sta = 'I' and master_id = id and
     link_id = 0 and rsv_class = 'F' order by dep desc, id limit 1;
 
 create table card_slip(sign text, close_id integer, line integer);
 create table card_undone(id text);
 
--- Users whose books are open, and the shift in which they work.
+-- Users with an open shift, and its number.
 create table open_cashier(user_code text primary key, cashier text);
 insert into open_cashier values ('LIN', '1'), ('CHEN', '2'), ('ZHOU', '1');
 create table police_guest(id integer primary key, id_no text, rmno text, is_done text default 'F');
 create table police_report(id integer primary key, bizpoint text, accnt integer, create_datetime text);
 
--- What housekeeping is asked for: rooms of guests who leave, one for an arrival, and one that somebody waits for.
+-- Requests to housekeeping: rooms of departing guests, one for an arrival, and one for a waiting guest.
 insert into room_check(check_type, sta, rmno, accnt, create_user, create_datetime)
 select 'CO', '0', rmno, id, 'LIN', datetime('now', 'localtime', (-4 * (row_number() over (order by id))) || ' minutes')
 from master_base where sta = 'I' and date(dep) <= date('now', 'localtime') order by id limit 3;

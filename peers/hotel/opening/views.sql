@@ -1,15 +1,15 @@
--- Made anew at each start, so that they follow the program and not the file.
+-- The views are created again at each start, so that they match the program and not the database file.
 
 drop view if exists today;
 create view today as select strftime('%Y-%m-%d 00:00:00', 'now', 'localtime') as day, biz_date from business_day;
 
--- What nights and breakfasts are posted as.
+-- The transaction codes for nights and breakfasts.
 drop view if exists usual_code;
 create view usual_code as select set_value as room, (select min(code) from code_transaction where category_code = 'FB') as breakfast
 from sys_option where catalog = 'audit' and item = 'ta_code_for_room_fee';
 
--- A line of the front-desk lists. A reservation stands there for its rooms that have neither number nor name yet, from the day on
--- when the next of them comes; a group also without any. Once everybody has left, it stands there as long as it has a balance.
+-- The rows of the front-desk lists. A reservation has a row for its rooms without number and guest, dated by the next arrival; a group has
+-- one in any case. After the departure of all guests, its row stays until the balance is settled.
 drop view if exists front_desk;
 create view front_desk as
 select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id)
@@ -17,7 +17,7 @@ select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id)
     coalesce(r.arr, m.arr) as arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, coalesce(r.rmnum, 0), m.rmnum) as rmnum,
     m.rmnum as rooms, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
     m.pay, g.name as username, g.name, g.name2, g.sex, g.vip, g.id_no,
-    -- Who booked may be named as the reservation's guest only, and whoever comes in their place may have left no number.
+    -- Fallbacks: the name of the person who booked may only be on the reservation, and so may the telephone number.
     coalesce(nullif(m.rsv_man, ''), (select name from master_guest where id = m.rsv_id), '') as rsv_man,
     coalesce(nullif(m.mobile, ''), nullif(g.mobile, ''), (select mobile from master_guest where id = m.rsv_id), '') as mobile,
     m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, m.crs_no, m.remark, m.company_id, b.name as
@@ -31,15 +31,14 @@ from master_base m left join master_guest g on g.id = m.id
         not exists (select 1 from master_base where rsv_id = b.id and id <> b.id and sta in ('R', 'I'))) o on o.id = m.id
 where m.rsv_id <> m.id or m.sta <> 'R' or r.id > 0 or o.id > 0 or m.rsv_class = 'G';
 
--- Whose folios stand beside that of an account: the rooms of a reservation, for a group those that are in it now, and those that
--- are linked with a stay.
+-- The folios that are displayed with that of an account: the rooms of a reservation, the current members of a group, or linked rooms.
 drop view if exists party;
 create view party as
 select m.id as accnt, l.id, m.rsv_id <> m.id and l.id <> m.id as is_linked from master_base m join master_base l on l.id = m.id or
     iif(m.rsv_id = m.id, l.grp_accnt = m.id or (l.rsv_id = m.id and m.rsv_class <> 'G'), l.link_id > 0 and l.link_id = m.link_id);
 
--- Each room with its state, who is in it, and its place among the five states of the charts: out of order, occupied dirty,
--- occupied clean, vacant dirty, vacant clean.
+-- Each room with its state, its main guest, and its state in the charts: 0 out of order, 1 occupied dirty, 2 occupied clean, 3 vacant
+-- dirty, 4 vacant clean.
 drop view if exists room_now;
 create view room_now as
 select *, case when room_sta in ('O', 'S') then 0 when occ_sta = 'O' then iif(room_sta = 'D', 1, 2)
@@ -49,21 +48,21 @@ from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descr
     from room_no r join room_type t on t.code = r.rmtype
         left join master_base m on m.rmno = r.code and m.sta = 'I' and m.master_id = m.id);
 
--- Who shares a room has days of their own: it is taken from when the first of them comes until the last one leaves. Those who are in it
--- now have left it by "until".
+-- Guests who share a room may have different dates. The room is taken from the first arrival to the last departure. "until" is the last
+-- departure of the guests who are in the room now.
 drop view if exists room_stay;
 create view room_stay as
 select master_id as id, min(sta) as sta, min(arr) as arr, max(dep) as dep, max(iif(sta = 'I', dep, null)) as until, sum(adult) as adult
 from master_base where sta in ('I', 'R') and coalesce(rsv_id, 0) <> id group by 1;
 
--- What takes a room away from whoever comes next: the rooms of blocks, and stays.
+-- Sold rooms: those of blocks, and those of stays.
 drop view if exists sold_room;
 create view sold_room as
 select b.rmtype, b.rmnum, b.rsv_arr_date as arr, b.rsv_dep_date as dep, m.sta, b.adult, b.real_rate, b.ratecode, m.channel, m.mktact_code
 from rsv_src b join master_base m on m.id = b.accnt where m.sta = 'R' and b.rmnum > 0 union all
 select m.rmtype, 1, r.arr, r.dep, r.sta, r.adult, m.real_rate, m.ratecode, m.channel, m.mktact_code
 from room_stay r join master_base m on m.id = r.id where m.rsv_class <> 'H';
--- The rooms of a type in a night, and how many may be sold beyond them.
+-- The number of rooms of each type and night, and the overbooking limit.
 drop view if exists type_night;
 create view type_night as
 with recursive night(day) as (select date(biz_date, '-7 days') from business_day union all
@@ -74,15 +73,15 @@ select t.code as rmtype, n.day, (select count(*) from room_no r where r.rmtype =
         (select coalesce(sum(rmnum), 0) from sold_room s where s.rmtype = t.code and date(s.arr) <= n.day and date(s.dep) > n.day)
         as sold, coalesce(l.overbook_num, t.over_quan, 0) as over
 from room_type t join night n left join rsv_limit l on l.rmtype = t.code and l.occ_date = n.day where t.is_halt = 'F';
--- How many can still be sold. The house as a whole may have a limit, too.
+-- The rooms that can still be sold. The whole hotel may have an overbooking limit, too.
 drop view if exists free_room;
 create view free_room as
 select *, total - blocked - sold as free, iif(is_controlled = 'T', min(total - blocked - sold + over, number + (select
     sum(h.total - h.blocked - h.sold) from type_night h where h.day = n.day)), total - blocked - sold + over) as sellable
 from type_night n, house_limit;
 
--- What nights are priced for: a room that is taken or reserved by itself, or the rooms of a block. A night that was reserved is
--- kept by who comes after midnight.
+-- The units with a price per night: a room with its own stay, or the rooms of a block. A guest who arrives after midnight keeps the night
+-- that was reserved.
 drop view if exists priced;
 create view priced as
 select m.id, m.id as master_id, m.rmtype, coalesce(nullif(m.up_rmtype, ''), m.rmtype) as paid_rmtype, m.rmno, m.ratecode, m.real_rate,
@@ -90,14 +89,14 @@ select m.id, m.id as master_id, m.rmtype, coalesce(nullif(m.up_rmtype, ''), m.rm
         date(r.arr)) as arr, date(r.dep) as dep from room_stay r join master_base m on m.id = r.id union all
 select b.id, b.accnt, b.rmtype, coalesce(nullif(b.up_rmtype, ''), b.rmtype), '', b.ratecode, b.real_rate, m.mktact_code,
     date(b.rsv_arr_date), date(b.rsv_dep_date) from rsv_src b join master_base m on m.id = b.accnt;
--- The night that comes next, or the last one; its price is the one that stands on the main guest's stay or the block. Who has a room by
--- the hour has a price of their own, also after nights.
+-- The next night, or the last one after the end. Its price is displayed on the main guest's stay or the block. A day use has its own price,
+-- even after nights.
 drop view if exists next_night;
 create view next_night as select rsv_src_id, ratecode, nego_rate + 0 as nego_rate, real_rate + 0 as real_rate,
     min(iif(rsv_date >= biz_date, 0, 1e9) + abs(julianday(rsv_date) - julianday(biz_date)))
 from rsv_rate, business_day where type = 'RMFEE' and rsv_src_id not in (select id from master_base where rsv_class = 'D' or
     master_id <> id) group by 1;
--- What a night costs in the end: less what an activity takes off, and nothing when points have paid it.
+-- The final price of a night: less the discount of an activity, and 0 if it was paid with points.
 drop view if exists night_price;
 create view night_price as
 select rsv_src_id, date(rsv_date) as night, round(iif(max(type = 'RMFEE_FIX'), total(iif(type = 'RMFEE_FIX', value, 0)),
@@ -108,14 +107,13 @@ drop view if exists tonight;
 create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
 from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 
--- When the last day was closed. While the next one is, its first steps have a new time already.
+-- The time when the last night audit began. While the next one is running, its first steps already have a new time.
 drop view if exists closing;
 create view closing as select min(start_time) as since from audit_process where exec_type = 'A';
--- Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already; of who
--- came after midnight only those have come for the night before who had reserved it or leave on the same day. Whoever is still here
--- after midnight has slept, and so has who came in the small hours and leaves in the morning, however long the room was booked, unless
--- they pay for the night before. Where it was closed before midnight, they came on the new day by the program's clock, and that
--- moment is still to come.
+-- Guests who must pay for the night that is being closed, one per room. If the audit is late, guests of the next night are already here: of
+-- those who arrived after midnight, only guests who had reserved the past night or leave on the same day count. Guests who are still here
+-- after midnight have slept here. So have those who arrive in the small hours and leave in the morning, unless they pay for the previous
+-- night. If the day was closed before midnight, they arrived on the new business date, although the clock hasn't reached it yet.
 drop view if exists sleeper;
 create view sleeper as
 select m.*, date('now', 'localtime') > date(b.biz_date) or ((select since from closing) is not null and
@@ -126,8 +124,8 @@ from master_base m join room_stay r on r.id = m.id, business_day b, usual_code u
     date(r.until) > date(b.biz_date) and (date(r.arr) <= date(b.biz_date) or
         (r.arr < datetime(b.biz_date, '+36 hours') and (date(r.arr) = date(r.until) or
             exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
--- Whoever came after the day was closed for the night that was ending: they had reserved it and came by noon, leave on the same day or
--- came before midnight. That night is still to be charged.
+-- Guests who arrived for the ending night after it was closed: they had reserved it and came by noon, leave on the same day, or came before
+-- midnight. This night must still be charged.
 drop view if exists late_sleeper;
 create view late_sleeper as
 select m.*, coalesce(n.price, m.real_rate) as price from master_base m join business_day b join usual_code u
@@ -137,10 +135,10 @@ where m.sta = 'I' and m.rsv_class not in ('D', 'H') and
     ((r.arr >= b.biz_date and date(r.until) = date(b.biz_date)) or
         (r.arr > (select since from closing) and (r.arr < b.biz_date or n.price is not null) and
         not exists (select 1 from account where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and trans_flag is not 'FM')));
--- What the hotel charges by itself and hasn't charged yet: the night, which whoever leaves after midnight pays before the day is closed
--- if nobody has posted tonight's room, and whoever came later than that on leaving; the hours of who has the room by the hour, from the
--- noon after the last night on, where a quarter of an hour more costs nothing; and what was agreed for each night, of everybody in the
--- room. Who stays on after a late night pays for both, so that its line (L) is none of tonight's.
+-- The automatic charges that aren't posted yet: the night, which guests who leave after midnight pay before the audit, and later arrivals
+-- pay on departure; the hours of a day use, counted from noon after the last night, with a quarter of an hour free; and the fixed charges
+-- of all guests in the room. A guest who stays on after a late night pays for both nights, so the line of the late one (L) doesn't count
+-- for tonight.
 drop view if exists due_charge;
 create view due_charge as
 select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge, m.has_slept and not exists (select 1 from account where
@@ -171,8 +169,8 @@ from business_day, (select *, max(base_hour, cast((julianday(until) - julianday(
         where m.rsv_class = 'D' and m.master_id = m.id and m.sta in ('I', 'S', 'O')))
 where hours > known;
 
--- What the booking centre or the travel agent earns for each night that is charged, unless it has that already: a share of the price,
--- what is paid beyond a base price, or a fixed amount; some rules give it once for a stay, whoever of the room has left meanwhile.
+-- The commissions for the nights that are about to be charged, unless they are recorded already: a share of the price, the amount above a
+-- base price, or a fixed amount. Some rules apply once per stay, even if a guest of the room has left since.
 drop view if exists commission_due;
 create view commission_due as
 select n.accnt, n.on_leaving, n.fixed_id, min(n.night) as night, c.id as belong_id, d.cmscode, n.charge as price,
@@ -187,7 +185,7 @@ where n.fixed_id is null and n.charge > 0 and m.rsv_class = 'F' and not exists (
     date(b.biz_date) not between coalesce(date(k.date_begin), '') and coalesce(date(k.date_end), '9999'))
 group by n.accnt, c.id, iif(d.inhse_mode = '1', '', n.night);
 
--- What a room type costs by the hour.
+-- The prices for a day use of each room type.
 drop view if exists day_use;
 create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.code as rm_type, t.descript, t.descript_en, d.id,
     d.hotel_group_id, d.hotel_id, d.base_hour, d.base_rate, d.unit_hour, d.unit_rate, d.max_hour, d.open_time, d.list_order, c.src,
@@ -195,20 +193,20 @@ create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.c
 from room_dayuse_define d join code_ratecode c on c.code = d.rate_code join room_type t on t.code = d.rm_type
 where c.is_dayuse = 'T' and c.is_halt = 'F' and d.is_halt <> 'T';
 
--- When a stay ends on its bill: that of a group whose rooms have all left, with the last of them.
+-- The end of a stay on its bill. For a group whose rooms have all left, it is the last departure.
 drop view if exists stay_end;
 create view stay_end as
 select m.id, coalesce((select iif(min(l.sta in ('O', 'S', 'T')), max(l.dep), null) from master_base l where l.grp_accnt = m.id and
     l.sta not in ('X', 'N', 'D') and not exists (select 1 from rsv_src where accnt = m.id and rmnum > 0)), m.dep) as dep from master_base m;
 
--- What is held for stays on the stored value of members' cards.
+-- The amounts that are held on members' cards for stays.
 drop view if exists card_hold;
 create view card_hold as
 select h.id, h.accnt, c.inner_card_no as card_id, h.amount - h.amount_use as amount
 from accredit h join member_card c on c.card_no = h.card_no join code_transaction t on t.code = h.ta_code
 where h.tag = 'R' and t.cat_posting in ('RCV', 'KYK');
 
--- What members' cards hold: the sums of their entries, and what is frozen for as long as it is.
+-- The balances of members' cards: the sums of their entries, and the amounts that are frozen at present.
 drop view if exists card_account_sum;
 create view card_account_sum as
 select a.id, a.card_id, a.tag, a.name, a.remark, a.sta, a.credit, a.charge_limit, a.charge_pt, a.create_user, a.create_datetime, round(total(e.pay), 2) as pay,
@@ -227,18 +225,18 @@ select c.*, c.inner_card_no as id, c.level as card_level, m.name as card_name, r
 from member_card c join member m on m.id = c.member_id left join card_account_sum s on s.card_id = c.inner_card_no
 group by c.inner_card_no;
 
--- What the lines of folios leave to be invoiced there: a company that pays for a guest is billed on its own account.
+-- The amounts of folio lines that can be invoiced to the guest. Companies that pay for a guest are billed through their own account.
 drop view if exists billed;
 create view billed as select accnt, close_id, coalesce(close_flag, '') as close_flag, modify_datetime, hotel_group_id, hotel_id,
     charge - iif(card_no like 'CAR%', pay, 0) as billed from account;
 
--- What became of the codes that phones scan.
+-- The states of the QR codes that phones scan.
 create table if not exists scan(id integer primary key, status text, user_code text, shift text);
 
--- The numbers of settlements: one that was taken back isn't given again.
+-- The numbers of settlements. A reversed settlement doesn't release its number.
 create table if not exists settlement(id integer primary key);
 
--- A guest as cards are made for them, with the cards that they have.
+-- The guests for whom door cards are made, with the number of cards they have.
 drop view if exists card_guest;
 create view card_guest as
 select *, num as card_num from (select m.id, m.master_id, m.rmno, g.name, m.arr, m.dep, m.rsv_id, m.link_id, m.grp_accnt, m.adult,
@@ -246,23 +244,23 @@ select *, num as card_num from (select m.id, m.master_id, m.rmno, g.name, m.arr,
     (select coalesce(sum(l.num), 0) from doorcard_log l where l.accnt = m.id and l.rmno = m.rmno) as num
     from master_base m join master_guest g on g.id = m.id where m.rsv_id <> m.id or m.sta = 'I');
 
--- A corrected bill, read as a folio. What is still called as its code is has the English name, too.
+-- A manually corrected bill in the form of a folio. Lines that are still named like their code keep the English name.
 drop view if exists edited_account;
 create view edited_account as select e.id, e.hotel_group_id, e.hotel_id, e.head_id, '' as rmno, e."date" as gen_date,
     coalesce(nullif(e.text, ''), e.code) as ta_descript, coalesce(t.descript_en, '') as ta_descript_en, e.charge, e.pay
 from bill_edition e left join code_transaction t on t.code = e.code and t.descript = e.text;
 
--- Folios that were filed away.
+-- Archived folios.
 create view if not exists account_history as select * from account where 0;
 
--- What rooms can be, as one code.
+-- The room states, as single codes.
 drop view if exists room_status;
 create view room_status as select column1 as code, column2 as occ_sta, column3 as room_sta, column4 as descript, column5 as descript_en
 from (values ('VC', 'V', 'R', '空净', 'Vacant, clean'), ('VD', 'V', 'D', '空脏', 'Vacant, dirty'), ('OC', 'O', 'R', '住净',
 'Occupied, clean'), ('OD', 'O', 'D', '住脏', 'Occupied, dirty'), ('OO', 'V', 'O', '维修', 'Out of order'), ('OO', 'O', 'O', '维修',
 'Out of order'), ('OS', 'V', 'S', '停用', 'Out of service'), ('OS', 'O', 'S', '停用', 'Out of service'));
 
--- The nights before the folios begin, for a year and two months: what each sold room brought.
+-- The revenue of each sold room in the fourteen months before the first folio.
 drop view if exists past_night;
 create view past_night as
 with recursive day(biz_date) as (select datetime(biz_date, '-430 days') from business_day union all
@@ -273,9 +271,9 @@ select biz_date, d.code as rmno, d.rmtype, t.descript, c.code as ratecode, round
 from dice d join room_type t on t.code = d.rmtype join code_ratecode c on c.id = 1 + n % 7
 where n % 101 < 80 + strftime('%m', biz_date);
 
--- What was charged each day, on folios (FO), on the accounts of companies (AR) and on members' cards (CARD), and the nights that it was
--- charged for: one that is taken back counts no longer, one that is split counts once, and a changed price is no night. What came to a
--- company's account from a folio or an outlet was charged there.
+-- The charges of each day on folios (FO), receivable accounts (AR) and members' cards (CARD), with the number of nights. A reversed night
+-- doesn't count, a split one counts once, and a price correction is no night. Charges that reached a receivable account from a folio or
+-- restaurant count only there.
 drop view if exists charged;
 create view charged as select date(a.biz_date) as day, 'FO' as ledger, a.ta_code, a.charge, a.rmno, m.ratecode,
     iif(ta_code = room and quantity <> 0 and coalesce(split_user, '') = '', (a.charge > 0) - (a.charge < 0), 0) as nights
@@ -283,13 +281,13 @@ from usual_code, account a left join master_base m on m.id = a.accnt where a.arr
 select date(biz_date), 'AR', ta_code, coalesce(charge, 0) + coalesce(charge0, 0), '', '', 0 from ar_account
 where modu_code not in ('02', '04') and ta_code not in ('3900', '3910') and coalesce(charge, 0) + coalesce(charge0, 0) <> 0 union all
 select date(biz_date), 'CARD', ta_code, charge, '', '', 0 from card_account where ta_code <> '' and ta_code < '9' and charge <> 0;
--- The same, with the nights before the folios begin.
+-- The charges, including the nights before the first folio.
 drop view if exists revenue;
 create view revenue as select day, ta_code, charge, nights, rmno, ratecode from charged union all
 select date(biz_date), room, room_charge, 1, rmno, ratecode from past_night, usual_code union all
 select date(biz_date), u.breakfast, n.breakfast, 0, rmno, ratecode from past_night n, usual_code u where n.breakfast > 0;
 
--- The figures of a day beside those of its month and its year so far. What was earned before the folios begin was paid at once.
+-- The figures of a day, with those of the month and year to date. Revenue from before the first folio counts as paid at once.
 drop view if exists day_journal;
 create view day_journal as
 with earned as materialized (select day, total(iif(ta_code like '10%', charge, 0)) as room, total(iif(ta_code = u.room, charge, 0)) as
@@ -297,7 +295,7 @@ with earned as materialized (select day, total(iif(ta_code like '10%', charge, 0
 paid as materialized (select date(biz_date) as day, total(pay) as paid from taken group by 1),
 line as materialized (select e.*, coalesce(p.paid, 0) + iif(e.day < (select date(min(biz_date)) from account), room + other, 0) as paid
     from earned e left join paid p on p.day = e.day),
--- The days that begin with the same ten, seven or four letters.
+-- Days whose dates begin with the same ten, seven or four characters.
 so_far as (select l.day, p.size, total(s.room) as room, total(s.slept) as slept, total(s.other) as other, total(s.nights) as nights,
         total(s.paid) as paid, count(*) * (select count(*) from room_no) as rooms
     from line l, (select 10 as size union select 7 union select 4) p
@@ -313,8 +311,7 @@ select day || ' 00:00:00' as biz_date, code, descript, descript_en, list_order, 
     round(max(iif(size = 7, figure, null)), 2) as month, round(max(iif(size = 4, figure, null)), 2) as year
 from item group by item.day, code;
 
--- Breakfasts of the day by stay, with what was eaten. They are for whoever came before six in the morning, and who has left today may
--- have had one.
+-- Today's breakfasts by stay, and how many were eaten. Guests must have arrived before 6 a.m.; those who left today are included.
 drop view if exists meal_today;
 create view meal_today as
 select m.id * 10 + p.id as id, m.sta, cast(m.id as text) as accnt, cast(m.link_id as text) as link_accnt, m.rmno, d.biz_date, p.code,
@@ -325,22 +322,22 @@ from master_base m join master_guest g on g.id = m.id join code_package p on fin
     business_day d where m.rmno <> '' and m.arr < datetime('now', 'localtime', 'start of day', '+6 hours') and
     (m.sta = 'I' or (m.sta = 'O' and date(m.dep) = date(d.biz_date)));
 
--- What came into stock and what was sold, by article and day.
+-- Stock received and sold, by article and day.
 drop view if exists stock_move;
 create view stock_move as
 select d.article_code, date(m.biz_date) as day, d.num as came, 0 as went, m.ta_no from article_receipt_detail d
     join article_receipt_master m on m.id = d.master_id union all
 select s.article_code, date(a.biz_date), 0, s.quantity, '' from account_article s join account a on a.close_id = s.close_id and
     a.close_flag = 'B' and a.arrange_code <> '99' union all
--- On a room; a part that was split off is no further article.
+-- Sales on a room's folio. A split part isn't another article.
 select article_code, date(biz_date), 0, quantity, '' from account join code_article c on c.code = article_code
     where coalesce(close_flag, '') <> 'C' and coalesce(split_user, '') = '';
 
--- What of an entry isn't written off yet.
+-- Receivable entries with the amount that isn't written off yet.
 drop view if exists receivable_entry;
 create view receivable_entry as select *, round(coalesce(charge, 0) + coalesce(charge0, 0) - coalesce(pay, 0) - coalesce(pay0, 0)
     - coalesce(charge9, 0) + coalesce(pay9, 0), 2) as open from ar_account;
--- Accounts with their sums, which are those of their entries.
+-- Receivable accounts with the sums of their entries.
 drop view if exists receivable;
 create view receivable as
 select m.id, m.hotel_group_id, m.hotel_id, m.arno, m.arno as manual_no, m.profile_type, m.profile_id, m.sta, m.arr, m.dep, m.ar_category,
@@ -354,14 +351,14 @@ from ar_master m join ar_master_guest g on g.id = m.id left join (select accnt, 
     total(pay) + total(pay0) as pay, total(open) as balance, min(iif(open > 0, biz_date, null)) as since,
     max(iif(charge > 0, gen_date, null)) as last_charge_datetime, max(iif(pay > 0, gen_date, null)) as last_pay_datetime
     from receivable_entry group by accnt) s on s.accnt = cast(m.id as text);
--- What a statement lists: nobody is asked again for what a payment has covered.
+-- The lines of a statement. Amounts that a payment has covered aren't listed.
 drop view if exists receivable_bill;
 create view receivable_bill as select accnt as ar_accnt, number + 0 as ar_inumber, hotel_id, hotel_group_id, id, rmno, gen_date,
     ta_descript || ' ' || coalesce(guest_name, '') as ta_descript, ta_descript_en,
     round(coalesce(charge, 0) + coalesce(charge0, 0) - coalesce(charge9, 0), 2) as charge,
     round(coalesce(pay, 0) + coalesce(pay0, 0) - coalesce(pay9, 0), 2) as pay
 from ar_account;
--- What cashiers took: from guests, from companies for their accounts, and from members for their cards.
+-- The payments that cashiers received: from guests, from companies for their accounts, and from members for their cards.
 drop view if exists taken;
 create view taken as
 select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.rmno, g.name, a.accnt, a.create_user, a.cashier, a.pay,
@@ -373,7 +370,7 @@ select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, '', s
     a.pay + a.times_pay * m.charge_pt, 'CARD'
 from card_account a join card_account_master m on m.id = a.accnt join card_sum s on s.id = m.card_id
 where a.ta_code > '9' and (a.pay <> 0 or a.times_pay <> 0);
--- What goes to the accountants. A line takes the entries of its codes, or all of a ledger.
+-- The accounting export. A line includes the entries of its transaction codes, or a whole ledger.
 drop view if exists day_voucher;
 create view day_voucher as
 with entry(day, src, code, ledger, amount) as (select day, 'charge', ta_code, ledger, charge from charged union all
@@ -381,12 +378,12 @@ with entry(day, src, code, ledger, amount) as (select day, 'charge', ta_code, le
 select d.bs_code, d.bs_item, d.remark, d.dc, round(total(e.amount), 2) as amount, e.day || ' 00:00:00' as biz_date
 from bursar_def d join entry e on e.src = d.data_src and (e.code glob d.data_clesses or e.ledger = d.data_clesses)
 where d.is_halt = 'F' group by e.day, d.id having round(total(e.amount), 2) <> 0;
--- An entry from a folio names the settlement of its line there.
+-- A receivable entry contains the settlement of its line on the folio.
 drop trigger if exists folio_settled;
 create trigger folio_settled after update of close_id on account when new.card_no like 'CAR%' begin
     update ar_account set close_id = coalesce(new.close_id, '') where accnt = substr(new.card_no, 4) and inumber = cast(new.id as text); end;
 
--- What each stay brought of its guest, and each room of whoever sent those who share it.
+-- The revenue of each stay by guest, and of each room by the company that sent its guests.
 drop view if exists stay_production;
 create view stay_production as
 with part(accnt, stay, is_room) as (select id, id, false from master_base where sta in ('I', 'O', 'S') union all
@@ -403,12 +400,12 @@ create view guest_production as
 select g.profile_id as guest_id, count(*) as times_in from master_guest g join master_base m on m.id = g.id
 where g.profile_id > 0 and m.sta in ('I', 'O', 'S') and coalesce(m.rsv_id, 0) <> m.id group by g.profile_id;
 
--- Guests that have a profile which nobody has deleted.
+-- Guests with a profile that isn't deleted.
 drop view if exists known_guest;
 create view known_guest as select * from (select b.id, b.id_no, t.vip, t.sta, max(t.hotel_id) from guest_base b
     join guest_type t on t.guest_id = b.id group by b.id) where sta <> 'X';
 
--- Who checks in is known from then on, by the number of the document, also if it is seen later than the guest.
+-- A guest who checks in gets a profile by the document number, even if the document is entered later.
 drop trigger if exists known_since;
 create trigger known_since after update of id_no on master_guest when new.id_no <> '' and coalesce(new.profile_id, 0) = 0 begin
     insert into guest_base(hotel_group_id, hotel_id, name, name2, sex, birth, race, nation, id_code, id_no, create_user, create_datetime)
@@ -422,7 +419,7 @@ create trigger known_since after update of id_no on master_guest when new.id_no 
     update master_guest set vip = coalesce((select nullif(vip, '') from known_guest where id = profile_id), vip)
     where id = new.id and coalesce(vip, '') in ('', '0');
 end;
--- A new stay has a profile that is still there, and the level that the guest has.
+-- A new stay keeps its profile only if that still exists, and gets the guest's VIP level.
 drop trigger if exists come_since;
 create trigger come_since after insert on master_guest begin
     update master_guest set profile_id = coalesce((select id from known_guest where id = profile_id), 0), id_no = id_no where id = new.id;
@@ -430,8 +427,9 @@ create trigger come_since after insert on master_guest begin
     where id = new.id and coalesce(vip, '') in ('', '0');
 end;
 
--- Where the number is corrected, the guest's profile has the right one, too, or is the one that has it already. Another document
--- isn't a correction, and may be somebody else's. A profile with the number of whoever shares the room stays theirs.
+-- If a document number is corrected, the profile is corrected, too, or replaced by the one that already has this number. A different
+-- document isn't a correction and may belong to another person. A profile with the number of a guest who shares the room stays with that
+-- guest.
 drop trigger if exists corrected_since;
 create trigger corrected_since after update of id_no on master_guest when new.profile_id > 0 and new.id_no <> '' and
     new.id_no <> old.id_no and new.name = old.name begin
@@ -440,7 +438,7 @@ create trigger corrected_since after update of id_no on master_guest when new.pr
     update guest_base set id_no = new.id_no where id = new.profile_id and id_no = old.id_no collate nocase and new.id_code = old.id_code and
         not exists (select 1 from known_guest where id_no = new.id_no collate nocase);
 end;
--- Two who share a room had each other's numbers, and so had their profiles.
+-- Two guests who share a room had each other's document numbers: swap those of their profiles, too.
 drop view if exists roommate;
 create view roommate as select own.id as own, g.* from master_base own join master_base m on m.master_id = own.master_id and m.id <> own.id
     join master_guest g on g.id = m.id;
@@ -451,14 +449,14 @@ create trigger exchanged_since after update of id_no on master_guest when exists
     update guest_base set name = g.name, name2 = g.name2, sex = g.sex, birth = g.birth, nation = g.nation from master_guest g, roommate r
     where g.id_no = guest_base.id_no and g.id_no <> '' and r.own = g.id and r.name = guest_base.name and new.id in (g.id, r.id);
 end;
--- So has it the right name, while it has the one that was corrected.
+-- A corrected name also corrects the profile if that has the old name.
 drop trigger if exists renamed_since;
 create trigger renamed_since after update of name on master_guest when new.profile_id > 0 and new.profile_id = old.profile_id and
     new.id_no is old.id_no and new.name not in ('', old.name) begin
     update guest_base set name = new.name, name2 = new.name2 where id = new.profile_id and name = old.name;
 end;
 
--- Stays for which a marketplace answers, and for how much.
+-- Stays that a marketplace guarantees, with the guaranteed amount.
 drop view if exists guarantee;
 create view guarantee as
 select m.id as master_id, m.id as main_id, 'OPEN' as status, m.real_rate * max(1, julianday(date(m.dep)) - julianday(date(m.arr))) +
@@ -467,7 +465,7 @@ select m.id as master_id, m.id as main_id, 'OPEN' as status, m.real_rate * max(1
     1 as room_quantity, 'T' || m.id as out_order_id, m.id as tid, g.name as guests, 0 as other_fee
 from master_base m join master_sub s on s.id = m.id join master_guest g on g.id = m.id where s.web_class in ('TAOBAO_FACE', 'GW_FACE');
 
--- What doesn't add up in the books, in words. There is nothing after any call.
+-- Inconsistent sums in the database, described in words. Empty after each call.
 drop view if exists wrong_sum;
 create view wrong_sum as
 select 'Stay ' || m.id || ' owes ' || (m.charge - m.pay) || ', its open lines come to ' || total(a.charge - a.pay) as what

@@ -35,14 +35,14 @@ protected:
 
 } // namespace
 
-// What ended in a window of its own gives the keyboard back to the button that began it, and another Enter may be on
-// its way.
+// When the window of an action closes, the focus returns to the action's button. If the user has pressed Enter twice by
+// accident, the second press must not trigger the action again, so parkFocusOn() ignores it.
 static void parkFocusWhenDone(ActionList *actions, QWidget *view)
 {
     QObject::connect(actions, &ActionList::done, view, [view] {
-        auto *place = OCContainer::containerOf(view);
-        if (auto *pressed = view->window()->focusWidget(); place && view->isAncestorOf(pressed))
-            place->parkFocusOn(pressed);
+        auto *container = OCContainer::containerOf(view);
+        if (auto *button = view->window()->focusWidget(); container && view->isAncestorOf(button))
+            container->parkFocusOn(button);
     });
 }
 
@@ -52,11 +52,11 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     auto *grid = new QGridLayout(this);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(Theme::size(6));
-    const auto &faces = actions->entries();
-    const bool hasRare =
-        std::any_of(faces.begin(), faces.end(), [](const ActionList::Entry &face) { return face.isInMoreMenu; });
-    auto *rare = hasRare ? new CalloutPanel("more", this) : nullptr;
-    auto *rareGrid = hasRare ? new QGridLayout(rare->content()) : nullptr;
+    const auto &entries = actions->entries();
+    const bool hasMore =
+        std::any_of(entries.begin(), entries.end(), [](const ActionList::Entry &entry) { return entry.isInMoreMenu; });
+    auto *morePanel = hasMore ? new CalloutPanel("more", this) : nullptr;
+    auto *moreGrid = hasMore ? new QGridLayout(morePanel->content()) : nullptr;
     const auto addButton = [this, columns](const QString &caption) {
         auto *button = new ActionButton;
         setText(button, caption);
@@ -68,18 +68,18 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         return button;
     };
     QList<QPushButton *> buttons;
-    int daily = 0;
-    for (int i = 0; i < faces.size(); ++i) {
-        const auto &face = faces[i];
-        const auto keys = withAlt(face.keys);
-        QPushButton *button = face.isInMoreMenu
-                                  ? rare->makeActionButton(face.caption, [actions, i] { actions->trigger(i); })
-                                  : addButton(face.caption);
-        if (face.icon)
-            button->setIcon(icon(face.icon));
-        if (!face.isInMoreMenu)
+    int barCount = 0;
+    for (int i = 0; i < entries.size(); ++i) {
+        const auto &entry = entries[i];
+        const auto keys = withAlt(entry.keys);
+        QPushButton *button = entry.isInMoreMenu
+                                  ? morePanel->makeActionButton(entry.caption, [actions, i] { actions->trigger(i); })
+                                  : addButton(entry.caption);
+        if (entry.icon)
+            button->setIcon(icon(entry.icon));
+        if (!entry.isInMoreMenu)
             connect(button, &QPushButton::clicked, actions, [actions, i] { actions->trigger(i); });
-        if (!keys.isEmpty() && face.isInMoreMenu)
+        if (!keys.isEmpty() && entry.isInMoreMenu)
             bindShortcut(this, keys, [actions, i] { actions->trigger(i); });
         else if (!keys.isEmpty())
             bindShortcut(button, keys);
@@ -87,24 +87,25 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
             button->setToolTip(
                 QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
-        daily += !face.isInMoreMenu;
+        barCount += !entry.isInMoreMenu;
         buttons << button;
     }
     for (int column = 0; column < columns; ++column)
         grid->setColumnStretch(column, 1);
     if (!columns)
-        grid->setColumnStretch(int(buttons.size()) + hasRare, 1);
-    const auto show = [actions, buttons, grid, rareGrid, columns] {
-        constexpr int rareColumns = 3;
-        int place = 0, rarePlace = 0;
+        grid->setColumnStretch(int(buttons.size()) + hasMore, 1);
+    const auto show = [actions, buttons, grid, moreGrid, columns] {
+        constexpr int moreColumns = 3;
+        int place = 0, morePlace = 0;
         for (int i = 0; i < buttons.size(); ++i) {
             const bool shown = actions->state(i).shown;
-            // Hidden ones leave no gap, unless all have their places.
+            // In a bar with a "More" menu, the other buttons keep their place if one is hidden. In all other bars, they
+            // move up.
             if (actions->entries()[i].isInMoreMenu) {
                 if (shown)
-                    rareGrid->addWidget(buttons[i], rarePlace / rareColumns, rarePlace % rareColumns);
-                rarePlace += shown;
-            } else if (columns && (shown || rareGrid)) {
+                    moreGrid->addWidget(buttons[i], morePlace / moreColumns, morePlace % moreColumns);
+                morePlace += shown;
+            } else if (columns && (shown || moreGrid)) {
                 grid->addWidget(buttons[i], place / columns, place % columns);
                 ++place;
             } else if (!columns && grid->indexOf(buttons[i]) < 0)
@@ -116,13 +117,13 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     connect(actions, &ActionList::refreshed, this, show);
     parkFocusWhenDone(actions, this);
     actions->refresh();
-    if (hasRare) { // last, also for Tab
+    if (hasMore) { // created after all others, so that it comes last in the tab order
         auto *more = addButton("more");
         more->setIcon(icon("more"));
-        grid->addWidget(more, columns ? daily / columns : 0, columns ? daily % columns : int(buttons.size()));
-        rareGrid->setSpacing(Theme::size(6));
-        rare->arrowStyle = "bottom";
-        connect(more, &QPushButton::clicked, this, [rare, more] { rare->open(more); });
+        grid->addWidget(more, columns ? barCount / columns : 0, columns ? barCount % columns : int(buttons.size()));
+        moreGrid->setSpacing(Theme::size(6));
+        morePanel->arrowStyle = "bottom";
+        connect(more, &QPushButton::clicked, this, [morePanel, more] { morePanel->open(more); });
     }
 }
 
@@ -131,10 +132,10 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     , actions(actions)
 {
     for (int i = 0; i < actions->entries().size(); ++i) {
-        const auto &face = actions->entries()[i];
-        auto *tile = face.makeForm ? face.makeForm() : new Tile;
-        tile->setFace(face.caption, face.icon ? icon(face.icon) : QIcon(), face.keys);
-        tile->wide = face.isWide;
+        const auto &entry = actions->entries()[i];
+        auto *tile = entry.makeForm ? entry.makeForm() : new Tile;
+        tile->setFace(entry.caption, entry.icon ? icon(entry.icon) : QIcon(), entry.keys);
+        tile->wide = entry.isWide;
         tile->autoOpen = false;
         connect(tile, &Tile::faceClick, actions, [actions, i] { actions->trigger(i); });
         tiles << tile;
@@ -142,7 +143,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     auto *layout = new TileLayout(tiles);
     layout->columns = columns;
     setLayout(layout);
-    // By its short key another one would open behind the form that is there.
+    // Closes the current form first. Otherwise, a keyboard shortcut could open a second form behind it.
     connect(actions, &ActionList::formRequested, this, [this](int action) {
         if (tiles[action]->appOpened())
             return;
@@ -156,8 +157,8 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
         const auto *focus = window()->focusWidget();
         for (int i = 0; i < tiles.size(); ++i) {
             if (!isUsable(i)) {
-                if (auto *place = tiles[i]->isAncestorOf(focus) ? OCContainer::containerOf(this) : nullptr)
-                    place->parkFocus();
+                if (auto *container = tiles[i]->isAncestorOf(focus) ? OCContainer::containerOf(this) : nullptr)
+                    container->parkFocus();
                 tiles[i]->closeApp();
             }
             tiles[i]->setVisible(this->actions->state(i).shown);

@@ -4,8 +4,8 @@
 
 #include <QFrame>
 
-// Actions as buttons in a row, or in several with so many in each. What there is no room for ends with "..." and is
-// shown whole as a tip.
+// Shows actions as buttons, either all in one row or in several rows of `columns` buttons. If a caption is too long, it
+// is cut off, and the tooltip shows the whole text.
 class ActionBar : public QFrame
 {
     Q_OBJECT
@@ -14,7 +14,7 @@ public:
     explicit ActionBar(ActionList *actions, int columns = 0, QWidget *parent = nullptr);
 };
 
-// Actions as tiles, of which those with a form open in place.
+// Shows actions as tiles. If an action has a form, it opens in the tile.
 class ActionBoard : public QFrame
 {
     Q_OBJECT

@@ -39,31 +39,31 @@ QString ActionList::questionWithNames(const QString &question, QStringList names
 
 void ActionList::check(const Checks &checks, const std::function<void()> &passed)
 {
-    const CompletionHandler asked(this, [this, question = checks.question, passed] {
+    const CompletionHandler askAndRun(this, [this, question = checks.question, passed] {
         if (question.isEmpty())
             passed();
         else
             TheAlert::confirm(Language::text(question), {this, passed});
     });
-    const CompletionHandler permitted(this, [=] {
+    const CompletionHandler prepareAndRun(this, [=] {
         if (!checks.refusalReason.isEmpty())
             TheAlert::show(Language::text(checks.refusalReason));
         else if (checks.prepare)
-            checks.prepare(asked);
+            checks.prepare(askAndRun);
         else
-            asked();
+            askAndRun();
     });
     if (checks.permission.isEmpty())
-        permitted();
+        prepareAndRun();
     else if (checks.allowsSupervisorOverride)
-        CheckUserAuth::check(checks.permission, checks.affectedRecords, permitted);
+        CheckUserAuth::check(checks.permission, checks.affectedRecords, prepareAndRun);
     else if (UserManager::checkAuthAndAlert(checks.permission))
-        permitted();
+        prepareAndRun();
 }
 
 void ActionList::handleSuccess(int action, const QString &success)
 {
-    const ActionScope over(nullptr); // what reads again isn't part of it
+    const ActionScope noAction(nullptr); // calls that reload data after the action don't belong to it
     if (!success.isEmpty())
         showToast(Language::text(success));
     Q_EMIT done(allEntries[action].caption);

@@ -9,7 +9,7 @@ class Grid;
 class ListView;
 class Tile;
 
-// The key of a text or a right, or a function that makes one from the context.
+// The key of a text or the name of a right. It is either constant, or a function determines it from the context.
 template <class Context>
 class ActionText
 {
@@ -24,54 +24,56 @@ public:
         : make(std::move(make))
     {}
     QString operator()(const Context &context) const { return make ? make(context) : QString(); }
-    bool isConstant = false; // the same for each context
+    bool isConstant = false; // the same for every context
 
 private:
     std::function<QString(const Context &)> make;
 };
 
-// What can be done with a record or a selection: a row of a table, whose rules read a plain context. The same table
-// feeds a bar of buttons or a board of tiles:
+// An action that the user can run on a record or on selected rows. A screen declares all its actions in a table. Their
+// functions get a context object, which contains the current selection or whatever else they depend on. The table can
+// be displayed as a bar of buttons or as a board of tiles:
 //
 //     struct Chosen { QVariantList stays; bool history = false; };
 //     const QList<Action<Chosen>> actions{
 //         {.caption = "cancel_checkin", .icon = "back", .keys = 'X',
-//          .works = [](const Chosen &c) { return c.stays.size() == 1; },
-//          .right = "recept!fit!ci!cxl",
+//          .isEnabled = [](const Chosen &c) { return c.stays.size() == 1; },
+//          .permission = "recept!fit!ci!cxl",
 //          .question = "sure_cancel_checkin",
 //          .call = [](const Chosen &c, const CompletionHandler &done) {
-//              FMasterFacadeService::cancelCheckIn({}, idOf(c.stays[0]), false, done); }}};
+//              FMasterFacadeService::cancelCheckIn({}, value(c.stays[0], "id").toDouble(), false, done); }}};
 //
 //     auto *list = new Actions<Chosen>(this, actions, [this] { return Chosen{grid->selectedItems()}; });
 //     connect(grid, &Grid::rowsSelected, list, &ActionList::refresh);
 //     connect(list, &ActionList::done, this, [this] { reload(); });
 //     Column{new ActionBar(list), grid}.attachTo(this);     // or new ActionBoard(list)
-//     list->run("cancel_checkin");                          // from elsewhere
+//     list->run("cancel_checkin");                          // from other code
 //
-// A press, its short key and run() pass the same checks, in the order of the fields.
+// Before an action is executed, its fields are checked in the order of their declaration. It makes no difference
+// whether the user clicks a button or uses a keyboard shortcut, or whether other code calls run().
 template <class Context>
 struct Action
 {
     using Rule = std::function<bool(const Context &)>;
     using Text = ActionText<Context>;
 
-    const char *caption; // names the action, too
+    const char *caption; // also identifies the action
     const char *icon = nullptr;
-    QKeySequence keys{}; // a single letter goes with Alt
-    Rule isShown{};      // always, without a rule
+    QKeySequence keys{}; // a single letter is combined with Alt
+    Rule isShown{};      // if not set, the action is always shown
     Rule isEnabled{};
-    bool isEnabledInHistory = false;       // also where the context says that it is `history`, which nothing may change
-    Text permission{};                     // all of these comma-separated ones
-    bool allowsSupervisorOverride = false; // a supervisor may let it through for this once
-    std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{}; // what is recorded with the grant
-    Text refusalReason{};                                                          // why it can't be done, or nothing
-    std::function<void(const Context &, const CompletionHandler &goOn)> prepare{}; // what has to be settled before
-    Text question{}; // one for all has the context's names() below it, or those of the selected rows
+    bool isEnabledInHistory = false;       // also enabled if the context's field `history` is true (read-only)
+    Text permission{};                     // comma-separated rights, all of which are required
+    bool allowsSupervisorOverride = false; // a supervisor can allow it once
+    std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{}; // recorded with the override
+    Text refusalReason{}; // if not empty, it is shown instead of running the action
+    std::function<void(const Context &, const CompletionHandler &done)> prepare{}; // runs before the question is shown
+    Text question{}; // if it is a constant, the names of the records are added
     std::function<void(const Context &, const CompletionHandler &done)> call{};
-    Text successMessage{};              // is said in passing after the call
-    std::function<Tile *()> makeForm{}; // on a board, a tile that opens in place of the call
+    Text successMessage{};              // shown as a toast after the call
+    std::function<Tile *()> makeForm{}; // only on a board: a tile with a form, which replaces `call`
     bool isWide = false;                // a tile of double width
-    bool isInMoreMenu = false;          // on a bar, behind "More"; the others keep their places then
+    bool isInMoreMenu = false;          // only for an ActionBar: the button is in the menu "More"
 };
 
 struct ActionState
@@ -89,7 +91,7 @@ ActionState stateOf(const Action<Context> &action, const Context &context)
     return {!action.isShown || action.isShown(context), enabled};
 }
 
-// The actions that can be pressed there, for tests of a table.
+// The captions of all enabled actions, for tests.
 template <class Context>
 QStringList enabledActions(const QList<Action<Context>> &actions, const Context &context)
 {
@@ -100,7 +102,7 @@ QStringList enabledActions(const QList<Action<Context>> &actions, const Context 
     return captions;
 }
 
-// The table as bars and boards see it.
+// The part of Actions that doesn't depend on the type of the context. ActionBar and ActionBoard use it.
 class ActionList : public QObject
 {
     Q_OBJECT
@@ -117,12 +119,12 @@ public:
     const QList<Entry> &entries() const { return allEntries; }
     ActionState state(int action) const { return states.value(action); }
 
-    // Works out all states together, after a change of what they depend on.
+    // Updates the states of all actions. Must be called when the context has changed.
     void refresh();
-    // The actions act on what is selected there; Enter and a double click run the named one. A list is loaded again
-    // after what succeeded (app/records/list_actions.h).
+    // Updates the actions when the selection changes. Pressing Enter or double-clicking a row runs the action with the
+    // caption `picked`. A ListView is also reloaded after each successful action (see app/records/list_actions.h).
     void bindToSelection(Grid *grid, const char *picked = nullptr);
-    // The grid's selected rows are named below what is asked.
+    // Adds the names of the selected rows to the questions that actions ask.
     void showSelectionInQuestions(Grid *grid);
     void bindToSelection(ListView *list, const char *picked = nullptr);
     void trigger(int action);
@@ -130,11 +132,13 @@ public:
 
 Q_SIGNALS:
     void refreshed();
-    // The checks are passed, and the action's tile may open.
+    // Emitted when all checks have passed, so that the tile with the action's form can open.
     void formRequested(int action);
-    // The call succeeded, or may have, or was refused: what is shown may be out of date.
+    // Emitted when the call has succeeded, may have succeeded, or was refused by the server. In all these cases, the
+    // displayed data may be outdated.
     void done(const QString &caption);
-    // The call didn't succeed for sure, for what isn't read again after each call that did.
+    // Emitted after done() if the call may have failed. Views that don't reload their data after done() can react to
+    // this.
     void outcomeUnknown();
 
 protected:
@@ -145,7 +149,7 @@ protected:
         bool allowsSupervisorOverride;
         CheckUserAuth::AffectedRecords affectedRecords;
         QString refusalReason;
-        std::function<void(const CompletionHandler &goOn)> prepare;
+        std::function<void(const CompletionHandler &done)> prepare;
         QString question;
     };
     virtual QList<ActionState> computeStates() const = 0;
@@ -159,7 +163,7 @@ protected:
     QList<QPointer<Grid>> grids;
     QList<Entry> allEntries;
     QList<ActionState> states;
-    bool isOutcomeUnknown = false; // while done() tells of what may not have succeeded
+    bool isOutcomeUnknown = false; // set while done() is emitted for a call that may have failed
 };
 
 template <class Context>
@@ -179,41 +183,42 @@ public:
 protected:
     QList<ActionState> computeStates() const override
     {
-        const auto now = context();
+        const auto current = context();
         QList<ActionState> states;
         for (const auto &action : actions)
-            states.append(stateOf(action, now));
+            states.append(stateOf(action, current));
         return states;
     }
 
-    // What was asked and checked is what the call gets, whatever is selected meanwhile.
+    // The user may select other rows while the checks are running. The call still gets the context for which the checks
+    // were made.
     void start(int number) override
     {
         const auto &action = actions[number];
-        const auto now = context();
+        const auto current = context();
         std::function<void(const CompletionHandler &)> first;
         if (action.prepare)
-            first = [&action, now](const CompletionHandler &goOn) { action.prepare(now, goOn); };
-        auto question = action.question(now);
+            first = [&action, current](const CompletionHandler &done) { action.prepare(current, done); };
+        auto question = action.question(current);
         if (action.question.isConstant) {
-            if constexpr (requires { now.names(); })
-                question = questionWithNames(question, now.names());
+            if constexpr (requires { current.names(); })
+                question = questionWithNames(question, current.names());
             else
                 question = questionWithNames(question, {});
         }
-        check({action.permission(now), action.allowsSupervisorOverride,
-               action.affectedRecords ? action.affectedRecords(now) : CheckUserAuth::AffectedRecords(),
-               action.refusalReason(now), std::move(first), question},
-              [this, &action, now, number] {
+        check({action.permission(current), action.allowsSupervisorOverride,
+               action.affectedRecords ? action.affectedRecords(current) : CheckUserAuth::AffectedRecords(),
+               action.refusalReason(current), std::move(first), question},
+              [this, &action, current, number] {
                   if (action.makeForm)
                       Q_EMIT formRequested(number);
                   else if (action.call) {
                       const CompletionHandler done(
                           this,
-                          [this, number, success = action.successMessage(now)] { handleSuccess(number, success); },
+                          [this, number, success = action.successMessage(current)] { handleSuccess(number, success); },
                           [this, number](const Fault &fault) { handleFailure(number, fault); });
-                      const ActionScope sent(done.failed());
-                      action.call(now, done);
+                      const ActionScope scope(done.failed());
+                      action.call(current, done);
                   }
               });
     }

@@ -1,6 +1,6 @@
 #include "app/records/list_actions.h"
 
-// What is done by these adds a row, which somebody goes on with.
+// The captions of actions that add a row. The new row is selected afterwards.
 static const QSet<QString> addingActions{"add_label", "invoice_new"};
 
 void ActionList::bindToSelection(Grid *grid, const char *picked)
@@ -23,5 +23,5 @@ void ActionList::bindToSelection(ListView *list, const char *picked)
     });
 }
 
-// GCC 12 calls it where rows of actions leave a rule out, and forgets to make it.
+// GCC 12 calls this constructor for actions without a rule, but doesn't instantiate it.
 template std::function<bool(const QVariant &)>::function();

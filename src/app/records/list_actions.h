@@ -5,30 +5,31 @@
 #include "hotel/shared/constants.h"
 #include "ui/lists/list_view.h"
 
-// What can be done with the selected row of a list, or without one. What succeeded loads the list again, and the row
-// after one that is gone is selected, or what "add_label" added. Enter and a double click run the action that is named
-// after the table:
+// Actions for the selected row of a list. They are also available if no row is selected; the context is invalid then.
+// After a successful action, the list is reloaded. If a row was deleted, the next one is selected. If the action
+// "add_label" has added a row, that row is selected. Pressing Enter or double-clicking a row runs the action whose
+// caption is the last argument:
 //
 //     list = new ListView({...});
 //     auto *actions = new ListActions(list,
 //                                     {{.caption = "add_label", .icon = "add", .call = ...},
 //                                      {.caption = "modify_label",
 //                                       .icon = "edit",
-//                                       .works = &QVariant::isValid,
+//                                       .isEnabled = &QVariant::isValid,
 //                                       .call = [this](const QVariant &row, const CompletionHandler &done) { edit(row,
 //                                       done); }},
 //                                      quitAction()},
 //                                     "modify_label");
 //     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 //
-// With several rows at once: new ListActions<QVariantList>(list, {...}). Where more counts than the selection, such as
-// a mode, or where lists behind tabs share their actions, the screen says what they go by, and they follow each list as
-// it is made:
+// If the user can select several rows, use ListActions<QVariantList>(list, {...}). Some actions depend on more than the
+// selection, for example on a mode, or they belong to the lists of several tabs. The screen then defines its own
+// context, and calls bindToSelection() for each list:
 //
 //     actions = new Actions<Chosen>(this, table, [this] { return Chosen{mode, list->selected()}; });
-//     actions->actOn(list, "modify_label");
+//     actions->bindToSelection(list, "modify_label");
 //
-// A screen that is nothing else is a ListScreen (app/records/list_screen.h).
+// For a screen that only consists of a list and its actions, use ListScreen (app/records/list_screen.h).
 template <class Context = QVariant>
 class ListActions : public Actions<Context>
 {
@@ -45,7 +46,7 @@ public:
     }
 };
 
-// Back to the home screen.
+// Returns to the home screen.
 template <class Context = QVariant>
 Action<Context> quitAction(const char *caption = "quit")
 {

@@ -5,18 +5,18 @@
 #include "ui/forms/layout.h"
 #include "ui/lists/tabs.h"
 
-// A screen that is a list and what can be done with its rows. Many are no more than their tables:
+// A screen with a list and actions for its rows. Many screens only have to declare their columns and actions:
 //
 //     struct LostThings : ListScreen<>
 //     {
 //         LostThings()
 //             : ListScreen({.source = "lost_found_f", .columns = {...}, .search = {...}, .pageSize = 20},
-//                          {{.caption = "modify_label", .works = &QVariant::isValid, .call = edit}, quitAction()},
+//                          {{.caption = "modify_label", .isEnabled = &QVariant::isValid, .call = edit}, quitAction()},
 //                          "modify_label")
 //         {}
 //     };
 //
-// For a list with a form beside it see RecordScreen in app/records/record_form.h.
+// For a list with a form next to it, see RecordScreen in app/records/record_form.h.
 template <class Context = QVariant>
 class ListScreen : public HistroyClient
 {
@@ -37,7 +37,7 @@ protected:
     ActionList *actions;
 };
 
-// Such screens of one kind behind tabs: TabScreen({{"rented", [] { return new Rented; }}, {"articles", ...}})
+// Shows several such screens on tabs: TabScreen({{"rented", [] { return new Rented; }}, {"articles", ...}})
 class TabScreen : public HistroyClient
 {
 public:

@@ -12,8 +12,8 @@ QString modifiedByText(const QVariant &record) { return toRecord<OperationInfo>(
 
 QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArray &part)
 {
-    const auto who = part.isEmpty() ? record : value(record, part);
-    if (!value(who, "createUser").isValid())
+    const auto info = part.isEmpty() ? record : value(record, part);
+    if (!value(info, "createUser").isValid())
         return {};
     return {{part, "create_colon", new ElidedLabel, {.text = createdByText}},
             {part, "modify_colon", new ElidedLabel, {.text = modifiedByText}}};

@@ -9,36 +9,38 @@
 #include <QApplication>
 #include <QTimer>
 
-// Rows of a list are edited in one of three ways:
-// - a record with more than a few fields, or one that is also read, stands beside its list: RecordForm, below;
-// - a row with a few fields opens in a dialog: ListActions whose actions open a FormDialog (ui/forms/form_dialog.h);
-// - what belongs to a stay or an account, on a screen that shows more than that, is a tile of its board: TileWithList.
+// There are three ways to edit the rows of a list:
+// - A record with many fields, or one that is often displayed, has a RecordForm next to its list.
+// - A record with only a few fields is edited in a dialog: ListActions with a FormDialog (ui/forms/form_dialog.h).
+// - If the screen mainly shows something else, such as a stay or an account, the rows are edited in a TileWithList.
 
-// The usual place of a record's fields: as tall as they are, with the buttons right below. Where there is no room for
-// both, the fields scroll.
+// Creates a page with the fields of a record and the buttons of the actions below them. If there isn't enough space,
+// the fields can be scrolled.
 QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALine);
-// Who made a record and who changed it last, as the text of a label, and both as lines of its form. The part is the one
-// that says so, such as "masterBase"; there are none for a record that doesn't.
+// These functions return the users who created and last changed a record, with the time. The third one returns them as
+// two fields for the record's form, or none if the record doesn't contain this data. `part` is the nested record that
+// contains it, such as "masterBase".
 QString createdByText(const QVariant &record);
 QString modifiedByText(const QVariant &record);
 QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArray &part = {});
 
-// A record that is read until somebody adds or changes one: then Save and Cancel take the place of its other actions,
-// and who leaves the screen is asked about what was typed. Most stand beside a list, show the record of its selected
-// row, and let the list wait while they are typed in:
+// Displays a record, which the user can edit after pressing "Add" or "Modify". The buttons "Save" and "Cancel" then
+// replace all others, and the user is asked before leaving the screen with unsaved changes. Most forms display the
+// selected row of a list. The list is disabled while the user edits the record:
 //
 //     form = new RecordForm<Article>(this, {
 //         .fields = {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
 //                    {"price", "price", new NumericTextinput}},
-//         .fresh = [] { return Article(); },                  // begins a new one
-//         .addRight = "article!add",
-//         .editRight = "article!edit",
+//         .newRecord = [] { return Article(); },
+//         .addPermission = "article!add",
+//         .editPermission = "article!edit",
 //         .actions = {{.caption = "delete_label", ...}, quitAction<Article>()},
-//         .stored = articles});                               // see ui/forms/stored.h
-//     form->showSelectedOf(list);
-//     Row{{list, 1}, {form->page(2), 2}}.attachTo(this);      // or all of it by RecordScreen, below
+//         .stored = articles});                               // see ui/forms/record_store.h
+//     form->bindToList(list);
+//     Row{{list, 1}, {form->page(2), 2}}.attachTo(this);      // or use RecordScreen, below
 //
-// Fields that name a saved record are locked by "saved". Lines for who made and changed the record come by themselves.
+// Fields with the lock "saved" can only be edited in a new record, because they identify it. Two fields with the users
+// who created and last changed the record are added automatically.
 template <class T>
 class RecordForm : public Actions<T>
 {
@@ -46,15 +48,17 @@ public:
     struct Table
     {
         QList<FormField> fields;
-        std::function<T()> newRecord{}; // what a new record begins with; without it none can be added
+        std::function<T()> newRecord{}; // creates a new record; if not set, the user can't add records
         ActionText<T> addPermission{}, editPermission{};
-        std::function<bool(const T &)> canEdit{}; // of the records that are saved; all, without it
-        QList<Action<T>> actions{};               // beside those to add and to modify
-        RecordStore<T> stored;                    // its key is what the list tells its rows by
-        // The record of a row of the list, where that isn't found by its key.
+        std::function<bool(const T &)> canEdit{}; // whether a saved record can be edited; if not set, all can
+        QList<Action<T>> actions{};               // in addition to adding and editing
+        RecordStore<T> stored; // loads and saves the records; its key field identifies the rows of the list
+        // Loads the record for a row of the list. If not set, the record is loaded by its key.
         std::function<void(const QVariant &row, const Callback<std::optional<T>> &found)> load{};
-        std::function<void()> showStored{}; // shows what is stored, for a form without a list
-        const char *operationInfoPart = ""; // of the record, which says who made it
+        // Displays the saved record again after the user has cancelled. Only necessary for a form without a list.
+        std::function<void()> showStored{};
+        // The nested record that contains the users who created and changed the record.
+        const char *operationInfoPart = "";
     };
     RecordForm(QObject *owner, const Table &table)
         : Actions<T>(owner, withStandardActions(this, table), [this] { return loadTimer.isActive() ? T() : record; })
@@ -79,7 +83,7 @@ public:
         show({});
     }
 
-    // What succeeds loads the list again.
+    // Displays the selected row of the list, and reloads the list after each successful action.
     void bindToList(ListView *list)
     {
         this->list = list;
@@ -106,8 +110,8 @@ public:
         this->connect(list, &ListView::filled, this, [this, grid] {
             if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
                 grid->selectKey(key);
-            if (const auto before = std::exchange(rowsBefore, std::nullopt))
-                return grid->selectAdded(*before);
+            if (const auto oldKeys = std::exchange(rowsBefore, std::nullopt))
+                return grid->selectAdded(*oldKeys);
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
         });
@@ -120,7 +124,7 @@ public:
     bool isEdited() const { return editing; }
     QWidget *page(int pairsALine = 2) { return recordPage(fields, this, pairsALine); }
 
-    void show(const T &now) { show(now, false); }
+    void show(const T &newRecord) { show(newRecord, false); }
     void edit(const T &from)
     {
         if (!focusWhenNotEditing)
@@ -128,9 +132,8 @@ public:
         show(from, true);
         fields->focusFirst();
     }
-    // As the hotel has it: what was typed is given up.
     void discardEdits() { table.showStored ? table.showStored() : show(record); }
-    // With its list. Nothing is typed, or the user was asked.
+    // Discards the user's changes and reloads the list. The caller must have asked the user before.
     void reload()
     {
         if (editing)
@@ -162,14 +165,16 @@ private:
         actions << Action<T>{.caption = "modify_label",
                              .icon = "edit",
                              .keys = 'U',
-                             .isEnabled = [form, may = table.canEdit](
-                                              const T &now) { return !form->isNew(now) && (!may || may(now)); },
+                             .isEnabled =
+                                 [form, canEdit = table.canEdit](const T &record) {
+                                     return !form->isNew(record) && (!canEdit || canEdit(record));
+                                 },
                              .permission = table.editPermission,
-                             .call = [form](const T &now, const CompletionHandler &) { form->edit(now); }}
+                             .call = [form](const T &record, const CompletionHandler &) { form->edit(record); }}
                 << table.actions;
         for (auto &action : actions)
-            action.isShown = [form, shows = action.isShown](const T &now) {
-                return !form->editing && (!shows || shows(now));
+            action.isShown = [form, shows = action.isShown](const T &record) {
+                return !form->editing && (!shows || shows(record));
             };
         const auto whileEdited = [form](const T &) { return form->editing; };
         return actions << Action<T>{.caption = "save",
@@ -183,15 +188,16 @@ private:
                                     .call = [form](const T &, const CompletionHandler &) { form->discardEdits(); }};
     }
 
-    void show(const T &now, bool isEdited)
+    void show(const T &newRecord, bool isEdited)
     {
         latest.discardPending();
         loadTimer.stop();
-        record = now;
-        const bool ends = std::exchange(editing, isEdited) && !editing;
-        // The buttons of editing go, and the keyboard would go on anywhere.
+        record = newRecord;
+        const bool isFinished = std::exchange(editing, isEdited) && !editing;
+        // After editing, the buttons "Save" and "Cancel" disappear. If one of them has the focus, Qt would move it to
+        // an arbitrary widget.
         const auto *screen = qobject_cast<QWidget *>(this->parent());
-        const bool hadFocus = ends && screen && screen->isAncestorOf(QApplication::focusWidget());
+        const bool hadFocus = isFinished && screen && screen->isAncestorOf(QApplication::focusWidget());
         fields->show(record);
         fields->lockAll("read", !editing);
         fields->lock("saved", !isNew(record));
@@ -203,7 +209,7 @@ private:
     void save(const CompletionHandler &done)
     {
         const auto then = std::exchange(afterSave, {});
-        const ActionScope sent(done.failed());
+        const ActionScope scope(done.failed());
         table.stored.save({fields}, {this, [this, done, then](const T &saved) {
                                          show(saved);
                                          savedKey = valueToText(value(QVariant::fromValue(saved), table.stored.key));
@@ -217,23 +223,26 @@ private:
     Table table;
     T record;
     bool editing = false;
-    QString savedKey;                        // of what waits to be selected in its list
-    std::optional<QSet<QString>> rowsBefore; // a new one without an id from the hotel is the row that isn't among them
+    QString savedKey; // of the record to select after the list is reloaded
+    // Set if a new record was saved, but the server hasn't returned its id. The new row is the one that isn't among
+    // these.
+    std::optional<QSet<QString>> rowsBefore;
     QPointer<ListView> list;
-    Callback<> afterSave;                  // somewhere else, once it is saved
-    QPointer<QWidget> focusWhenNotEditing; // has the keyboard while nobody types
+    Callback<> afterSave;                  // runs after saving, for example to leave the screen
+    QPointer<QWidget> focusWhenNotEditing; // gets the focus when the user has finished editing
     StaleReplyFilter latest;
-    // The record before it still stands there: nothing can be done with that, and where no answer comes it goes.
+    // While a record is being loaded, the previous one stays visible, but its actions are disabled. If loading takes
+    // longer than this time, the form is cleared.
     QTimer loadTimer;
 };
 
-// A screen that is a list with the record of its selected row beside it. Many are no more than this:
+// A screen with a list and the record of its selected row next to it. Many screens consist only of this:
 //
 //     struct SalesPeople : RecordScreen<SalesMan>
 //     {
 //         SalesPeople()
 //             : RecordScreen({.source = "list_salesman_f", .columns = {{"code", "code", 90}, {"name", "name", 170}}},
-//                            {.fields = {...}, .fresh = ..., .stored = ...})
+//                            {.fields = {...}, .newRecord = ..., .stored = ...})
 //         {}
 //     };
 template <class T>
@@ -255,7 +264,8 @@ public:
     void refresh() override { form->reload(); }
 
 protected:
-    // For a screen whose table names members of its own, and that lays out list and form itself.
+    // Use this constructor and setUp() for a screen with its own layout, or if its tables refer to members of the
+    // screen.
     RecordScreen() = default;
     void setUp(const ListView::Table &rows, const typename Form::Table &table)
     {
@@ -265,14 +275,14 @@ protected:
         form->bindToList(list);
     }
 
-    // For more fields than fit above the list alone.
+    // Moves the search fields to the top of the screen, where they have more space than above the list.
     void moveSearchToTop()
     {
         insertAtTop(list->searchBar);
         this->connect(form, &ActionList::refreshed, list->searchBar,
                       [this] { list->searchBar->setEnabled(!form->isEdited()); });
     }
-    // Such as tabs, which say what the list shows.
+    // Inserts a widget above the list and the form, such as tabs that select the rows of the list.
     void insertAtTop(const LayoutItem &item) { static_cast<QBoxLayout *>(layout())->insertWidget(0, item.widget); }
 
     ListView *list = nullptr;

@@ -44,12 +44,13 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        // A guest signs on a screen of their own.
+        // Doesn't block the signature window on the guest's screen.
         const auto *widget = qobject_cast<QWidget *>(object);
         const auto *window = qobject_cast<QWindow *>(object);
         if ((widget && widget->window()->windowType() == Qt::Tool) || (window && window->type() == Qt::Tool))
             return false;
-        // Only the lock can be reached, and it takes the password while calls of the lost session are still out.
+        // While the program is locked, the user can only reach the lock window. It must accept the password, even if
+        // calls of the lost session are still pending.
         if (UserManager::isLocked()) {
             inputPause.reset();
             TypeAhead::discardQueue();
@@ -59,7 +60,7 @@ protected:
             inputPause = TypeAhead::pause();
         switch (event->type()) {
         case QEvent::KeyPress:
-            // One that was typed before the offer could be read isn't meant for it.
+            // Esc cancels the request, but only if the box was visible long enough for the user to read it.
             if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape || !offeredSince.isValid() ||
                 !offeredSince.hasExpired(TypeAhead::typingPause.count()))
                 return false;
@@ -71,13 +72,15 @@ protected:
         case QEvent::ContextMenu:
             return true;
         default:
-            // Clicks wait like keys, and releases pass, or a button pressed before the mask would stay down.
+            // TypeAhead queues clicks like key presses. Releases are still delivered, because a button that was pressed
+            // before would otherwise stay pressed.
             return false;
         }
     }
 
 private:
-    // Hands are typing, and what they type goes on to wait: only Esc and the mouse reach the offer.
+    // Shows a box in which the user can cancel the request. The user may be typing meanwhile. These keys stay queued,
+    // so only Esc and the mouse control the box.
     void offerToStopWaiting()
     {
         if (!Service::hasAwaitedCalls())

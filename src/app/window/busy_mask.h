@@ -2,8 +2,8 @@
 
 #include <chrono>
 
-// Keeps keys and mouse from the whole program while the server works on something that the user asked for. When that
-// takes long, the user can stop waiting.
+// Blocks the keyboard and the mouse while the user waits for a reply of the server. If that takes longer than
+// `patience`, the user can cancel the request.
 namespace FullScreenMask {
 void start(std::chrono::milliseconds patience = std::chrono::seconds(10));
 bool hasMask();

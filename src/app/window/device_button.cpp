@@ -9,7 +9,7 @@ DeviceButton::DeviceButton(const char *icon, const char *textKey)
     : icon(icon)
 {
     setLook(this, "quiet");
-    setFocusPolicy(Qt::TabFocus); // the typing goes on where it was
+    setFocusPolicy(Qt::TabFocus); // a click doesn't take the focus from the field in which the user is typing
     ::setText(this, textKey);
     connect(this, &QPushButton::clicked, this, [this] { isPressed = true; });
     setState();
@@ -29,8 +29,8 @@ void DeviceButton::connectDevice(const QString &channel, QObject *owner, DeviceC
 
 void DeviceButton::disconnectDevice()
 {
-    if (auto *held = std::exchange(device, nullptr).data())
-        held->deleteLater(); // what it tells may be the reason
+    if (auto *channel = std::exchange(device, nullptr).data())
+        channel->deleteLater(); // deleted later, because this function may be called by one of its callbacks
 }
 
 bool DeviceButton::send(const DeviceCommand &command, std::function<void()> sent)

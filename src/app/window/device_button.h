@@ -4,8 +4,8 @@
 
 #include <QPushButton>
 
-// A button for a device of the workstation. Its colour tells whether the device can be reached, and its tip why not.
-// Who pressed it is told at once.
+// A button for a device. Its icon is green if the device can be reached. Otherwise, it has another colour, and the
+// error is shown as a tooltip or after a click.
 class DeviceButton : public QPushButton
 {
     Q_OBJECT
@@ -14,13 +14,14 @@ public:
     DeviceButton(const char *icon, const char *textKey);
 
 protected:
-    // Holds the device as long as the owner lives. What it was asked for is `lost` with the connection.
+    // Connects to the device until the owner is destroyed. If the connection fails, all pending commands are dropped,
+    // and `lost` is called.
     void connectDevice(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
                        std::function<void()> lost = {});
     void disconnectDevice();
-    // Answers false while the device isn't held. `sent` runs when the command has left.
+    // Returns false if there is no connection. `sent` is called after sending the command.
     bool send(const DeviceCommand &command, std::function<void()> sent = {});
-    // Without an error the device is there.
+    // An empty error means that the device is available.
     void setState(const QString &error = {});
 
 private:

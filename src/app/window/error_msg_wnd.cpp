@@ -38,7 +38,7 @@ void ErrorMsgWnd::show(const QString &title, const QString &text, const QString 
     if (!window)
         window = new ErrorMsgWnd;
 
-    // Faults of the group's and the members' servers name them by these words.
+    // These words are part of the URLs of the group server and the member server.
     const char *otherServer = detail.contains("rurudeder")    ? "groupConnError"
                               : detail.contains("dodurozuzo") ? "memberConnError"
                                                               : nullptr;
@@ -47,7 +47,7 @@ void ErrorMsgWnd::show(const QString &title, const QString &text, const QString 
                                  : text.isEmpty() ? Language::text("fault_title")
                                                   : text);
     window->faultDetail->setPlainText(otherServer ? text + '\n' + detail : detail);
-    // Some hotels keep technical words from those who can't use them.
+    // Hotels can hide technical details from users without the right "sys!code".
     const bool hidden = SysOptionUtil::getSysOptionByCatalogItem("system", "hide_syserror_detail") == "T" &&
                         UserManager::checkAuth("sys!code") != "1";
     const bool saysMore = !hidden && window->faultDetail->toPlainText() != window->faultString->text();

@@ -6,7 +6,8 @@ class QLabel;
 class QPlainTextEdit;
 class QPushButton;
 
-// The one dialog for faults. A later fault takes the place of the one that is shown.
+// The dialog that shows errors of the server. There is only one: if it is already open, a new error replaces the
+// displayed one.
 class ErrorMsgWnd : public AbstractWnd
 {
     Q_OBJECT
@@ -15,7 +16,7 @@ public:
     static void show(const QString &title, const QString &faultString, const QString &faultDetail);
 
 protected:
-    // Enter closes, and leaves the details as they are.
+    // Gives the focus to the button that closes the dialog, so that Enter doesn't show or hide the details.
     void setInitialFocus() override { defaultButton()->setFocus(Qt::PopupFocusReason); }
 
 private:

@@ -24,7 +24,7 @@
 
 namespace {
 
-// Smaller tiles than these can't be read.
+// Sets the tile size of the room board. Tiles below a minimum size are enlarged, because their text wouldn't fit.
 void setBoardStyle(const std::optional<RoomStaClass> &answer)
 {
     auto style = std::make_shared<RoomStaClass>(answer.value_or(RoomStaClass()));
@@ -50,7 +50,7 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
                          [](const QString &title, const QString &text, const QString &detail) {
                              ErrorMsgWnd::show(title, text, detail);
                          });
-    // The hotel's own rules say what matters in the detail.
+    // If a request violates the hotel's rules, the fault's detail explains why, so it is shown as the main text.
     EventLocator::listen(EventTypes::CLIENT_ERROR_BIZ_MSG, this,
                          [](const QString &title, const QString &text, const QString &detail) {
                              ErrorMsgWnd::show(title, detail.isEmpty() ? text : detail, text);
@@ -91,7 +91,7 @@ void MainView::opened()
     TimerUtil::timer()->start();
     clock.start();
     reminders.start();
-    // Nobody asked for it: the keys work from the first moment.
+    // Runs in the background, so that the keyboard works immediately.
     const BackgroundScope background({openContext(), [](const Fault &) { setBoardStyle({}); }});
     FRoomFacadeService::findRoomStaClass({}, {openContext(), setBoardStyle});
     middleContent->openView(StaticConst::CLIENT_HOME);
@@ -105,7 +105,7 @@ void MainView::closed()
     EmergencyPlanUtil::getInstance().stop();
     clock.stop();
     TimerUtil::timer()->stop();
-    content->deleteLater(); // the button that ended the login stands on it
+    content->deleteLater(); // not deleted immediately, because it contains the button that has triggered the logout
 }
 
 void MainView::addShortcuts()
@@ -115,10 +115,10 @@ void MainView::addShortcuts()
             bindShortcut(this, command.keys, [command] { command.run(); });
     bindShortcut(this, Qt::CTRL | Qt::Key_F1, [] { openWebPage(optionValue("system", "vq_web_url")); });
     addWindowShortcut(Qt::CTRL | Qt::Key_D, []() -> Popup * {
-        const bool wanted = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";
-        if (wanted && windowHooks.readDoorCard)
+        const bool isEnabled = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";
+        if (isEnabled && windowHooks.readDoorCard)
             return windowHooks.readDoorCard();
-        if (wanted)
+        if (isEnabled)
             showMissingFeature("menu_special_cards");
         return nullptr;
     });
@@ -130,7 +130,7 @@ void MainView::addWindowShortcut(const QKeySequence &keys, std::function<Popup *
     const auto press = std::make_shared<std::function<void()>>();
     *press = [this, keys, open = std::move(open), press = std::weak_ptr(press)] {
         auto *window = open();
-        if (!window && !Popup::covers(this)) // else a message says why
+        if (!window && !Popup::covers(this)) // if there is a popup, it already shows the reason
             TypeAhead::rejectAction(keys.toString(QKeySequence::NativeText));
         if (!window || window->property("shortKey").isValid())
             return;
@@ -150,16 +150,16 @@ Popup *MainView::findMember()
         return nullptr;
     }
     const auto use = client->memberSearchPurpose();
-    const auto &taken = use == "use" ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
-    // Where nobody takes a card, the search leads on to what stands on it.
-    return windowHooks.findMember(EventLocator::hasEventListener(taken) ? use : "list",
-                                  {this, [taken](const QString &action, const QVariant &card) {
+    const auto &event = use == "use" ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
+    // If the current screen can't use a member card, the search only displays the card's data.
+    return windowHooks.findMember(EventLocator::hasEventListener(event) ? use : "list",
+                                  {this, [event](const QString &action, const QVariant &card) {
                                        if (action != "close")
-                                           EventLocator::dispatchEvent(taken, action, card);
+                                           EventLocator::dispatchEvent(event, action, card);
                                    }});
 }
 
-// Reached only by an Esc that nothing inside had a use for.
+// Esc only arrives here if no other widget has handled it. It then goes back to the previous screen.
 void MainView::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Escape)

@@ -7,9 +7,9 @@ class NoticeBar;
 class Popup;
 class TopContent;
 
-// What a user works in between login and logout. The bars and the screens are new for each login, so that nothing that
-// one user typed, saw or connected to reaches the next one, or another hotel's; a screen need not care. What shall
-// outlast a logout stands in the view itself, such as the counts of the reminders.
+// The user interface between login and logout. All bars and screens are created again for each login, so that no data
+// or connection of the previous user or hotel remains in them. Only members of this class keep their state after a
+// logout, such as the timers of the reminders.
 class MainView : public OCContainer
 {
     Q_OBJECT
@@ -26,12 +26,12 @@ protected:
 private:
     void createContent();
     void addShortcuts();
-    // The key opens a window and works inside it too.
+    // Adds a keyboard shortcut that opens a window, and that also works while the window is open.
     void addWindowShortcut(const QKeySequence &keys, std::function<Popup *()> open);
     Popup *findMember();
 
     const QList<Screen> screens;
-    QWidget *content = nullptr; // all that is shown
+    QWidget *content = nullptr;
     MiddleContent *middleContent = nullptr;
     TopContent *topContent = nullptr;
     Reminders reminders;

@@ -23,7 +23,7 @@ MivoMenuBar::MivoMenuBar()
     , more(makeMenuEntry("more", icon("more", Theme::Accent)))
 {
     Row bar{noMargin};
-    // A few entries don't grow to the width of the window.
+    // Limits the width of the buttons, so that a few of them don't fill the whole window.
     const auto add = [&bar](QWidget *button) {
         button->setMaximumWidth(Theme::size(widestEntry));
         bar->addWidget(button, 100);

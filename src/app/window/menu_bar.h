@@ -7,7 +7,8 @@ class CalloutPanel;
 class QGridLayout;
 class QPushButton;
 
-// The way to all screens that the program has. What is used all day stands in the bar, the back office behind More.
+// The menu with the screens of the program. Frequently used screens have a button in the bar. The others are in a panel
+// that opens with the button "More".
 class MivoMenuBar : public OCContainer
 {
     Q_OBJECT

@@ -25,16 +25,17 @@ using namespace StaticConst;
 namespace {
 
 QPointer<MiddleContent> area;
-// Entries can hold whole stays.
+// The history is limited, because each entry may contain a complete stay.
 constexpr int maxHistoryLength = 50;
 
-// The one that has the focus, or whose row one of its buttons has just opened.
+// Returns the list that has the focus. If a button of an ActionBar has the focus, returns the list whose selected row
+// the button has opened.
 QWidget *lastUsedList(const QWidget *screen)
 {
-    auto *place = screen->focusWidget();
-    if (qobject_cast<QAbstractItemView *>(place))
-        return place;
-    const bool isAction = place && qobject_cast<ActionBar *>(place->parentWidget());
+    auto *focused = screen->focusWidget();
+    if (qobject_cast<QAbstractItemView *>(focused))
+        return focused;
+    const bool isAction = focused && qobject_cast<ActionBar *>(focused->parentWidget());
     const auto lists = isAction ? screen->findChildren<QAbstractItemView *>() : QList<QAbstractItemView *>();
     const auto isChosenFrom = [](const QAbstractItemView *list) {
         return list->isVisible() && list->selectionModel() && list->selectionModel()->hasSelection();
@@ -62,12 +63,12 @@ void HistroyClient::confirmLeave(const Callback<> &go) { UnsavedChanges::confirm
 
 void HistroyClient::requestLeave(const Callback<> &go)
 {
-    const auto slip = !isRecordEditor() || UnsavedChanges::find(this)
-                          ? QString()
-                          : findInputError(this); // a draft asks about all of it
-    if (slip.isEmpty())
+    const auto error = !isRecordEditor() || UnsavedChanges::find(this)
+                           ? QString()
+                           : findInputError(this); // UnsavedChanges already asks about invalid fields
+    if (error.isEmpty())
         return confirmLeave(go);
-    TheAlert::show(slip + u'\n' + Language::text("leave_anyway"), Language::infoAlert(), TheAlert::YES | TheAlert::NO,
+    TheAlert::show(error + u'\n' + Language::text("leave_anyway"), Language::infoAlert(), TheAlert::YES | TheAlert::NO,
                    nullptr,
                    {this,
                     [this, go](TheAlert::Button pressed) {
@@ -93,7 +94,8 @@ MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
 {
     area = this;
     addWidget(new QWidget);
-    // New texts in the same language change captions, and those follow by themselves.
+    // Reloads the screen if the user has selected another language. If only some texts were edited, this isn't
+    // necessary, because captions update themselves.
     connect(Language::instance(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
         if (std::exchange(shown, Language::locale()) != shown && current && !UnsavedChanges::find(current))
             refresh();
@@ -106,13 +108,12 @@ bool MiddleContent::hasScreen(const QString &key) const
                        [&](const Screen &screen) { return screen.key == key && screen.make; });
 }
 
-HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num work)
+HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayItem)
 {
     auto &clients = screensByKey[key];
-    // The one in which this work still stands, or one that is free.
-    for (const auto wanted : {work, Num()})
-        if (const auto found = std::ranges::find(clients, wanted, &HistroyClient::openTrayItemId);
-            found != clients.end())
+    // Prefers the screen in which this record is still open. Otherwise, uses one without an unfinished record.
+    for (const auto id : {trayItem, Num()})
+        if (const auto found = std::ranges::find(clients, id, &HistroyClient::openTrayItemId); found != clients.end())
             return *found;
     const auto screen =
         std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
@@ -124,16 +125,17 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num work)
 
 void MiddleContent::openView(const QString &key, const QVariant &data)
 {
-    const bool again = key == currentKey() && !data.isValid();
+    const bool isReopened = key == currentKey() && !data.isValid();
     if (!hasScreen(key))
         return void(TheAlert::show(Language::text("no_such_screen")));
-    if (again && !current->opensNewRecord())
+    if (isReopened && !current->opensNewRecord())
         return;
-    const auto open = [this, key, data, again] {
+    const auto open = [this, key, data, isReopened] {
         const auto *left = current;
         closeCurrent();
-        const bool isFinished = again && !left->openTrayItemId().isSet();
-        history.resize(isFinished ? position : position + 1); // the way back leads past it
+        const bool isFinished = isReopened && !left->openTrayItemId().isSet();
+        // If the record was finished, the new one replaces it in the history.
+        history.resize(isFinished ? position : position + 1);
         if (history.size() == maxHistoryLength)
             history.removeFirst();
         history.append({key, data});
@@ -157,9 +159,9 @@ void MiddleContent::closeCurrent()
         return;
     history[position].focusedList = lastUsedList(current);
     if (auto *field = current->focusWidget(); field && field->hasFocus())
-        field->clearFocus(); // codes tell then what was typed
+        field->clearFocus(); // a code field only reports its value when it loses the focus
     history[position].data = current->returnHistroyData();
-    Popup::closePanelsOf(current); // what is chosen there would go to the next guest
+    Popup::closePanelsOf(current); // otherwise, the user's choice in the panel would be applied to the next guest
     setCurrentIndex(0);
     current = nullptr;
 }
@@ -168,13 +170,14 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
 {
     auto *field = current ? current->focusWidget() : nullptr;
     if (field && Popup::covers(field)) {
-        // The panel took the focus in a way that doesn't leave the field.
+        // When the panel opened, it took the focus, but the field didn't get a focus-out event. Sends it now.
         QFocusEvent leave(QEvent::FocusOut, Qt::OtherFocusReason);
         QCoreApplication::sendEvent(field, &leave);
         return then();
     }
     if (field && field->hasFocus()) {
-        QPointer<QWidget> place = Control::tableOf(field); // whose cell closes
+        // The editor of a table cell closes, so the focus returns to the table.
+        QPointer<QWidget> place = Control::tableOf(field);
         if (!place)
             place = field;
         const auto selection = Selection::of(place);
@@ -183,40 +186,43 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
         field->clearFocus();
         if (place) {
             place->setFocus(Qt::PopupFocusReason);
-            // A wrong code has given way to the former one, which the next key replaces.
+            // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the
+            // next key press overwrites it.
             (code && code->text() != typed ? Selection::all(place) : selection).restore(place);
         }
     }
     current ? FieldTable::runAfterCodesLoaded(current, then) : then();
 }
 
-void MiddleContent::openEntry(HistoryEntry visit)
+void MiddleContent::openEntry(HistoryEntry entry)
 {
     ProgressView building;
-    if (!screensByKey.contains(visit.key)) {
+    if (!screensByKey.contains(entry.key)) {
         building.setText(Language::text("basic:module_loading"));
         building.show();
     }
-    auto *next = findOrCreateScreen(visit.key, visit.data.value<TrayData>().id);
+    auto *next = findOrCreateScreen(entry.key, entry.data.value<TrayData>().id);
     current = next;
-    runCatchingErrors([&] { next->dealWithData(visit.data); });
-    // What it was opened with may have sent the user on to another screen.
+    runCatchingErrors([&] { next->dealWithData(entry.data); });
+    // dealWithData() may have opened another screen.
     if (current == next)
         setCurrentWidget(next);
     Q_EMIT navigationChanged();
-    // What opened it takes the focus along, and without one no key arrives.
-    const auto takeKeys = [this, next, list = visit.focusedList] {
+    // The button that opened the screen had the focus and may be gone now. Without a focused widget, the window gets no
+    // key presses.
+    const auto restoreFocus = [this, next, list = entry.focusedList] {
         if (current != next || Popup::covers(next))
             return;
-        const auto *now = window()->focusWidget();
-        const bool isThere = now && now->isVisible();
-        // Whoever comes back goes on from the row, unless the next one is searched for by name.
-        if (list && list->isVisible() && !(isThere && isText(now)))
+        const auto *focused = window()->focusWidget();
+        const bool isVisible = focused && focused->isVisible();
+        // If the user has gone back to a list, the list gets the focus, so that they can continue at the last row. If a
+        // search field already has the focus, it keeps it.
+        if (list && list->isVisible() && !(isVisible && isText(focused)))
             return OCContainer::containerOf(list)->parkFocusOn(list);
-        if (auto *first = isThere ? nullptr : nextField(next, next))
-            first->setFocus(Qt::PopupFocusReason); // no list or calendar covers what has just opened
+        if (auto *first = isVisible ? nullptr : nextField(next, next))
+            first->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
     };
-    QMetaObject::invokeMethod(next, takeKeys, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(next, restoreFocus, Qt::QueuedConnection);
 }
 
 void MiddleContent::moveInHistory(int step)

@@ -8,8 +8,8 @@
 
 class MiddleContent;
 
-// A screen of the module area. It is built at its first opening and used again for every later one, unless unfinished
-// work stands in it.
+// A screen in the main window, such as the check-in or the room list. It is created when the user first opens it.
+// Later, the same object is shown again, unless it still contains an unfinished record.
 class HistroyClient : public OCContainer
 {
     Q_OBJECT
@@ -17,32 +17,38 @@ class HistroyClient : public OCContainer
 public:
     using OCContainer::OCContainer;
 
-    // What the screen is opened with: nothing, a page number, a stay, a parked item ... Each screen says what it takes.
+    // Called when the screen is opened. `data` is what it should show, such as a page number, a stay or an unfinished
+    // record from the tray.
     virtual void dealWithData(const QVariant &data) { Q_UNUSED(data) }
     virtual void refresh() {}
-    // The hotel's next business day has begun. A list of the day's work is read again; a form keeps what was typed.
+    // Called when the hotel's next business day begins. Screens with a list of the day's work should reload it. Forms
+    // should keep the user's input.
     virtual void handleNewBusinessDay() {}
-    // What dealWithData() needs to come back to the same place later.
+    // Returns the current state of the screen. If the user comes back to this screen, dealWithData() gets this value
+    // and restores the state.
     virtual QVariant returnHistroyData() { return {}; }
-    // Whether the short key that opened the screen starts something new in it, such as the next walk-in.
+    // Whether the screen starts a new record if the user presses its keyboard shortcut while it is already open. For
+    // example, the check-in screen then begins with the next guest.
     virtual bool opensNewRecord() const { return false; }
-    // The user wants to see something else. The area asks first about a number that can't be read, which no screen
-    // keeps; then the screen about what else would be lost, such as a typed record.
+    // Called when the user wants to leave the screen. If fields contain invalid numbers, which can't be stored, asks
+    // the user whether to leave anyway. Then calls confirmLeave(), which asks about other data that would be lost.
+    // Calls `go` if the user agrees.
     void requestLeave(const Callback<> &go);
     virtual void confirmLeave(const Callback<> &go);
-    // Whether more is typed here than drafts ask about, such as a stay. Only then is such a number asked about.
+    // Whether the user edits a large record in this screen, such as a stay, for which UnsavedChanges isn't used.
+    // requestLeave() only checks for invalid numbers if this is true.
     virtual bool isRecordEditor() const { return false; }
-    // Puts unfinished work into the tray; asked before the user logs out.
+    // Called before a logout. Stores an unfinished record in the tray, so that the user can continue later.
     virtual void saveToTray() {}
-    // The number in the tray of work that still stands here as it was left. The form knows more of it than the record
-    // does, such as who told what; so other work gets a screen of its own meanwhile.
+    // Returns the tray id of the unfinished record in this screen, if any. The form contains more than the tray can
+    // store, so the screen isn't reused for another record. That record opens in a second object of the same screen.
     virtual Num openTrayItemId() const { return {}; }
-    // What a member found by short key is for here: "use" (the guest), "account" (the payment) or "list" (nothing).
+    // The user can search for a member with a keyboard shortcut on every screen. Returns what the screen does with the
+    // selected member: "use" (as the guest), "account" (for the payment) or "list" (nothing).
     virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
 
     bool refreshEnable() const { return canRefresh; }
     void setRefreshEnable(bool enable);
-    // The area that shows the screen.
     MiddleContent *container() const;
 
 Q_SIGNALS:
@@ -52,11 +58,10 @@ private:
     bool canRefresh = false;
 };
 
-// A row of the table of all screens.
 struct Screen
 {
     QString key;
-    HistroyClient *(*make)() = nullptr; // none while there is no such screen
+    HistroyClient *(*make)() = nullptr; // nullptr if this version of the program doesn't have the screen
 };
 
 template <class T>
@@ -65,7 +70,7 @@ HistroyClient *make()
     return new T;
 }
 
-// The part of the main window that shows one screen at a time and knows the way back.
+// Shows one screen at a time, with a history of the previous ones.
 class MiddleContent : public QStackedWidget
 {
     Q_OBJECT
@@ -78,15 +83,16 @@ public:
 
     void backward();
     void forward();
-    // For a screen that closes itself: goes back and forgets it.
+    // Goes back and removes the current screen from the history. Called by screens that close themselves.
     void pop();
-    // The same, and on to another one.
+    // Replaces the current screen in the history by another one.
     void popTo(const QString &key, const QVariant &data = {});
-    // The user wants to see it as it is now.
+    // Reloads the current screen, after asking about unsaved changes.
     void refresh();
-    // What was typed last counts as if its field had been left; the focus stays there for who goes on typing.
+    // Makes the focused field process its input, as it does when the user leaves it. Then returns the focus to the
+    // field and calls `then`.
     void commitFocusedField(const Callback<> &then);
-    // Closes the current screen and forgets the way back.
+    // Closes the current screen and clears the history.
     void unloadClient();
 
     HistroyClient *currentClient() const { return current; }
@@ -95,11 +101,11 @@ public:
     bool canBackward() const { return position > 0; }
     bool canForward() const { return position >= 0 && position < history.size() - 1; }
 
-    // A screen that lacks room makes its largest parts smaller, never the window larger.
+    // Returns no minimum size, so that a large screen can't enlarge the window. The screen must make its largest parts
+    // smaller instead.
     QSize minimumSizeHint() const override { return {0, 0}; }
 
 Q_SIGNALS:
-    // The screen or the way back and forward changed.
     void navigationChanged();
 
 private:
@@ -107,7 +113,8 @@ private:
     {
         QString key;
         QVariant data;
-        QPointer<QWidget> focusedList{}; // a row of it was looked at
+        // The list that the user has used last. It gets the focus again when the user comes back.
+        QPointer<QWidget> focusedList{};
     };
 
     void requestLeave(std::function<void()> go);
@@ -123,13 +130,13 @@ private:
     int position = -1;
 };
 
-// Opens a screen by key from anywhere in the program.
 namespace Views {
 void openClient(const QString &key, const QVariant &data = {});
-// Whether the program has such a screen: what opens it is offered only then.
+// Whether this version of the program has the screen. If not, buttons that open it are hidden.
 bool hasClient(const QString &key);
-// The same screen, or the one-page form in its place where the hotel takes new stays and reservations on one page.
+// Some hotels use a simple form with a single page for new stays or reservations. For these hotels, returns that form
+// instead of the usual screen. All other screens are returned unchanged.
 QLatin1String preferredScreen(QLatin1String screen);
-// The area of the main window; none before the first login.
+// Returns the area of the main window that shows the screens, or nullptr before the first login.
 MiddleContent *middleContent();
 } // namespace Views

@@ -33,7 +33,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     Row row{bell, {text, 1}, more, key};
     for (int i = 0; i < 3; ++i) {
         auto *button = new QPushButton;
-        button->setFocusPolicy(Qt::NoFocus); // neither a click nor a Tab takes it from where somebody types
+        button->setFocusPolicy(Qt::NoFocus); // doesn't take the focus from the field in which the user is typing
         connect(button, &QPushButton::clicked, this, [this, i] { handleAnswer(i); });
         buttons.append(button);
         row->addWidget(button);
@@ -43,7 +43,7 @@ NoticeBar::NoticeBar(QWidget *parent)
         if (isAncestorOf(QApplication::focusWidget()))
             return returnFocus();
         previousFocus = QApplication::focusWidget();
-        buttons[0]->setFocus(Qt::PopupFocusReason); // the field keeps its place
+        buttons[0]->setFocus(Qt::PopupFocusReason); // the field keeps its selection
     });
     hoverTimer.setSingleShot(true);
     hoverTimer.setInterval(100);
@@ -51,29 +51,29 @@ NoticeBar::NoticeBar(QWidget *parent)
     followLanguage(this, [this] { updateContent(); });
 }
 
-void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answer> answers, Topic about)
+void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answer> answers, Topic topic)
 {
     if (answers.isEmpty())
         answers.append(Answer{"okLabel"});
-    showNotice({{name, text, answers, about}});
+    showNotice({{name, text, answers, topic}});
 }
 
-void NoticeBar::showNotice(const QList<Notice> &inTurn)
+void NoticeBar::showNotice(const QList<Notice> &ordered)
 {
-    if (!bar || inTurn.isEmpty())
+    if (!bar || ordered.isEmpty())
         return;
     auto &all = bar->notices;
-    const auto isSaid = [&](const Notice &notice) {
-        return std::ranges::any_of(inTurn, [&](const Notice &now) { return now.name == notice.name; });
+    const auto isListed = [&](const Notice &notice) {
+        return std::ranges::any_of(ordered, [&](const Notice &other) { return other.name == notice.name; });
     };
-    const bool hasNew = std::ranges::count_if(all, isSaid) < inTurn.size();
-    const auto place = std::ranges::find_if(all, [&](const Notice &notice) {
-        return hasNew ? inTurn.first().topic == WaitingGuest || notice.topic != WaitingGuest : isSaid(notice);
+    const bool hasNew = std::ranges::count_if(all, isListed) < ordered.size();
+    const auto position = std::ranges::find_if(all, [&](const Notice &notice) {
+        return hasNew ? ordered.first().topic == WaitingGuest || notice.topic != WaitingGuest : isListed(notice);
     });
-    const auto before = place - all.begin();
-    all.removeIf(isSaid);
-    for (qsizetype i = 0; i < inTurn.size(); ++i)
-        all.insert(before + i, inTurn[i]);
+    const auto index = position - all.begin();
+    all.removeIf(isListed);
+    for (qsizetype i = 0; i < ordered.size(); ++i)
+        all.insert(index + i, ordered[i]);
     bar->scheduleUpdate();
 }
 
@@ -86,18 +86,18 @@ bool NoticeBar::hasNotice(const QString &name)
 QList<NoticeBar::Notice> NoticeBar::extractNotices(const QString &name)
 {
     QList<Notice> found;
-    const auto take = [&](const Notice &notice) {
+    const auto extract = [&](const Notice &notice) {
         if (notice.name == name)
             found << notice;
         return notice.name == name;
     };
-    if (bar && bar->notices.removeIf(take) > 0)
+    if (bar && bar->notices.removeIf(extract) > 0)
         bar->scheduleUpdate();
     return found;
 }
 
-// Coming, growing or going, it moves the buttons above, of which one may be about to be pressed. Whoever only rests
-// there hears of it soon.
+// Whether the mouse has been over a button of the current screen for less than three seconds. The user may be about to
+// click it, and an update of the bar would move it away.
 bool NoticeBar::isButtonHovered()
 {
     const auto *under = QApplication::widgetAt(QCursor::pos());
@@ -112,7 +112,7 @@ void NoticeBar::scheduleUpdate() { isButtonHovered() ? hoverTimer.start() : upda
 
 void NoticeBar::updateContent()
 {
-    hoveredSince.invalidate(); // the next one waits anew
+    hoveredSince.invalidate(); // the three seconds begin again for the next update
     if (notices.isEmpty())
         return hide();
     const auto &notice = notices.first();
@@ -121,9 +121,9 @@ void NoticeBar::updateContent()
     text->setText(notice.text);
     more->setVisible(notices.size() > 1);
     auto behind = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
-    for (const auto about : {MoneyOrBusinessDay, General, WaitingGuest}) {
+    for (const auto topic : {MoneyOrBusinessDay, General, WaitingGuest}) {
         const auto next =
-            std::find_if(notices.begin() + 1, notices.end(), [&](const Notice &other) { return other.topic == about; });
+            std::find_if(notices.begin() + 1, notices.end(), [&](const Notice &other) { return other.topic == topic; });
         if (next == notices.end())
             continue;
         behind += QStringLiteral(": ") +
@@ -138,7 +138,6 @@ void NoticeBar::updateContent()
     setVisible(true);
 }
 
-// To where somebody typed.
 void NoticeBar::returnFocus()
 {
     if (previousFocus)
@@ -153,12 +152,12 @@ void NoticeBar::keyPressEvent(QKeyEvent *event)
         QFrame::keyPressEvent(event);
 }
 
-// From one answer to the other, and back from a bar that goes by itself.
+// Moves the focus between the answers. If the bar was hidden meanwhile, returns the focus to the previous field.
 bool NoticeBar::focusNextPrevChild(bool next)
 {
-    const auto at = std::ranges::find_if(buttons, &QPushButton::hasFocus) - buttons.begin();
+    const auto index = std::ranges::find_if(buttons, &QPushButton::hasFocus) - buttons.begin();
     if (const auto shown = std::ranges::count_if(buttons, &QPushButton::isVisible); shown > 0)
-        buttons[(at + (next ? 1 : shown - 1)) % shown]->setFocus(Qt::TabFocusReason);
+        buttons[(index + (next ? 1 : shown - 1)) % shown]->setFocus(Qt::TabFocusReason);
     else
         returnFocus();
     return isVisible() || !isAncestorOf(window()->focusWidget()) || QFrame::focusNextPrevChild(next);
@@ -166,7 +165,7 @@ bool NoticeBar::focusNextPrevChild(bool next)
 
 void NoticeBar::handleAnswer(int index)
 {
-    // Whoever reached for the one before hasn't read this one.
+    // Ignores the click if the text has changed less than 0.4 seconds ago. It was meant for the previous notice.
     if (notices.isEmpty() || notices.first().text != text->text() ||
         (shownSince.isValid() && shownSince.elapsed() < 400))
         return;

@@ -10,11 +10,11 @@
 class QLabel;
 class QPushButton;
 
-// What the program has to say by itself: a wake-up call, an overdue night audit, a setting that another workstation
-// offers. It stands below the open screen until it is answered, what a guest waits for before all else and then the
-// newest, but of wake-up calls the earliest that rings. It takes neither the focus nor a key from whoever types. F10
-// goes there and back, and Tab from one answer to the other. Of those behind it one about money or the hotel's day is
-// named, or else the next one.
+// Shows notices below the current screen until the user answers them, for example about a wake-up call or an overdue
+// night audit. Unlike a dialog, the bar never takes the focus while the user is typing. F10 moves the focus to the bar
+// and back, and Tab moves between the answers. Only one notice is visible at a time. Notices for a waiting guest come
+// first, then the newest one. The bar also shows the number of hidden notices and the beginning of one of them,
+// preferably about money or the business day.
 class NoticeBar : public QFrame
 {
     Q_OBJECT
@@ -37,14 +37,16 @@ public:
 
     explicit NoticeBar(QWidget *parent = nullptr);
 
-    // In place of an earlier notice with this name; without answers it has an OK.
-    static void showNotice(const QString &name, const QString &text, QList<Answer> answers = {}, Topic about = General);
-    // Several of one kind stand in this order, also those that are said already; a new one brings all to the front.
-    static void showNotice(const QList<Notice> &inTurn);
+    // Shows a notice. It replaces an earlier notice with the same name. If there are no answers, the bar shows an OK
+    // button.
+    static void showNotice(const QString &name, const QString &text, QList<Answer> answers = {}, Topic topic = General);
+    // Shows several notices in the given order, such as all wake-up calls that are due. They may include notices that
+    // are already in the bar. If at least one is new, all of them move to the front.
+    static void showNotice(const QList<Notice> &ordered);
     static bool hasNotice(const QString &name);
-    // What the notice says isn't so any more.
     static void removeNotice(const QString &name) { extractNotices(name); }
-    // A question takes its place, and may say it again.
+    // Removes and returns the notices with this name. A dialog can show their content instead, and add them again
+    // later.
     static QList<Notice> extractNotices(const QString &name);
 
 protected:

@@ -4,8 +4,8 @@
 
 #include <QObject>
 
-// The box over the window that tells what the program is busy with. Everybody who needs it holds one of these; the box
-// shows the latest that is shown, and goes with the last.
+// Shows a box with the progress of a task over the window. There is only one box for all ProgressViews. It displays the
+// one whose show() was called last, and closes when all of them are hidden.
 class ProgressView : public QObject
 {
     Q_OBJECT
@@ -15,9 +15,11 @@ public:
     ~ProgressView() override;
 
     void setText(const QString &text, const QString &title = {});
-    // Without buttons there is a bar: endless, or filled by setValue(). OK presses itself after five seconds.
+    // If `ok` or `cancel` is set, the box has these buttons, and OK is pressed automatically after five seconds.
+    // Otherwise, it has a progress bar. If `endless` is false, setValue() must be called to fill the bar.
     void show(bool endless = true, Callback<> ok = {}, Callback<> cancel = {});
-    // While keys wait for what the program is busy with, the box takes none of them.
+    // Shows the box without moving the focus to it. The user may be typing, and these keys must not press a button of
+    // the box.
     void showWithoutFocus(Callback<> cancel);
     bool containsPoint(QPoint place) const;
     void setValue(double value, double total);

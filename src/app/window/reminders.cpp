@@ -43,11 +43,11 @@ Reminders::Reminders(QObject *parent)
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] {
-        // Somebody may have answered it among the messages, or at another desk.
+        // The alarm may have been answered in the list of messages or on another workstation.
         for (const auto &row : MessageCentre::getInstance().done())
             if (row.metaType() == QMetaType::fromType<AlarmClock>())
                 NoticeBar::removeNotice("alarm" + value(row, "id").value<Num>().toString());
-        // One that was put off rings at its new time.
+        // A postponed alarm is shown again at its new time.
         for (const auto &alarm : std::as_const(StaticVar::timesArray)) {
             const auto id = alarm.id.toString();
             if (const auto last = shownAlarmTimes.constFind(id);
@@ -60,7 +60,8 @@ Reminders::Reminders(QObject *parent)
     });
 }
 
-// What it is for is told in the program's own words: the sender's may be a lure.
+// The description of the setting is a text of this program. The sender's description isn't used, because it could be
+// intended to deceive the user.
 QString Reminders::settingOfferText(const AsyncMessageUtil::Setting &setting, const QString &workStation)
 {
     const auto known = LocalSettings::find(setting.key);
@@ -69,14 +70,15 @@ QString Reminders::settingOfferText(const AsyncMessageUtil::Setting &setting, co
                                     known ? Language::text(known->caption) : QString(), workStation.simplified());
 }
 
-// Of a machine that serves all workstations, such as a printer.
+// Shows a notice in which the user can accept a setting from another workstation, such as the address of a shared
+// printer.
 void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation)
 {
-    // Until it is answered, whoever works here then.
-    const auto kept = hotelStorePath("offered settings");
-    SealedStore::save(kept, setting.key,
+    // Stores the offer until it is answered. This may also be done by another user who logs in later.
+    const auto path = hotelStorePath("offered settings");
+    SealedStore::save(path, setting.key,
                       QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", workStation}});
-    const auto forget = [kept, key = setting.key] { SealedStore::remove(kept, key); };
+    const auto forget = [path, key = setting.key] { SealedStore::remove(path, key); };
     NoticeBar::showNotice("setting" + setting.key, settingOfferText(setting, workStation),
                           {{"yesLabel",
                             {this,
@@ -119,7 +121,7 @@ QList<AlarmClock> Reminders::filterDue(QList<AlarmClock> alarms, const QDateTime
 void Reminders::showDueAlarms(AlarmFilter which)
 {
     const auto nameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
-    const auto isSaid = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(nameOf(alarm)); };
+    const auto isShown = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(nameOf(alarm)); };
     auto alarms = filterDue(StaticVar::timesArray, DateUtils::toServerTime(DateUtils::localTime()),
                             minutesOption("messageTiQian"), minutesOption("messageYanHou"));
     const auto isNew = [&](const AlarmClock &alarm) {
@@ -127,14 +129,15 @@ void Reminders::showDueAlarms(AlarmFilter which)
     };
     if (std::ranges::none_of(alarms, isNew))
         return;
-    // Who said "Later" hears of it at the next minute, whatever else rings.
-    alarms.removeIf([&](const AlarmClock &alarm) { return !isNew(alarm) && !isSaid(alarm); });
+    // If the user has answered an alarm with "Later", it isn't shown again together with a new alarm, but only in the
+    // next minute.
+    alarms.removeIf([&](const AlarmClock &alarm) { return !isNew(alarm) && !isShown(alarm); });
     for (const auto &alarm : std::as_const(alarms))
         shownAlarmTimes[alarm.id.toString()] = alarm.times;
-    // One that has rung out unanswered makes way for them.
-    if (std::ranges::all_of(alarms, isSaid))
+    // Also includes older alarms that the user hasn't answered yet, after the ones that are due now.
+    if (std::ranges::all_of(alarms, isShown))
         for (const auto &alarm : std::as_const(StaticVar::timesArray))
-            if (isSaid(alarm) && !alarms.contains(alarm))
+            if (isShown(alarm) && !alarms.contains(alarm))
                 alarms << alarm;
     QList<NoticeBar::Notice> notices;
     for (const auto &alarm : std::as_const(alarms))
@@ -156,12 +159,12 @@ void Reminders::showDueAlarms(AlarmFilter which)
 
 void Reminders::checkReports()
 {
-    // Nobody asked for it, so it keeps nobody from typing.
+    // Runs in the background, so that the user can continue typing.
     const IgnoreFailures background;
     LoginFacadeService::checkAuditReport(
-        {UserManager::sessionContext(), [this](const QString &wrong) {
-             if (!wrong.isEmpty() && !rebuildWindow)
-                 NoticeBar::showNotice("reports", wrong, {{"okLabel", {this, [this] { rebuildReports(true); }}}});
+        {UserManager::sessionContext(), [this](const QString &errors) {
+             if (!errors.isEmpty() && !rebuildWindow)
+                 NoticeBar::showNotice("reports", errors, {{"okLabel", {this, [this] { rebuildReports(true); }}}});
          }});
     if (windowHooks.checkVersion)
         windowHooks.checkVersion();
@@ -191,7 +194,7 @@ bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, c
     return isNumber && bizDate.isValid() && DateUtils::addDays(bizDate, value / 24) < now;
 }
 
-// The hotel's day begins at midnight there.
+// The server's business date is midnight in the hotel's time zone.
 bool Reminders::isTimeZoneDifferent(const QDateTime &bizDate)
 {
     return bizDate.isValid() && bizDate != bizDate.date().startOfDay();

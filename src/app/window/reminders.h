@@ -5,8 +5,8 @@
 
 #include <QProperty>
 
-// What the program tells a user by itself, in the bar below the screen: alarm clocks that ring, an overdue night audit,
-// the next business day, reports that don't add up.
+// Shows reminders in the notice bar, for example about due alarms, an overdue night audit, a new business day or
+// incorrect reports.
 class Reminders : public QObject
 {
     Q_OBJECT
@@ -16,20 +16,21 @@ public:
 
     void start();
     void stop();
-    // A while after the login, when its first screen has settled.
+    // Called shortly after the login, when the first screen is complete.
     void showLoginReminders();
 
-    // The alarms that are at most so many minutes ahead or behind, the earliest first.
+    // Returns the alarms that are due between `before` minutes ago and `after` minutes from now, the earliest first.
     static QList<AlarmClock> filterDue(QList<AlarmClock> alarms, const QDateTime &now, double before, double after);
-    // Hours are what the hotel's option says.
+    // `hours` is the hotel's option for the time of the warning, in hours after the beginning of the business day.
     static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
-    // The computer's time zone isn't the hotel's.
+    // Whether the computer's time zone differs from the hotel's.
     static bool isTimeZoneDifferent(const QDateTime &bizDate);
-    // The question about a setting that another workstation sends.
+    // Another workstation can send a setting to this one, for example the address of a shared printer. Returns the
+    // question whether to use it.
     static QString settingOfferText(const AsyncMessageUtil::Setting &setting, const QString &workStation);
 
 private:
-    // Each minute until somebody has answered, and at once for one that has just come.
+    // New alarms are shown immediately. All alarms are shown again every minute until the user has answered them.
     enum AlarmFilter { All, New };
     void showDueAlarms(AlarmFilter which = All);
     void offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation);
@@ -39,9 +40,9 @@ private:
     void handleNewBusinessDay();
     void rebuildReports(bool choose);
 
-    // The counts of the ticks go on with the next login.
+    // After a logout, these tasks are stopped. They continue their current interval after the next login.
     PeriodicTask alarmTask, reportTask, auditOptionTask, auditTask, businessDayTask;
-    QHash<QString, QDateTime> shownAlarmTimes; // each alarm for its time
+    QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
     QPointer<QWidget> rebuildWindow;
     QPropertyNotifier bizDateNotifier;
 };

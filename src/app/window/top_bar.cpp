@@ -37,7 +37,7 @@ QToolButton *tool(const char *iconName, const char *tipKey, std::function<void(Q
     button->setAutoRaise(true);
     button->setFocusPolicy(Qt::NoFocus);
     setTip(button, tipKey);
-    // Not there while no screen provides it.
+    // The button is hidden if this version of the program lacks the function.
     if (pressed)
         QObject::connect(button, &QToolButton::clicked, button, [=] { runCatchingErrors([&] { pressed(button); }); });
     else
@@ -96,7 +96,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     if (windowHooks.quickSearch)
         bindShortcut(this, Qt::Key_F1, [this] {
             search->setFocus(Qt::ShortcutFocusReason);
-            // As the focus does that comes from elsewhere.
+            // Selects the text, so that the next key press overwrites it.
             if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()))
                 line->selectAll();
         });
@@ -189,7 +189,7 @@ void TopContent::refreshTime()
 
 void TopContent::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    // Names and the clock take none themselves.
+    // A double click on a label counts as one on the bar. Buttons and fields handle their own.
     if (const auto *part = childAt(event->position().toPoint()); !part || qobject_cast<const QLabel *>(part))
         Q_EMIT doubleClicked();
 }

@@ -7,7 +7,7 @@ class MiddleContent;
 class QLabel;
 class QToolButton;
 
-// The bar above all screens: the way around, the hotel's day, who is at work, and what is always at hand.
+// The bar above all screens: navigation, business date, current user and frequently used tools.
 class TopContent : public OCContainer
 {
     Q_OBJECT
@@ -26,7 +26,7 @@ protected:
 
 private:
     void updateNavigation();
-    // Which rooms are due, as long as there are any.
+    // Shows a notice with the rooms whose day-use guests should leave now. If there are none, removes the notice.
     void notifyDayUseRooms();
 
     MiddleContent *area;
@@ -36,5 +36,5 @@ private:
     QWidget *search;
     QLabel *clock, *cashier;
     QToolButton *mail, *tray, *dayUse, *user, *about;
-    QString notifiedDayUseRooms; // that the user was told
+    QString notifiedDayUseRooms; // the rooms in the latest notice
 };

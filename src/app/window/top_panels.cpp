@@ -64,7 +64,7 @@ AboutPanel::AboutPanel(QWidget *button)
     Column{name, supportInfo}.attachTo(content());
 }
 
-// What a call to the help line starts with.
+// Shows the data that users need when they call the support hotline.
 void AboutPanel::opened()
 {
     supportInfo->setText(

@@ -2,7 +2,7 @@
 
 #include "ui/panels/callout_panel.h"
 
-// The panels under the top bar's buttons.
+// The panels that open below the buttons of the top bar.
 
 class UserMenu : public CalloutPanel
 {

@@ -40,16 +40,16 @@ const QList<TrayData> &TrayManager::trayStack()
 
 void TrayManager::syncFromStore()
 {
-    const auto now = owner.isEmpty() ? storedVersions : SealedStore::versions(owner);
-    if (now == storedVersions)
+    const auto current = owner.isEmpty() ? storedVersions : SealedStore::versions(owner);
+    if (current == storedVersions)
         return;
-    const auto before = std::exchange(storedVersions, now);
+    const auto previous = std::exchange(storedVersions, current);
     stack.removeIf([&](const TrayData &item) {
         const auto key = item.id.toString();
-        return before.contains(key) && before[key] != now.value(key);
+        return previous.contains(key) && previous[key] != current.value(key);
     });
-    for (auto item = now.begin(); item != now.end(); ++item)
-        if (before.value(item.key()) != item.value())
+    for (auto item = current.begin(); item != current.end(); ++item)
+        if (previous.value(item.key()) != item.value())
             if (const auto parked = SealedStore::load(owner, item.key()); parked.isValid())
                 stack.prepend(toRecord<TrayData>(parked));
 }
@@ -86,7 +86,7 @@ void TrayManager::addTray(const TrayData &item)
     stack.removeIf([&](const TrayData &other) { return item.id.isSet() && other.id == item.id; });
     stack.prepend(item);
     updateStore(item);
-    // Saved ones are there to come back to, and nobody does to the twentieth.
+    // Items that are also saved on the server are only in the tray for convenience, so the oldest of them are removed.
     for (qsizetype i = stack.size() - 1, saved = std::count_if(stack.begin(), stack.end(), &isSaved);
          saved > maxSavedItems && i > 0; --i)
         if (isSaved(stack[i])) {

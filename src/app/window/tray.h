@@ -4,25 +4,29 @@
 
 #include <QObject>
 
-// Work on a stay or reservation that the user has left and may take up again.
+// A stay or reservation that the user has started to edit and can continue later.
 struct TrayData : Record
 {
     Q_GADGET
     FIELD(Num, id) // the stay record's serialVersionUID
     FIELD(QVariant, data)
-    FIELD(QVariant, loaded) // the same before it was changed
+    FIELD(QVariant, loaded) // the record as it was loaded, before the user edited it
     FIELD(QString, currentStep)
-    FIELD(int, shownPart, 0) // of several guests or blocks
+    FIELD(int, shownPart, 0) // the selected guest or block, if there are several
     FIELD(QString, label)
-    FIELD(QString, screen) // in which the work was left
+    FIELD(QString, screen) // the screen in which the user has edited the record
     FIELD(bool, isResrv, false)
     FIELD(bool, isSaved, true)
 };
 
-// The parked work of whoever is logged in, the latest first. What isn't saved survives the end of the program.
+// The tray: a list of the stays and reservations that the current user has opened but not finished, the latest first.
+// Records that aren't saved on the server are also stored on this workstation, so they are still available after a
+// restart.
 //
-// A screen parks its record when it is left, and takes it out as soon as the server has it. That answer belongs to
-// UserManager::whileLoggedIn(), not to the screen: who leaves while it is on its way would else save twice.
+// A screen adds its record to the tray when the user leaves the screen, and removes it when the server has saved it.
+// The callback for the server's reply must belong to UserManager::sessionContext(), not to the screen. Otherwise, the
+// record stays in the tray if the user leaves the screen before the reply arrives, and the user may save it a second
+// time.
 class TrayManager : public QObject
 {
     Q_OBJECT
@@ -30,19 +34,21 @@ class TrayManager : public QObject
 public:
     static TrayManager &getInstance();
 
-    // Also what another program on this workstation has left, and without what it has saved.
+    // Also contains changes that another instance of the program on this workstation has made to the tray.
     const QList<TrayData> &trayStack();
     bool hasUnsaved();
-    // Takes the place of an item with the same id.
+    // Adds an item, or replaces the one with the same id.
     void addTray(const TrayData &item);
-    // The same for what is learned of it later: it keeps its place, and nobody who looks into the tray is disturbed.
+    // Updates an existing item, for example when data from the server arrives later. Doesn't move the item or emit
+    // changed().
     void updateTray(const TrayData &item);
     std::optional<TrayData> removeTray(Num id);
-    // The parked record, or nothing.
+    // Returns the record in the tray, or an invalid QVariant.
     QVariant retrieveTray(Num id);
     void removeAllTray();
 
-    // In which the work was left, or the usual one.
+    // Returns the screen in which the user has edited the record. If the program doesn't have it, returns the usual
+    // screen for such records.
     static QString screenFor(const TrayData &item);
     static void resume(const TrayData &item);
 
@@ -56,5 +62,5 @@ private:
 
     QString owner;
     QList<TrayData> stack;
-    QHash<QString, int> storedVersions; // as last seen: another program may have changed it
+    QHash<QString, int> storedVersions; // by key; a different version means that another instance has changed the item
 };

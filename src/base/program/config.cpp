@@ -17,7 +17,7 @@ QString cardserver, printserver, doorcardserver, memcardserver;
 
 namespace {
 
-// The texts below the root element; or what is wrong with the file.
+// Reads the texts below the root element. Returns an error, if any.
 QString read(const QString &name, QHash<QString, QString> &values)
 {
     QFile file(name);

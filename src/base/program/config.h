@@ -3,34 +3,34 @@
 #include <QProperty>
 #include <QString>
 
-// What differs between installations, read once at the start from "config.xml" beside the program.
+// Settings of this installation, read at startup from "config.xml" in the program's folder.
 namespace LoadConfig {
 
 extern QString varoContext;
 extern QString varoPlatformContext;
 extern QString varoFileService;
-// Addresses end in "/" unless they are empty.
+// These URLs end in "/" unless they are empty.
 extern QString varoPlatformURL;
 extern QString varoPlatformURLNew;
 extern QString platformURL;
-extern QString makerURL;   // the maker's own pages
-extern QString weatherURL; // a forecast for the hotel's town
+extern QString makerURL;   // the software vendor's website
+extern QString weatherURL; // weather forecast for the hotel's town
 
-// What the server encrypts the lists for emergencies with. Without them there are none.
+// The server provides encrypted lists of guests and rooms for emergencies. These are their AES key and initialization
+// vector. If they are empty, the lists are disabled.
 extern QByteArray emergencyKey, emergencyVector;
 
 extern int requestTimeout;     // seconds
 extern double defaultMinSpeed; // KB/s
 extern QProperty<bool> isTrain;
 
-// Device gateways.
+// Hosts of the device gateways.
 extern QString cardserver;
 extern QString printserver;
 extern QString doorcardserver;
 extern QString memcardserver;
 
-// Answers what is wrong with the file, or an empty text. The settings that the program is shipped with stand in for a
-// missing or damaged file.
+// Returns an error if the file is missing or damaged. The built-in settings are used then.
 QString load(const QString &file = {});
 
 } // namespace LoadConfig

@@ -14,10 +14,11 @@ QtMessageHandler previousMessageHandler = nullptr;
 
 void writeMessageToLog(QtMsgType type, const QMessageLogContext &context, const QString &message)
 {
-    static constexpr const char *levels[] = {"DEBUG", "WARN", "ERROR", "FATAL", "INFO"}; // as QtMsgType counts
+    static constexpr const char *levels[] = {"DEBUG", "WARN", "ERROR", "FATAL", "INFO"}; // indexed by QtMsgType
     const auto time = DateUtils::format(DateUtils::localTime(), QStringLiteral("M/D/YYYY JJ:NN:SS.QQQ"));
     LogUtil::write({}, QStringLiteral("%1 [%2] %3 ").arg(time, levels[type], context.category) + message);
-    // What ./run says there stays in sight.
+    // Info messages aren't printed, because they would scroll the user name and password that ./run prints out of
+    // sight.
     if (previousMessageHandler && type != QtInfoMsg)
         previousMessageHandler(type, context, message);
 }
@@ -40,10 +41,10 @@ void LogUtil::clean()
     const auto limit = DateUtils::addDays(DateUtils::localTime(), -retentionDays);
     const auto month = DateUtils::format(limit, QStringLiteral("YYYYMM"));
     const auto day = DateUtils::format(limit, QStringLiteral("DD"));
-    const auto remove = [](const QString &in, const std::function<bool(const QString &)> &old) {
-        const QDir parent(in);
+    const auto remove = [](const QString &path, const std::function<bool(const QString &)> &isExpired) {
+        const QDir parent(path);
         for (const auto &name : parent.entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks))
-            if (old(name))
+            if (isExpired(name))
                 QDir(parent.filePath(name)).removeRecursively();
     };
     remove(folder, [&](const QString &name) { return name < month; });

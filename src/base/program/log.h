@@ -2,24 +2,24 @@
 
 #include <QString>
 
-// The program's log: one file an hour, a folder for each day. Everything that is told to Qt's message functions goes
-// there, under the name of its logging category.
+// The log has one file per hour, in one folder per day. It also receives the messages of Qt's logging functions, under
+// the name of their category.
 namespace LogUtil {
 
 inline constexpr QLatin1String LOG_MAX_TIME_TO_LIVE{"log_max_time_to_live"}; // stored setting: days to keep
 
 void start(const QString &storageFolder, int days);
-// 1 to 10; anything else means 7.
+// Accepts 1 to 10; any other value means 7.
 void setRetentionDays(int days);
-// Deletes the days that are too old.
+// Deletes expired folders.
 void clean();
 
-// Adds a line to this hour's file of a kind ("kestrin_"). Nothing is written before the start.
+// Appends to the current hour's file of a kind, such as "kestrin_". Does nothing before start().
 void write(const QString &kind, const QString &line);
 
 } // namespace LogUtil
 
-// A log with files of its own.
+// A log with its own files.
 class SimpleLogger
 {
 public:

@@ -7,13 +7,15 @@
 
 void configureEnvironment()
 {
-    // Else each date costs a look at that file.
+    // Without TZ, the C library checks /etc/localtime for every date.
     if (!qEnvironmentVariableIsSet("TZ"))
         qputenv("TZ", ":/etc/localtime");
-    // Wayland lets no program say on which screen a window opens, and a guest signs on the second one.
+    // Prefers X11, because a program can't choose the screen of a window on Wayland. The signature window must open on
+    // the second screen, which faces the guest.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "xcb;wayland");
-    // Else a list that is read again gets its memory from the system anew, which takes longer than the reading.
+    // Keeps up to 64 MB of freed memory. Otherwise, the memory of a closed list is returned to the system, and
+    // requesting it again takes longer than reloading the list.
     mallopt(M_TRIM_THRESHOLD, 64 << 20);
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
@@ -23,7 +25,7 @@ QString readArguments(int argc, char **argv)
     QStringList arguments;
     for (int i = 1; i < argc; ++i) {
         arguments << QString::fromLocal8Bit(argv[i]);
-        // Several options may come as one argument.
+        // One argument may contain several options.
         for (char *at = argv[i]; (at = std::strstr(at, "-p="));)
             for (at += 3; *at && *at != ' '; ++at)
                 *at = '*';
@@ -37,4 +39,4 @@ static QByteArray nameOf(const QString &program)
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-bool isMivoProcess(qint64 program) { return program > 0 && nameOf(QString::number(program)) == nameOf("self"); }
+bool isMivoProcess(qint64 pid) { return pid > 0 && nameOf(QString::number(pid)) == nameOf("self"); }

@@ -2,12 +2,11 @@
 
 #include <QString>
 
-// What makes dates and long lists quick; before anything else.
+// Sets time zone, display platform and memory allocation. Must be called first.
 void configureEnvironment();
 
-// What the program was started with, in one line. A password in it ("-p=") no longer stands in the list of processes
-// then.
+// Returns the arguments in one line, and hides passwords ("-p=...") from the process list.
 QString readArguments(int argc, char **argv);
 
-// Whether another one of this program runs under that number; it may have gone to something else since.
-bool isMivoProcess(qint64 program);
+// Whether the process is an instance of Mivo. A stored process id may meanwhile belong to another program.
+bool isMivoProcess(qint64 pid);

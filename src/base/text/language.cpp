@@ -16,7 +16,7 @@ namespace {
 const QString basicPrefix = "basic:";
 QString currentLocale;
 
-// The texts of one kind of locale file; a language is read when its first text is asked for.
+// The texts of one kind of locale file. Each language is loaded when its first text is needed.
 class Table
 {
 public:
@@ -24,10 +24,10 @@ public:
         : fileName(fileName)
     {}
 
-    // Nothing for a key that no language has.
+    // Returns a null text if no language has the key.
     QString text(const QString &key, const QString &locale = Language::locale())
     {
-        // Where a language lacks a text, the nearest other one helps out.
+        // A missing text is taken from a related language.
         const bool chinese = locale.startsWith("zh");
         for (const QString &source :
              {locale, QString(chinese ? "zh_CN" : "en_US"), QString(chinese ? "en_US" : "zh_CN")})
@@ -76,7 +76,7 @@ Table &basicTable()
 Table &tableOf(const QString &key) { return key.startsWith(basicPrefix) ? basicTable() : fullTable(); }
 QString nameOf(const QString &key) { return key.startsWith(basicPrefix) ? key.mid(basicPrefix.size()) : key; }
 
-// Many places take a text or the key of one. What can't be a key is looked for in no language.
+// Many functions accept either a text or its key. Returns false if it can only be a text, such as "Two words".
 bool canBeTextKey(const QString &key)
 {
     const auto isPartOfKey = [](QChar letter) {
@@ -86,7 +86,8 @@ bool canBeTextKey(const QString &key)
     return !name.isEmpty() && !name[0].isDigit() && std::all_of(name.begin(), name.end(), isPartOfKey);
 }
 
-// Ready texts begin with a capital.
+// Logs a missing text once. Only keys begin with a lower-case letter; anything else is a text that is already
+// translated.
 void reportUnknown(const QString &key)
 {
     static QSet<QString> reported;
@@ -176,15 +177,16 @@ QString LanguageUtil::selectPluralForm(const QString &message, const QString &co
 
 QString LanguageUtil::fillPlaceholders(QString message, const QStringList &arguments)
 {
-    // What is filled in stays as it is: a name may look like a place.
-    for (qsizetype at = 0, end; (at = message.indexOf(u'{', at)) >= 0 && (end = message.indexOf(u'}', at)) >= 0;) {
-        bool isPlace;
-        const auto number = QStringView(message).mid(at + 1, end - at - 1).toInt(&isPlace);
-        if (isPlace && number >= 0 && number < arguments.size()) {
-            message.replace(at, end - at + 1, arguments[number]);
-            at += arguments[number].size();
+    // Continues after each inserted value, because a value such as a guest's name may itself contain "{0}".
+    for (qsizetype position = 0, end;
+         (position = message.indexOf(u'{', position)) >= 0 && (end = message.indexOf(u'}', position)) >= 0;) {
+        bool isNumber;
+        const auto number = QStringView(message).mid(position + 1, end - position - 1).toInt(&isNumber);
+        if (isNumber && number >= 0 && number < arguments.size()) {
+            message.replace(position, end - position + 1, arguments[number]);
+            position += arguments[number].size();
         } else {
-            ++at;
+            ++position;
         }
     }
     return message;

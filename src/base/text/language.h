@@ -5,20 +5,22 @@
 #include <QObject>
 #include <QVariant>
 
-// Every text on screen has a key. The full table holds the texts of the current locale; BasicLanguage holds the few
-// that the login form and the start need. Some keys occur in both with texts of their own.
+// Returns the texts of the user interface by their key, in the current language. The few texts for startup and login
+// have their own table, BasicLanguage. Some keys exist in both tables with different texts.
 class Language : public QObject
 {
     Q_OBJECT
 
 public:
-    // "basic:login" reads the start-up text, "sizes[1]" an item of a list, which may be a code with its description. An
-    // unknown key is answered itself, and told.
+    // Returns the text for a key. "basic:login" means the text "login" of BasicLanguage, and "sizes[1]" the second item
+    // of the list "sizes". For an item with a code and a description, returns the description. Unknown keys are logged
+    // and returned unchanged.
     static QString text(const QString &key);
     static bool hasText(const QString &key);
-    // The items of a text that holds a list.
+    // Returns the items of a text that contains a JSON list.
     static QVariantList list(const QString &key);
-    // The text in every language: for answers and remarks that may have been written in another one.
+    // Returns the text in all languages. It can then be recognized in a server's reply, whatever language the server
+    // uses.
     static QStringList translations(const QString &key);
 
     static QString infoAlert();
@@ -30,12 +32,12 @@ public:
     static QString deleteLabel();
     static QString quitLabel();
 
-    // "zh_CN", "zh_TW", "en_US" or "ko_KR".
+    // One of "zh_CN", "zh_TW", "en_US" and "ko_KR".
     static QString locale();
-    // Shows all texts in another language, or reads them again after their files changed.
+    // Reloads all texts, so it must also be called when their files have changed.
     static void setLocale(const QString &code);
 
-    // connect(Language::object(), &Language::changed, this, ...)
+    // connect(Language::instance(), &Language::changed, this, ...)
     static Language *instance();
 
 Q_SIGNALS:
@@ -51,11 +53,11 @@ namespace LanguageUtil {
 
 // Whether the language is Simplified Chinese.
 bool isChinese();
-// What records are shown by: `descript` in Chinese, `descriptEn` in any other language.
+// The field with a record's name: `descript` in Chinese, otherwise `descriptEn`.
 QByteArray descriptField();
 
 QString fillPlaceholders(QString message, const QStringList &arguments);
-// "1 room|{0} rooms" has a wording for one; languages that count alike have no "|".
+// Selects the singular or plural form of "1 room|{0} rooms". Texts without "|" have only one form.
 QString selectPluralForm(const QString &message, const QString &count);
 
 template <class T>
@@ -71,7 +73,7 @@ QString messageText(const T &value)
         return value.toString();
 }
 
-// Fills the places {0}, {1} ... of a message.
+// Replaces {0}, {1} ... in a message.
 template <class... T>
 QString getMessage(const QString &message, const T &...arguments)
 {

@@ -14,7 +14,7 @@ RECORDS(Locale, LocaleText)
 
 namespace {
 
-// Buttons that every dialog has are named by the program alone.
+// Labels of standard buttons, which can't be overridden.
 const QStringList fixedKeys{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
 
 using PathResolver = std::function<QString(const QString &)>;
@@ -22,15 +22,15 @@ PathResolver workstationPath, hotelPath;
 
 QString bundledPath(const QString &name) { return ":/language/" + name; }
 
-// Empty for a name that would lead out of the folder.
-QString pathOf(const PathResolver &file, const QString &name)
+// Returns an empty path if the name would lead out of the folder.
+QString pathOf(const PathResolver &resolver, const QString &name)
 {
-    return file && !name.isEmpty() && QFileInfo(name).fileName() == name ? file(name) : QString();
+    return resolver && !name.isEmpty() && QFileInfo(name).fileName() == name ? resolver(name) : QString();
 }
 
-// Calls `take` for each child of the root. Nothing of a damaged file is taken.
+// Calls `parse` for each child of the root. Returns nothing if the file is damaged.
 template <class T>
-QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReader &)> &take)
+QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReader &)> &parse)
 {
     QList<T> rows;
     QFile file(path);
@@ -39,13 +39,14 @@ QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReade
     QXmlStreamReader xml(&file);
     xml.readNextStartElement();
     while (xml.readNextStartElement())
-        rows << take(xml);
+        rows << parse(xml);
     while (!xml.atEnd())
         xml.readNext();
     return xml.hasError() ? QList<T>() : rows;
 }
 
-// A no-break blank at an end stays: it parts the text from a value beside it.
+// Removes blanks at both ends, but not no-break spaces. Those separate the text from a value that is displayed next to
+// it.
 QString trimmedText(QStringView text)
 {
     const auto isBlank = [](QChar c) { return c == u' ' || c == u'\t' || c == u'\r' || c == u'\n'; };
@@ -68,7 +69,7 @@ QList<LocaleText> readTexts(const QString &path)
         text.text = trimmedText(xml.readElementText(QXmlStreamReader::IncludeChildElements));
         return text;
     });
-    QSet<QString> keys; // the first of several texts with one key counts
+    QSet<QString> keys; // the first text of each key counts
     texts.removeIf([&](const LocaleText &text) {
         const auto before = keys.size();
         return keys.insert(text.key), keys.size() == before;

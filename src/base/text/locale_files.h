@@ -4,16 +4,16 @@
 
 #include <functional>
 
-// A language that the program speaks, as "Language.xml" lists it.
+// A language of the user interface, as listed in "Language.xml".
 struct Locale : Record
 {
     Q_GADGET
-    FIELD(QString, label) // its own name, as the language picker shows it
+    FIELD(QString, label) // the language's own name, for the language picker
     FIELD(QString, code)  // "zh_CN"
     FIELD(QString, path)  // the file with its texts
 };
 
-// One text of a locale file, with what the language editor shows beside it.
+// A text with its properties for the language editor.
 struct LocaleText : Record
 {
     Q_GADGET
@@ -24,22 +24,22 @@ struct LocaleText : Record
     FIELD(bool, editable, true)
 };
 
-// The program carries a locale file of every kind. A workstation may have own files of the same names, delivered by the
-// hotel's server or changed in the language editor; their texts win.
+// All locale files are built into the program. A workstation may also have its own locale files, which the server
+// delivers or the language editor saves. Their texts take precedence.
 namespace LocaleFiles {
 
-// Answers where the workstation keeps its own file of a name, whether it exists or not.
+// `path` returns the path of the workstation's own file, even if it doesn't exist.
 void setWorkstationPathResolver(std::function<QString(const QString &name)> path);
-// The same for the hotel that is served, whose wording wins over all. What is written belongs to it.
+// The current hotel's files take precedence over all others, and save() writes to them.
 void setHotelPathResolver(std::function<QString(const QString &name)> path);
 
 QList<Locale> locales();
 
-// The texts of a file in its order, without surrounding blanks. A damaged file counts as missing.
+// Returns the texts in the order of the file, without blanks at their ends. Ignores damaged files.
 QList<LocaleText> texts(const QString &name);
 
-// Writes texts into the hotel's file, or into the workstation's own while no hotel is served. A file is replaced whole
-// or stays as it was.
+// Saves texts in the current hotel's file, or in the workstation's file if there is no current hotel. If that fails,
+// the old file remains unchanged.
 bool save(const QString &name, const QList<std::pair<QString, QString>> &texts);
 
 } // namespace LocaleFiles

@@ -13,7 +13,6 @@ bool isWord(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
 
 const Pattern spaces(QStringLiteral("[ \\t\\n\\f\\r]+"));
 
-// Puts the first character that the pattern finds in capitals.
 QString capitalizeFirstMatch(QString text, const QString &pattern)
 {
     if (const auto i = text.indexOf(Pattern(pattern, Pattern::UseUnicodePropertiesOption)); i >= 0)
@@ -313,7 +312,7 @@ QString ChineseNumberLowerToUpper::conver(double amount)
             text += u'零';
         if (digit)
             text += u"零壹贰叁肆伍陆柒捌玖"[digit];
-        // 元, 万 and 亿 stand also where their own digit is zero.
+        // 元, 万 and 亿 are written even if their own digit is zero.
         if (digit || place == 2 || place == 10 || (place == 6 && cents / 1'000'000 % 10'000))
             text += u"分角元拾佰仟万拾佰仟亿拾佰仟"[place];
     }
@@ -336,7 +335,7 @@ QString restoreMaskedNumbers(QString edited, const QString &original)
         const auto masked = "****" + original.mid(digits.capturedEnd(), 4);
         const auto at = edited.indexOf(masked, from);
         if (at < 0)
-            continue; // taken out
+            continue; // the user has removed this number
         edited.replace(at, 4, digits.captured());
         from = at + digits.capturedLength() + 4;
     }

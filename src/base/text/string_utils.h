@@ -4,22 +4,22 @@
 #include <QStringList>
 #include <optional>
 
-// A missing text is a null QString. White space is blank, tab, line feed, form feed and carriage return.
+// A missing text is a null QString. White space means space, tab, line feed, form feed and carriage return.
 namespace StringUtils {
 
 extern const QString Empty;
 
-// isEmpty and isNotEmpty are not each other's opposite: a text of blanks and the text "null" fail both.
+// isEmpty() and isNotEmpty() aren't opposites: for blanks and for the text "null", both are false.
 inline bool isEmpty(const QString &text) { return text.isEmpty(); }
 bool isNotEmpty(const QString &text);
 bool hasText(const QString &text);
 inline QString ifEmpty(const QString &text, const QString &fallback) { return text.isEmpty() ? fallback : text; }
-// What wasn't typed is empty to the hotel, not missing.
+// For a field that the user has left blank, the server expects an empty text instead of null.
 inline QString nullToEmpty(const QString &text) { return text.isNull() ? QString("") : text; }
 inline int length(const QString &text) { return int(text.size()); }
 bool equalIgnoreCase(const QString &a, const QString &b);
 bool containsIgnoreCase(const QString &text, const QString &part);
-// Whether a piece of a comma-separated list is the value.
+// Whether a comma-separated list contains the value.
 bool equalSplitIgnoreCase(const QString &list, const QString &value);
 
 QString trim(const QString &text);
@@ -41,19 +41,19 @@ QString swapCase(QString text);
 QString stripTags(QString text);
 QString quote(QString text);
 inline QString appendline(const QString &text, const QString &line) { return text + line + u'\n'; }
-// Cuts between words and ends with the suffix.
+// Shortens the text at the end of a word, and appends the suffix.
 QString truncate(const QString &text, int length, const QString &suffix = QStringLiteral("..."));
-// The longest beginning that fits a width in which characters above U+00FF count twice.
+// Cuts the text off at the given width. Characters above U+00FF, such as Chinese ones, count twice.
 QString getLimitString(QString text, int width);
-// Fills {0}, {1} and so on; what is filled in stays as it is.
+// Replaces {0}, {1} and so on, but not within the inserted values.
 QString format(const QString &text, const QStringList &values);
-// Pieces of at most a length, each ending with the delimiter where there is one.
+// Splits the text into pieces of at most `length` characters, after delimiters if possible.
 QStringList block(const QString &text, int length, const QString &delimiter = QStringLiteral("."));
 
 inline bool contains(const QString &text, const QString &part) { return !text.isNull() && text.contains(part); }
 inline bool beginsWith(const QString &text, const QString &start) { return !text.isNull() && text.startsWith(start); }
 inline bool endsWith(const QString &text, const QString &end) { return text.endsWith(end); }
-// These give an empty text when the separator is missing.
+// These return an empty text if the separator is missing.
 QString afterFirst(const QString &text, const QString &separator);
 QString afterLast(const QString &text, const QString &separator);
 QString beforeFirst(const QString &text, const QString &separator);
@@ -64,15 +64,15 @@ int wordCount(const QString &text);
 int editDistance(const QString &a, const QString &b);
 double similarity(const QString &a, const QString &b); // in percent
 
-// A colour as 0xRRGGBB. It is written "0x5E9A3A", "#5E9A3A" or as a number; nothing for other text.
+// Converts "0x5E9A3A", "#5E9A3A" or a number to 0xRRGGBB.
 std::optional<quint32> colour(QString text);
 
-// Tests of typed text; an empty one passes none.
+// These validate user input. An empty text is never valid.
 bool isNumeric(const QString &text);
 bool isEmailAddress(const QString &text);
 bool isURL(const QString &text);
 bool isMobileNO(const QString &text);
-// A citizen identity number with its check character, or a masked number ending in "*".
+// A Chinese ID number with its check character, or a masked one that ends in "*".
 bool isIDCardNO(const QString &text);
 bool isCardNo(const QString &text);
 bool isName(const QString &text);
@@ -93,11 +93,12 @@ extern const QRegularExpression BR_CHARACTER;
 } // namespace RegStatic
 
 namespace ChineseNumberLowerToUpper {
-// The amount in capital numerals for printed slips; in other languages than Simplified Chinese a plain number.
+// Returns the amount in Chinese financial numerals for receipts. In other languages than Simplified Chinese, it is a
+// plain number.
 QString conver(double amount);
 } // namespace ChineseNumberLowerToUpper
 
-// Card and identity numbers stay readable in their last four digits only. A masked text that was edited gets the
-// numbers of the original back.
+// Masks card and ID numbers except for their last four digits. restoreMaskedNumbers() restores them after the user has
+// edited the masked text.
 QString maskNumbers(QString text);
 QString restoreMaskedNumbers(QString edited, const QString &original);

@@ -3,7 +3,7 @@
 #include <QHash>
 #include <QXmlStreamReader>
 
-// The texts right below the element that was begun last, by the names of their own elements.
+// Returns the texts of the current element's children by element name.
 inline QHash<QString, QString> readChildTexts(QXmlStreamReader &xml)
 {
     QHash<QString, QString> texts;

@@ -10,7 +10,7 @@
 
 RECORDS(ArticleReceiptMaster, ArticleReceiptDetail, ArticleReceiptDto, ArticleReceiptQueryDto)
 
-void ArticleReceiptDto::mergeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &typed)
+void ArticleReceiptDto::mergeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &edited)
 {
     const auto lineOf = [](auto &lines, const QString &article) {
         const auto line = std::ranges::find(lines, article, &ArticleReceiptDetail::articleCode);
@@ -19,23 +19,25 @@ void ArticleReceiptDto::mergeLines(const QList<ArticleReceiptDetail> &before, co
     const auto isSame = [](const ArticleReceiptDetail &a, const ArticleReceiptDetail &b) {
         return a.articleCode == b.articleCode && a.num == b.num && a.price == b.price;
     };
-    auto &now = articleReceiptDetails;
-    if (std::ranges::equal(now, before, isSame)) { // some articles may have several lines
-        now = typed;
+    auto &currentLines = articleReceiptDetails;
+    // If no colleague has changed the lines, they are simply replaced. The merge below only works if each article has
+    // one line.
+    if (std::ranges::equal(currentLines, before, isSame)) {
+        currentLines = edited;
         return;
     }
-    now.removeIf([&](const ArticleReceiptDetail &line) {
-        return lineOf(before, line.articleCode) && !lineOf(typed, line.articleCode);
+    currentLines.removeIf([&](const ArticleReceiptDetail &line) {
+        return lineOf(before, line.articleCode) && !lineOf(edited, line.articleCode);
     });
-    for (const auto &line : typed) {
+    for (const auto &line : edited) {
         const auto *old = lineOf(before, line.articleCode);
         if (old && isSame(*old, line))
             continue;
-        if (auto *current = lineOf(now, line.articleCode)) {
+        if (auto *current = lineOf(currentLines, line.articleCode)) {
             current->num = line.num;
             current->price = line.price;
         } else {
-            now << line;
+            currentLines << line;
         }
     }
 }
@@ -44,15 +46,15 @@ static void listReceipts(const PendingRequest &sent, const Callback<QVariantList
                          const Callback<Fault> &failed)
 {
     const auto head = toRecord<ArticleReceiptDto>(sent.what).articleReceiptMaster;
-    const auto look = [=](const QVariantList &named) {
-        receipts(filterRows(named, [&](const QVariant &row) {
+    const auto filterMatching = [=](const QVariantList &found) {
+        receipts(filterRows(found, [&](const QVariant &row) {
             return value(row, "num").toDouble() == head.num.toDouble() && value(row, "taNo").toString() == head.taNo &&
                    value(row, "lotNo").toString() == head.lotNo;
         }));
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_article_receipt_f",
                                             bindSqlValues(u"a.descript = ?", {head.descript}),
-                                            {UserManager::sessionContext(), look}, failed);
+                                            {UserManager::sessionContext(), filterMatching}, failed);
 }
 
 void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, const Callback<> &saved,
@@ -73,27 +75,28 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     };
     if (!receipt.isNew())
         return send(saved, failed);
-    PendingRequest order;
-    order.subject = "stock receipt " + head.descript; // others come in meanwhile
-    order.key = head.taNo + ' ' + head.lotNo;
+    PendingRequest request;
+    request.subject = "stock receipt " + head.descript; // separate subjects, because several receipts may be pending
+    request.key = head.taNo + ' ' + head.lotNo;
     for (const auto &line : lines)
-        order.key += QStringList{"", line.articleCode, line.num.toString(), line.price.toString()}.join(' ');
-    order.begun = begun;
-    order.text = head.descript;
-    order.what = QVariant::fromValue(receipt);
+        request.key += QStringList{"", line.articleCode, line.num.toString(), line.price.toString()}.join(' ');
+    request.begun = begun;
+    request.text = head.descript;
+    request.what = QVariant::fromValue(receipt);
     auto *login = UserManager::sessionContext();
-    // The list of receipts doesn't say who entered one.
-    const auto read = [=](const PendingRequest &, const QVariant &row,
-                          const Callback<std::optional<ArticleReceiptDto>> &found, const Callback<Fault> &failed) {
+    // The rows of the list don't contain the user who has entered the receipt, so each receipt is fetched.
+    const auto fetchReceipt = [=](const PendingRequest &, const QVariant &row,
+                                  const Callback<std::optional<ArticleReceiptDto>> &found,
+                                  const Callback<Fault> &failed) {
         ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, value(row, "id").toDouble(), found, failed);
     };
     const SendOnce<ArticleReceiptDto> once{
-        .request = order,
+        .request = request,
         .send =
             [=](const Callback<ArticleReceiptDto> &done, const Callback<Fault> &failed) {
                 send({login, [=] { done(receipt); }}, failed);
             },
         .fetchCandidates = listReceipts,
-        .matchCandidate = read};
+        .matchCandidate = fetchReceipt};
     once({login, [saved](const ArticleReceiptDto &) { saved(); }}, failed);
 }

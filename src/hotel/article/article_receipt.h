@@ -5,7 +5,7 @@
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
-// Goods that came into stock.
+// A delivery of goods that was added to the stock.
 struct ArticleReceiptMaster : OperationInfo
 {
     Q_GADGET
@@ -36,15 +36,17 @@ struct ArticleReceiptDto : Record
     FIELD(QList<ArticleReceiptDetail>, articleReceiptDetails)
 
     bool isNew() const { return articleReceiptMaster.isNew(); }
-    // What somebody has made of the lines, one for each article, also when a colleague has changed others since.
-    void mergeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &typed);
-    // With its sums. A new one comes into stock once, however often it is sent; the moment when it was begun tells it
-    // from a later one that is alike.
+    // Applies the user's edits (the difference between `before` and `edited`) to these lines. Lines that only a
+    // colleague has changed stay as they are.
+    void mergeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &edited);
+    // Saves the receipt. If the reply gets lost and the user saves again, a new receipt isn't added to the stock twice.
+    // `begun` is the time at which the user started the entry. It distinguishes a repeated request from a later receipt
+    // with the same contents.
     static void save(ArticleReceiptDto receipt, const QDateTime &begun, const Callback<> &saved,
                      const Callback<Fault> &failed);
 };
 
-// Asks what is in stock on a business date.
+// Search criteria for the stock on a business date.
 struct ArticleReceiptQueryDto : Record
 {
     Q_GADGET

@@ -7,7 +7,6 @@ struct ArticleReceiptMaster;
 struct ArticleReceiptQueryDto;
 struct CodeArticle;
 
-// What the hotel sells.
 namespace CodeArticleFacadeService {
 inline constexpr auto destination = "codeArticleFacadeService";
 inline constexpr Remote<std::optional<CodeArticle>(QString code, HotelIds)> findCodeArticleByCode{
@@ -16,13 +15,12 @@ inline constexpr Remote<void(CodeArticle)> saveOrUpdateCodeArticle{destination, 
     deleteCodeArticle{destination, "deleteCodeArticle"};
 } // namespace CodeArticleFacadeService
 
-// What came into stock, and what is left of it.
+// Receipts of goods, and the remaining stock.
 
 namespace ArticleReceiptFacadeService {
 inline constexpr auto destination = "articleReceiptFacadeService";
 inline constexpr Remote<std::optional<ArticleReceiptDto>(HotelIds, Num receipt)> findArticleReceiptDtoByAccnt{
     destination, "findArticleReceiptDtoByAccnt"};
-// The receipt with all of its lines.
 inline constexpr Remote<void(ArticleReceiptDto)> saveOrUpdateArticleReceiptDto{destination,
                                                                                "saveOrUpdateArticleReceiptDto"};
 inline constexpr Remote<void(ArticleReceiptMaster)> deleteArticleReceiptMasterAndDetail{

@@ -3,7 +3,8 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A job of the server that closes the day or computes its reports.
+// One of the server's jobs that run, one after the other, when the business day is closed or its reports are computed
+// again.
 struct AuditProcess : OperationInfo
 {
     Q_GADGET
@@ -11,12 +12,14 @@ struct AuditProcess : OperationInfo
     FIELD(int, execOrder)
     FIELDS(QString, "", descript, descriptEn, execServiceName, execMethodName, execScript)
     FIELD(QDateTime, startTime)
-    FIELDS(int, , duration, durationPre) // as a weight, and once it ran how long that took
+    // In seconds. `durationPre` is the expected duration; in the reply to a finished run, it is the actual one.
+    FIELDS(int, , duration, durationPre)
     FIELD(QString, moduCode, "")
     FIELDS(QString, "F", isDone, isRebuild, isHalt)
 };
 
-// What is checked before.
+// A check before the business day is closed, such as for guests who should have left. `countNum` is the number of
+// records that it has found. If `isMustZero` is "T", they must be settled first.
 struct AuditStep : OperationInfo
 {
     Q_GADGET
@@ -33,14 +36,15 @@ struct AuditResultDto : BaseEntity
     Q_CLASSINFO("package", "com.ostrel.dto")
 
 public:
-    // This workstation may close the day, another one does, or there is no day to close.
+    // Values of `flag`: this workstation can close the day, another workstation is closing it, or there is no day to
+    // close.
     static constexpr QLatin1String OWNER{"OWNER"}, OTHER{"OTHER"}, EMPTY{"EMPTY"};
     FIELD(QString, flag)
     FIELD(QList<AuditStep>, auditSteps)
     FIELD(QString, message)
 };
 
-// A month of the hotel's accounts, which need not begin with the calendar's.
+// An accounting month, which may differ from the calendar month.
 struct BizMonth : OperationInfo
 {
     Q_GADGET
@@ -50,7 +54,7 @@ struct BizMonth : OperationInfo
     FIELD(QString, remark)
 };
 
-// The figures of the debit and credit report, as decimal texts.
+// The figures of the debit and credit report, as decimal strings.
 struct JieDaiDto : Record
 {
     Q_GADGET

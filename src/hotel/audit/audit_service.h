@@ -8,37 +8,38 @@ struct AuditStep;
 struct BizMonth;
 struct JieDaiDto;
 
-// The end of the business day. Some names are spelt so.
+// Requests for closing the business day. The misspelled names are defined by the server.
 namespace FAuditFacadeService {
 inline constexpr auto destination = "auditFacadeService";
 
-// Reports are made again process by process. "2" and "3" allow it, "1" says that the audit runs.
+// Returns "1" while the business day is being closed. Reports can only be computed again if the status is "2" or "3".
 inline constexpr Remote<QString()> findAuditReportStatus{destination, "findAuditReportStatus"};
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForReport{
     destination, "findAuditProcessesForReport"},
     findAuditProcessesForAllReport{destination, "findAuditProcessesForAllReport"};
 inline constexpr Remote<void(QList<AuditProcess>)> updateAuditProcessesOrder{destination, "updateAuditProcessesOrder"};
-// A fault "6999" names the seconds after which the same is asked again.
+// Runs a process. If it can't run yet, the request fails with the fault code "6999", and the fault's detail is the
+// number of seconds to wait before the next attempt.
 inline constexpr Remote<AuditProcess(Num process)> updateReportAuditProcess{destination, "updateReportAuditProcess",
                                                                             NoBusyMask},
     updateAuditProcess{destination, "updateAuditProcess", NoBusyMask};
 inline constexpr Remote<QDateTime()> updateReportAuditProcessDone{destination, "updateReportAuditProcessDone"};
 
-// Whether the day can be closed at this workstation, and what has to be settled before.
+// Returns whether this workstation can close the day, and the checks that come first.
 inline constexpr Remote<AuditResultDto(QString workStation)> findAuditStepsForAudit{destination,
                                                                                     "findAuditStepsForAudit"};
-// Begins there, or goes on.
+// Starts closing the day at this workstation, or resumes it. Returns the processes, including those that are already
+// done.
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForAudit{
     destination, "findAuditProcessesForAudit", NoBusyMask};
 inline constexpr Remote<QList<AuditStep>()> findAuditSteps{destination, "findAuditSteps"};
-// Answers the new day.
 inline constexpr Remote<QDateTime()> updateBizDate{destination, "updateBizDate", NoBusyMask};
 inline constexpr Remote<QVariant()> checkRoomCharge{destination, "checkRoomCharge"},
     countNoLeave{destination, "countNoLeave"}, countInfoMissing{destination, "countInfoMissing"};
 inline constexpr Remote<QVariant(Num, Num, QDateTime, QString, QString, QString)> countNoArrByRmnum{
     destination, "countNoArrByRmnum"};
 
-// What the checks list
+// The records that each check has found, such as guests without an ID number
 inline constexpr auto checksDestination = "fAuditFacadeService";
 inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{checksDestination,
                                                                                        "noshowAndSettleNoArrCredit"},
@@ -65,18 +66,19 @@ inline constexpr Remote<void(HotelIds, QString stays)> rebuldAccntByMasterIds{ac
                                                                               "rebuldAccntByMasterIds"};
 } // namespace FAuditFacadeService
 
-// Figures of a day or month, and operations on accounts that somebody has to pass.
+// Figures of a day or month, and changes to accounts that a supervisor has to approve.
 namespace AuditFacadeService {
 inline constexpr auto destination = "auditFacadeService";
-// Of "2024-05-01 00:00:00", for the day "D" or its month "M".
+// Returns the figures for a date such as "2024-05-01 00:00:00". The period is "D" for that day or "M" for its month.
 inline constexpr Remote<JieDaiDto(QString date, QString period, QString hotel)> updateGetJieDaiDto{
     destination, "updateGetJieDaiDto", ReadOnly};
 inline constexpr Remote<QVariant(Num, Num, QDateTime)> findBizDateByDate{destination, "findBizDateByDate"};
-// State "R" asked for, "T" passed, "F" refused.
+// Lists the changes to accounts that need an approval. `state` is "R" (requested), "T" (approved) or "F" (refused).
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString state, QString operatedBy,
                                      QString passedBy, QString accntType, QString type)>
     listAccountDealRecord{destination, "listAccountDealRecord"};
-// Kind "1" decides, "2" asks again. The ids are those of the first row.
+// `kind` is "1" to approve or refuse the operations, and "2" to request the approval again. `rows` are their ids, and
+// `HotelIds` are the hotel ids of the first row.
 inline constexpr Remote<void(HotelIds, QStringList rows, QString state, QString kind, QString remark)>
     updateAccountDealRecord{destination, "updateAccountDealRecord"};
 } // namespace AuditFacadeService

@@ -10,7 +10,8 @@ void BusinessDay::refresh(const Callback<> &then)
 {
     const IgnoreFailures background;
     const auto take = [then, before = DateUtils::bizDate.value()](const QDateTime &day) {
-        if (DateUtils::bizDate.value() == before) // else this answer is older than the day that has begun here
+        // If the day has changed since the request was sent, the reply is outdated.
+        if (DateUtils::bizDate.value() == before)
             setCurrent(day);
         then();
     };

@@ -4,12 +4,15 @@
 
 #include <QDateTime>
 
-// The hotel's day ends when somebody closes it, and every workstation goes on with the next one.
+// The business day doesn't end at midnight, but when a user closes it. Then all workstations switch to the next
+// business day.
 namespace BusinessDay {
-// Asks whether it has ended elsewhere; nobody hears of a failure.
+// Fetches the business date from the server, because another workstation may have closed the day. Calls `then` in any
+// case, even if the request fails.
 void refresh(const Callback<> &then = {});
-// Goes on with this one, unless it is known already.
+// Makes `day` the current business day, and notifies the screens if it has changed.
 void setCurrent(const QDateTime &day);
-// Before noon: right after an audit it is the day that has just begun, and nobody is late yet.
+// Whether it is still before noon of `day`. A business day can begin during the night, as soon as the previous one is
+// closed. The guests who are expected on that day can't be late yet, so they must not be marked as no-shows.
 bool isBeforeNoon(const QDateTime &day);
 } // namespace BusinessDay

@@ -11,7 +11,7 @@ namespace {
 
 const QString subject = QStringLiteral("night_audit ");
 
-// Where the hotel is: still at this day, with its processes, or at the next one.
+// Fetches the server's business date. If `day` isn't closed yet, also fetches the processes and which of them are done.
 void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<AuditProcess>> &answer,
                         const Callback<Fault> &failed)
 {
@@ -32,7 +32,7 @@ bool isDone(const PendingRequest &part, const QDateTime &today, const QList<Audi
            });
 }
 
-// What was under way when a day ended has arrived.
+// Discards stored requests for closing earlier days. They must have arrived, because these days are closed.
 void discardEarlierRequests(const QDateTime &day)
 {
     for (const auto &sent : PendingRequest::all())
@@ -42,9 +42,9 @@ void discardEarlierRequests(const QDateTime &day)
 
 } // namespace
 
-std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int place)
+std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int index)
 {
-    for (const auto &step : steps.mid(0, place))
+    for (const auto &step : steps.mid(0, index))
         if (step.isMustZero == "T" && step.countNum > 0)
             return step;
     return {};
@@ -56,7 +56,7 @@ DayClose::DayClose(QObject *login)
     : QObject(login)
 {
     connect(&replyTimer, &QTimer::timeout, this, &DayClose::checkForLostReply);
-    // Why a day didn't end here says nothing once it has ended elsewhere.
+    // If another workstation has closed the day, the error that was shown here is no longer relevant.
     businessDayNotifier = DateUtils::bizDate.addNotifier([this] {
         isResendOffered = false;
         if (currentState == Stopped)
@@ -80,18 +80,18 @@ int DayClose::currentIndex() const
 
 QString DayClose::currentProcessName() const
 {
-    const int place = currentIndex();
-    return place < auditProcesses.size()
-               ? LanguageUtil::localizedName(auditProcesses[place].descript, auditProcesses[place].descriptEn)
+    const int index = currentIndex();
+    return index < auditProcesses.size()
+               ? LanguageUtil::localizedName(auditProcesses[index].descript, auditProcesses[index].descriptEn)
                : Language::text("night_audit_date");
 }
 
 PendingRequest DayClose::currentRequest() const
 {
-    const int place = currentIndex();
+    const int index = currentIndex();
     PendingRequest part;
     part.subject =
-        subject + (place < auditProcesses.size() ? auditProcesses[place].id.toString() : QStringLiteral("date"));
+        subject + (index < auditProcesses.size() ? auditProcesses[index].id.toString() : QStringLiteral("date"));
     part.key = day.toString("yyyy-MM-dd");
     part.text = currentProcessName();
     return part;
@@ -142,8 +142,8 @@ void DayClose::resume()
                         }});
 }
 
-// What the hotel says against it is for the user; a hotel that isn't reached, or wants the password first, is asked
-// again.
+// Stops and shows the error if the server has reported it. If the server couldn't be reached, or the session was lost,
+// tries again later.
 void DayClose::stopOrRetry(const Fault &fault)
 {
     if (fault.kind == Fault::Business || fault.kind == Fault::Server)
@@ -192,7 +192,7 @@ void DayClose::sendNextProcess()
          }});
 }
 
-// The hotel may have gone on long ago.
+// Asks the server whether the current process is done, because its reply may be lost.
 void DayClose::checkForLostReply()
 {
     fetchAuditProgress(day,
@@ -215,7 +215,7 @@ void DayClose::handleFailure(const Fault &fault)
         setState(AwaitingConfirmation);
         return retry(&DayClose::sendNextProcess);
     }
-    // The hotel never got it, and it can't arrive any more: the user has read so and goes on.
+    // The request can't arrive any more, and the user wants to send it again.
     if (std::exchange(isResendConfirmed, false)) {
         for (const auto &sent : PendingRequest::find(fault))
             sent.discard();

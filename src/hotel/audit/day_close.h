@@ -9,13 +9,13 @@
 
 struct PendingRequest;
 
-// The first of the steps before this one that has to be settled and isn't; none when nothing holds it back. A place
-// behind the last step stands for the end of the day itself.
-std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int place);
+// Returns the first check before `index` that still has records to settle, and so blocks the step at `index`. Pass the
+// number of checks to find out what blocks the closing of the day.
+std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int index);
 
-// The end of the hotel's day: its processes one after another, and then the change of date. It belongs to the login, so
-// whoever is called to the desk meanwhile finds it where it is. Each part reaches the hotel once: after a lost answer,
-// and when the program starts again, the hotel is asked what it has done before anything is sent.
+// Closes the business day: runs the server's processes one after another, then changes the date. This object exists
+// until the logout, so it continues if the user leaves the screen. After a lost reply or a restart, it first asks the
+// server which processes are done, so that none runs twice.
 class DayClose : public QObject
 {
     Q_OBJECT
@@ -26,28 +26,28 @@ public:
     enum State {
         Idle,
         Running,
-        AwaitingConfirmation, // nobody knows whether the last part arrived, and the hotel is asked again and again
+        AwaitingConfirmation, // the server may not have received the last request
         Stopped
     };
     State state() const { return currentState; }
     bool isInProgress() const { return currentState == Running || currentState == AwaitingConfirmation; }
-    // As the hotel has them. The one at work is the first that isn't done; after the last one comes the date.
+    // The server's processes. The current one is the first that isn't done. When all are done, the index is
+    // processes().size(), and the business date is changed.
     const QList<AuditProcess> &processes() const { return auditProcesses; }
     int currentIndex() const;
     QString currentProcessName() const;
-    // Why it has stopped.
+    // The error because of which closing the day has stopped.
     const QString &reason() const { return stopReason; }
 
-    // Ends this day and no other, also when a colleague has ended it meanwhile. Goes on where the hotel is; what is
-    // under way already goes on by itself.
+    // Closes `day`, starting with the first process that isn't done on the server. If a colleague has already closed
+    // `day`, the next day stays open. Does nothing if the day is already being closed.
     void run(const QDateTime &day);
 
-    // An answer that takes longer may be lost: the hotel is asked whether it is further.
+    // If there is no reply within this time, it may be lost. Then the server is asked whether the process is done.
     static std::chrono::milliseconds replyTimeout;
 
 Q_SIGNALS:
     void changed();
-    // The hotel has begun its next day.
     void finished();
 
 private:
@@ -64,9 +64,10 @@ private:
     State currentState = Idle;
     QList<AuditProcess> auditProcesses;
     QString stopReason;
-    QDateTime day;         // that ends
-    int requestNumber = 0; // answers to earlier ones don't count any more
+    QDateTime day;         // the day that is being closed
+    int requestNumber = 0; // used to ignore replies to earlier requests
     QTimer replyTimer;
     QPropertyNotifier businessDayNotifier;
-    bool isResendOffered = false, isResendConfirmed = false; // the user was told, and has gone on
+    // After a request was lost, the user is asked whether to send it again. The next call of run() counts as a yes.
+    bool isResendOffered = false, isResendConfirmed = false;
 };

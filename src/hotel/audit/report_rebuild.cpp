@@ -6,7 +6,7 @@
 namespace {
 
 constexpr int maxRetryDelay = 60;
-bool isOut = false; // a process is at work
+bool isRequestPending = false;
 
 int expectedSeconds(const QList<AuditProcess> &rows)
 {
@@ -18,7 +18,7 @@ int expectedSeconds(const QList<AuditProcess> &rows)
 
 } // namespace
 
-bool ReportRebuild::isProcessRunning() { return isOut; }
+bool ReportRebuild::isProcessRunning() { return isRequestPending; }
 
 QString ReportRebuild::durationText(int seconds)
 {
@@ -66,19 +66,19 @@ void ReportRebuild::fetchProcesses()
 void ReportRebuild::runNextProcess()
 {
     Q_EMIT changed();
-    isOut = true;
-    // The answer counts also when nobody looks on any longer, and when the login has ended.
+    isRequestPending = true;
+    // The reply has to reset isRequestPending even if this object was deleted or the user has logged out meanwhile.
     const QPointer<ReportRebuild> self(this);
-    auto *anybody = Service::dispatcher();
+    auto *context = Service::dispatcher();
     FAuditFacadeService::updateReportAuditProcess(dueProcesses[position].id,
-                                                  {anybody,
+                                                  {context,
                                                    [self](const AuditProcess &answer) {
-                                                       isOut = false;
+                                                       isRequestPending = false;
                                                        if (self)
                                                            self->handleProcessDone(answer);
                                                    }},
-                                                  {anybody, [self](const Fault &fault) {
-                                                       isOut = false;
+                                                  {context, [self](const Fault &fault) {
+                                                       isRequestPending = false;
                                                        if (self)
                                                            self->handleProcessFailure(fault);
                                                    }});

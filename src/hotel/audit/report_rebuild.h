@@ -5,8 +5,9 @@
 
 #include <QTimer>
 
-// Makes the reports of a night again, process by process. One that can't run yet is asked for again when the hotel says
-// so, or after a minute. Whoever lets go of this ends it: what is at work then is the last one.
+// Computes the reports of the last closed day again. The server has a process for each step. If a process can't run
+// yet, it is retried after the delay that the server asks for, or after a minute if that is shorter. If this object is
+// deleted, no further process is started.
 class ReportRebuild : public QObject
 {
     Q_OBJECT
@@ -15,28 +16,29 @@ public:
     using QObject::QObject;
 
     enum Result {
-        NotAllowed, // or not now
+        NotAllowed, // the server doesn't allow it at the moment
         AuditInProgress,
         NothingDue,
-        Failed, // a fault says why
+        Failed,
         Completed
     };
-    // Only one at a time: also while the last process of one that was let go is still at work.
+    // Whether the server is still running a process, even if the ReportRebuild that started it was deleted. Don't start
+    // another rebuild then.
     static bool isProcessRunning();
     void start();
 
     const QList<AuditProcess> &processes() const { return dueProcesses; }
     int currentIndex() const { return position; }
     int percent() const;
-    // Seconds that are still expected, and that the hotel wants to wait first.
+    // In seconds: the expected duration of the remaining processes, and the time until the next attempt.
     int remainingSeconds() const;
     int retryDelay() const { return secondsToRetry; }
-    // "00:10:00"
+    // Formats a duration as "00:10:00".
     static QString durationText(int seconds);
 
 Q_SIGNALS:
     void changed();
-    // With the time when all was made.
+    // `at` is the time at which the last report was completed.
     void finished(ReportRebuild::Result end, const QDateTime &at = {}, const Fault &fault = {});
 
 private:

@@ -3,15 +3,15 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// The printers that a workstation prints a kind of bill on.
+// The printers that a workstation uses for one kind of bill.
 struct BillPrinter : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , descript, descriptEn, stationCode, billCode, printer1, printer2, isHalt, listOrder)
 };
 
-// A kind of bill that is offered in a scene: "RECEPT" at the check-in, "FO_BILL" for a folio, "AR_BILL" for a
-// receivable account.
+// Makes a kind of bill available in one part of the program, its "scene": "RECEPT" is the check-in, "FO_BILL" a guest's
+// account, and "AR_BILL" the account of a company that pays later.
 struct BillSceneLink : OperationInfo
 {
     Q_GADGET
@@ -19,22 +19,22 @@ struct BillSceneLink : OperationInfo
     FIELDS(int, , listOrder, copies)
 };
 
-// A bill that the device gateway printed.
+// A log entry for a bill that was printed through the device gateway.
 struct BillPrintLog : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , billCode, billDataId, printCount)
 };
 
-// A bill to look at, and what is to be done with it at once.
+// A bill to show, print or sign.
 struct BillView : Record
 {
     Q_GADGET
     FIELDS(QString, , billDataId, billCode, listMetaCode, filterSql)
     FIELD(QVariantMap, parameters)
-    FIELD(QString, laguage) // so the server's clients call it
+    FIELD(QString, laguage) // the language; misspelled on the server, too
     FIELD(bool, immediatelyPrint, false)
     FIELD(int, printCount, 1)
     FIELD(bool, signNow, false)
-    QString name; // stays on the workstation
+    QString name; // not sent to the server
 };

@@ -9,11 +9,11 @@ static bool isDetailed(const QString &list)
     return list == u"checkoutBill" || list == u"checkOutBillHis" || list == u"resBill";
 }
 
-QString linesSql(QString ofList, const QString &condition)
+QString linesSql(QString listSql, const QString &condition)
 {
-    if (ofList.isEmpty() || condition.isEmpty())
+    if (listSql.isEmpty() || condition.isEmpty())
         return {};
-    return ofList.section(QStringLiteral("UNION"), 0, 0).replace(QStringLiteral("1=1"), condition);
+    return listSql.section(QStringLiteral("UNION"), 0, 0).replace(QStringLiteral("1=1"), condition);
 }
 
 QVariantList parseLines(const QString &list, const QVariantList &rows)
@@ -41,8 +41,8 @@ QVariantList parseLines(const QString &list, const QVariantList &rows)
 
 QVariantMap newLine(const QString &list)
 {
-    const auto nothing = QVariant::fromValue(Money(0));
-    QVariantMap line{{"charge", nothing}, {"pay", nothing}};
+    const auto zero = QVariant::fromValue(Money(0));
+    QVariantMap line{{"charge", zero}, {"pay", zero}};
     if (isDetailed(list) && list != u"resBill")
         line.insert({{"date", DateUtils::serverTime()}, {"time", DateUtils::serverTime()}});
     return line;

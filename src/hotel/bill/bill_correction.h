@@ -4,8 +4,8 @@
 
 #include <QVariant>
 
-// The lines of a bill that is corrected by hand before it is printed. A line is a map: "date", "code", "text", "time",
-// "charge", "pay".
+// Lets the user correct the lines of a bill before it is printed. Each line is a map with the keys "date", "code",
+// "text", "time", "charge" and "pay".
 namespace BillCorrection {
 
 struct Sums
@@ -15,9 +15,11 @@ struct Sums
     bool operator==(const Sums &) const = default;
 };
 
-// The statement that answers this bill's lines, made from that of its list; empty where there is none.
-QString linesSql(QString ofList, const QString &condition);
-// From the server's rows, which are plain columns: some lists have seven of them, the others a text and two amounts.
+// Returns an SQL statement for the lines of one bill. `listSql` is the statement of the server's list for this kind of
+// bill, and `condition` selects the bill. Returns an empty string if one of them is empty.
+QString linesSql(QString listSql, const QString &condition);
+// Converts the server's rows to maps. The rows are arrays, whose columns depend on the list: either seven, or only a
+// code and two amounts.
 QVariantList parseLines(const QString &list, const QVariantList &rows);
 QVariantMap newLine(const QString &list);
 Sums sumLines(const QVariantList &lines);

@@ -17,20 +17,22 @@ void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, c
 
 void fetchSceneBills(const QString &condition, const Callback<QVariantList> &links)
 {
-    const auto name = [links](QVariantList found, const QVariantList &bills) {
+    const auto addDescriptions = [links](QVariantList found, const QVariantList &bills) {
         for (auto &link : found) {
-            const auto isIt = [&](const QVariant &bill) { return value(bill, "code") == value(link, "billCode"); };
-            const auto bill = filterRows(bills, isIt).value(0);
+            const auto isSameBill = [&](const QVariant &bill) {
+                return value(bill, "code") == value(link, "billCode");
+            };
+            const auto bill = filterRows(bills, isSameBill).value(0);
             for (const auto *text : {"descript", "descriptEn"})
                 setValue(link, text, value(bill, text));
         }
         links(found);
     };
-    const auto take = [=](const QVariantList &found) {
-        FCommonFacadeService::listBySyslistMeta({}, "billCodeList", {},
-                                                {links, [=](const QVariantList &bills) { name(found, bills); }});
+    const auto fetchNames = [=](const QVariantList &found) {
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "billCodeList", {}, {links, [=](const QVariantList &bills) { addDescriptions(found, bills); }});
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, take});
+    FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, fetchNames});
 }
 
 ReportDocument toReportDocument(const BillView &bill)

@@ -5,11 +5,12 @@
 #include "hotel/bill/bill.h"
 #include "hotel/report/report_pages.h"
 
-// The pages of a bill as XML. Damaged ones are a fault like any other.
+// Fetches pages of a bill as XML. If the reply can't be decompressed, the user gets an error message, as for any failed
+// request.
 void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer);
 
-// What is printed in a scene. The hotel names its bills in a list of their own, from which each takes its description.
+// Fetches the kinds of bills that can be printed in a part of the program. `condition` selects it: see BillSceneLink.
 void fetchSceneBills(const QString &condition, const Callback<QVariantList> &links);
 
-// The same bill as the devices are told of it.
+// Converts the bill to a print job for the device gateway.
 ReportDocument toReportDocument(const BillView &bill);

@@ -5,29 +5,33 @@
 
 struct MasterBill;
 
-// Bills as the server lays them out and fills them.
+// The server creates the finished pages of each bill. This program only shows and prints them.
 namespace BillFacadeService {
 inline constexpr auto destination = "billFacadeService";
 
-// What a bill shows: the record that it is about, its code, a list for its rows with a condition, which may both be
-// null, and named values.
+// A request with the arguments that most of the following ones have in common. `dataId` is the record that the bill is
+// about, for example a stay. `list` and `condition` select the rows of the bill; both may be null. `parameters` are
+// further values by name.
 template <class Answer, class... Rest>
 using BillCall = Remote<Answer(QVariant dataId, QString billCode, TextOrNull list, TextOrNull condition,
                                QVariantMap parameters, Rest...)>;
 
-// Pages as XML for a print view. They count from 0; without a last one (null) all that follow are meant.
+// Returns the pages from `first` to `last` as XML. The first page is 0. If `last` is null, all remaining pages are
+// returned.
 inline constexpr BillCall<ROResult, int /*first*/, QVariant /*last*/, QString /*language*/> getXmlFormat{
     destination, "getXmlFormat"};
 inline QVariant lastPage(int page) { return page > 0 ? QVariant(page) : QVariant(); }
 inline constexpr BillCall<QByteArray, QString> getPdfFormat{destination, "getPdfFormat"},
     getWordFormat{destination, "getWordFormat"}, getExcelFormat{destination, "getExcelFormat"};
 
-// A check-out bill that was corrected by hand. Its lines are asked for as plain columns; the edition gets an id.
+// For check-out bills that the user corrects before printing: listBillLines() returns the original lines as arrays, and
+// saveBillEdition() saves the corrected ones and returns their id.
 inline constexpr Remote<QVariantList(QString statement)> listBillLines{destination, "listBillLines"};
 inline constexpr Remote<QString(QVariantMap parameters, QVariantList lines)> saveBillEdition{destination,
                                                                                              "saveBillEdition"};
 
-// Signatures. A pad shows the bill as PDF; the signed one is kept by the server, both of its page numbers are 0.
+// For bills that are signed on a signature pad. The pad shows the PDF from getPdfDataWacom(). saveToHardDisk() stores
+// the signed bill on the server; its two numbers are always 0.
 inline constexpr Remote<QByteArray(HotelIdTexts, QVariant dataId, QString billCode, TextOrNull list,
                                    TextOrNull condition, QVariantMap parameters, QString language)>
     getPdfDataWacom{destination, "getPdfDataWacom"};

@@ -14,7 +14,6 @@ const QString SignAnchor::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
 
 namespace {
 
-// Tells nothing where it went well, else what went wrong and a title for it.
 using Stored = Callback<QString, QString>;
 
 void failed(const Stored &stored, const char *why = "sign_not_saved")
@@ -31,7 +30,8 @@ const PageItem *find(const ReportPages &report)
     return nullptr;
 }
 
-// As a signed bill of its kind, where the hotel keeps the signatures of forms and folios apart.
+// Saves the signature as a separate record, so that the signatures of registration forms and bills don't replace each
+// other. Depends on a setting of the hotel.
 void saveAsBill(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
     auto bill = newHotelRecord<MasterBill>();

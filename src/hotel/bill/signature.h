@@ -3,25 +3,26 @@
 #include "base/callback.h"
 #include "hotel/report/report_pages.h"
 
-// Where the guest signs a bill, and what the signature belongs to.
+// The place on a bill where the guest signs, and the record that the signature is stored with.
 struct SignAnchor
 {
     static const QString GUEST_SIGN;
-    // All of them are needed, in this order.
+    // The bill can't be signed if one of these parameters is missing. `error` then contains its name.
     static inline constexpr const char *requiredParameters[] = {"serviceId", "serviceName", "fileType",
                                                                 "photoSign", "baseType",    "extraFlagIndex"};
 
     QMap<QString, QString> parameters{};
-    QString error{}; // why nobody can sign there, for the user
+    QString error{}; // message for the user if the bill can't be signed
 
-    // From the pages as the server sent them. Some signatures always belong to the same kind of record.
+    // Finds the place for the signature in the pages of the bill. `serviceName` is the type of the record that the
+    // signature belongs to. If it is empty, the bill has to contain it.
     static SignAnchor fromXml(const QString &xml, const QString &serviceName = {});
     static bool existsIn(const QString &xml);
     QString operator[](const char *name) const { return parameters.value(QLatin1String(name)); }
-    // "20" a registration form, "21" a folio: a mark on the stay has this place.
+    // The index of the flag that marks the stay as signed: 20 for the registration form, 21 for the bill.
     int extraFlagIndex() const { return (*this)["extraFlagIndex"].toInt(); }
 };
 
-// Keeps the picture of a signature with the hotel, links it with the guest and marks the stay. Answers nothing, or a
-// text that says what went wrong, and its title.
+// Uploads the picture of the signature, links it with the guest and marks the stay as signed. Then calls `stored` with
+// an error text and its title, which are both empty on success.
 void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Callback<QString, QString> &stored);

@@ -3,13 +3,14 @@
 #include "base/entity.h"
 #include "remote/remote.h"
 
-// Lists that the server defines by code. A condition is SQL text over the list's columns: text that somebody typed
-// enters it through sqlLiteral() only.
+// Queries that the server stores under a name, for example "list_hmaster_f" for the house accounts. `condition` is an
+// SQL condition on the columns of the result. To prevent SQL injection, pass user input through sqlLiteral() or
+// bindSqlValues().
 namespace FCommonFacadeService {
 inline constexpr auto destination = "superFCommonFacadeService";
 inline constexpr Remote<QVariantList(HotelIds, QString list, TextOrNull condition)> listBySyslistMeta{
     destination, "listBySyslistMeta"};
-// Page number and page size travel as texts, the first page is "1".
+// `page` and `size` are numbers in text form. The first page is "1".
 inline constexpr Remote<Container(HotelIds, QString list, QString page, QString size, QString condition)>
     findBizObjBySyslistMetaCode{destination, "findBizObjBySyslistMetaCode", NoBusyMask};
 inline constexpr Remote<QVariantList(QString procedure, QVariantList arguments)> listByFunction{destination,

@@ -3,7 +3,8 @@
 #include "hotel/staff/session.h"
 #include "remote/remote.h"
 
-// What the marketplace refuses comes as an answer, and fails here.
+// Sends a request to the online marketplace. `failed` is also called if the marketplace replies, but refuses the
+// request.
 template <class Request>
 void sendMarketplaceRequest(const Remote<Request(Request)> &method, const Request &request, const Callback<> &accepted,
                             const Callback<Fault> &failed)

@@ -19,7 +19,8 @@ RECORDS(PendingRequest)
 
 std::chrono::seconds PendingRequest::maxDeliveryTime = std::chrono::minutes(2);
 
-// Two hotels may have the same numbers, each on a server of its own.
+// Returns the path of the hotel's data in the local store. The ids aren't enough, because two hotels on different
+// servers may have the same ones.
 static QString ofHotel(const QStringList &before, const QStringList &after)
 {
     const auto owner = (before +
@@ -28,7 +29,7 @@ static QString ofHotel(const QStringList &before, const QStringList &after)
                         after)
                            .join(u'/');
     const auto own = owner + u'/' + UserManager::getHotelCode();
-    static QSet<QString> moved; // what was kept without the code
+    static QSet<QString> moved; // paths whose data was already moved here from the former path without the hotel's code
     if (UserManager::getUser() && !moved.contains(owner)) {
         moved.insert(owner);
         SealedStore::changeOwner(owner, own);
@@ -49,8 +50,8 @@ QString PendingRequest::paymentText(Money payment, const QString &way)
 
 std::optional<PendingRequest> PendingRequest::find(const QString &subject)
 {
-    const auto kept = SealedStore::load(hotelStorePath("underway"), subject);
-    return kept.isValid() ? std::optional(toRecord<PendingRequest>(kept)) : std::nullopt;
+    const auto stored = SealedStore::load(hotelStorePath("underway"), subject);
+    return stored.isValid() ? std::optional(toRecord<PendingRequest>(stored)) : std::nullopt;
 }
 
 static const QLatin1String archiveSeparator(" aside ");
@@ -60,9 +61,9 @@ std::optional<PendingRequest> PendingRequest::findEarlier() const
     const auto last = find(subject);
     if (last && !last->isProcessed())
         return last;
-    for (const auto &unheard : all())
-        if (unheard.subject.startsWith(subject + archiveSeparator) && unheard.key == key)
-            return unheard;
+    for (const auto &archived : all())
+        if (archived.subject.startsWith(subject + archiveSeparator) && archived.key == key)
+            return archived;
     return last;
 }
 
@@ -70,8 +71,8 @@ QList<PendingRequest> PendingRequest::find(const Fault &fault)
 {
     QList<PendingRequest> sent;
     for (const auto &subject : subjectsOf(fault))
-        if (const auto one = find(subject))
-            sent << *one;
+        if (const auto request = find(subject))
+            sent << *request;
     return sent;
 }
 
@@ -95,26 +96,27 @@ void PendingRequest::saveAsSent()
     save();
 }
 
-// Where several leave, or one for several subjects, nobody can send just this.
-void PendingRequest::saveCall(const QList<RemoteCall> &left)
+// Saves the server call, so that resend() can repeat it. That isn't possible if the request needed several calls, or
+// shared one with other requests.
+void PendingRequest::saveCall(const QList<RemoteCall> &recordedCalls)
 {
-    if (left.size() != 1 || onPhone)
+    if (recordedCalls.size() != 1 || onPhone)
         return;
-    const auto &one = left.first();
-    call = QVariantMap{{"destination", one.destination},
-                       {"operation", one.operation},
-                       {"options", int(one.options)},
-                       {"arguments", one.arguments}};
+    const auto &recorded = recordedCalls.first();
+    call = QVariantMap{{"destination", recorded.destination},
+                       {"operation", recorded.operation},
+                       {"options", int(recorded.options)},
+                       {"arguments", recorded.arguments}};
     save();
 }
 
-// What is sent again goes into the books of the day that is open now.
+// A request that is sent again is booked on the current business date, not on that of the first attempt.
 static QVariant withCurrentBizDate(QVariant what)
 {
     if (what.typeId() == QMetaType::QVariantList) {
         QVariantList all;
-        for (const auto &one : what.toList())
-            all << withCurrentBizDate(one);
+        for (const auto &item : what.toList())
+            all << withCurrentBizDate(item);
         return all;
     }
     if (value(what, "bizDate").toDateTime().isValid())
@@ -124,11 +126,11 @@ static QVariant withCurrentBizDate(QVariant what)
 
 void PendingRequest::resend(const Callback<QVariant> &answered, const Callback<Fault> &failed) const
 {
-    const auto kept = toMap(call);
-    Service::send({kept["destination"].toString(),
-                   kept["operation"].toString(),
-                   CallOptions(kept["options"].toInt()),
-                   withCurrentBizDate(kept["arguments"]).toList(),
+    const auto stored = toMap(call);
+    Service::send({stored["destination"].toString(),
+                   stored["operation"].toString(),
+                   CallOptions(stored["options"].toInt()),
+                   withCurrentBizDate(stored["arguments"]).toList(),
                    {},
                    answered,
                    failed,
@@ -140,16 +142,16 @@ void PendingRequest::markUnanswered(const Fault &fault) const
     if (onUnanswered)
         onUnanswered(*this);
     Service::notifyWhenEnded(fault.messageId, {Service::dispatcher(), [sent = *this] {
-                                                   auto now = find(sent.subject);
-                                                   if (!now || now->isDone || now->sentAt != sent.sentAt)
+                                                   auto current = find(sent.subject);
+                                                   if (!current || current->isDone || current->sentAt != sent.sentAt)
                                                        return;
-                                                   now->until =
+                                                   current->until =
                                                        QDateTime::currentDateTime().addSecs(maxDeliveryTime.count());
-                                                   now->save();
+                                                   current->save();
                                                }});
 }
 
-// Seconds are all that some texts keep.
+// Compares whole seconds, because some server texts have no milliseconds.
 bool PendingRequest::isSameRequest(const PendingRequest &other) const
 {
     return key == other.key && begun.toSecsSinceEpoch() == other.begun.toSecsSinceEpoch();
@@ -157,8 +159,8 @@ bool PendingRequest::isSameRequest(const PendingRequest &other) const
 
 bool PendingRequest::isStillPending() const
 {
-    const auto now = find(subject);
-    return now && !now->isProcessed() && now->sentAt == sentAt;
+    const auto current = find(subject);
+    return current && !current->isProcessed() && current->sentAt == sentAt;
 }
 
 void PendingRequest::discard() const { SealedStore::remove(hotelStorePath("underway"), subject); }
@@ -178,7 +180,8 @@ void PendingRequest::markDone() const
     done.isDone = true;
     done.foundAt = {};
     done.sentAt = QDateTime::currentDateTime();
-    // Every guest leaves some of these, and only who comes with an old copy asks for one.
+    // Completed requests expire after two days. They are only needed to recognise old copies, and there are several for
+    // each guest.
     SealedStore::save(hotelStorePath("underway"), subject, QVariant::fromValue(done), done.sentAt.addDays(2));
 }
 
@@ -192,20 +195,20 @@ void PendingRequest::markDoneUnreported() const
 
 void PendingRequest::archive() const
 {
-    auto unheard = *this;
-    unheard.subject += archiveSeparator + begun.toString(Qt::ISODate); // there may be several
-    unheard.save();
+    auto archived = *this;
+    archived.subject += archiveSeparator + begun.toString(Qt::ISODate); // a subject may have several archived requests
+    archived.save();
 }
 
 void PendingRequest::archiveForSettledLines() const
 {
     if (settled.isEmpty())
         return;
-    auto there = *this;
-    there.key.clear(); // the same again is another one
-    there.isDone = true;
-    there.sentAt = there.foundAt = QDateTime::currentDateTime();
-    there.archive();
+    auto done = *this;
+    done.key.clear(); // so that the next payment of the same amount doesn't count as a duplicate
+    done.isDone = true;
+    done.sentAt = done.foundAt = QDateTime::currentDateTime();
+    done.archive();
 }
 
 Callback<Fault> PendingRequest::withRetry(const Callback<Fault> &failed, const std::function<void()> &again)
@@ -232,7 +235,7 @@ Fault PendingRequest::markNotReceived(Fault fault)
 
 Fault PendingRequest::markNotSent(Fault fault)
 {
-    if (fault.isReplyLost()) // that to the question, which followed a change
+    if (fault.isReplyLost()) // only the reply to the query was lost
         fault.faultString = connectionFaultText(LoginConstant::CLIENT_ERROR_MESSAGESEND);
     if (!isNotProcessed(fault))
         fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND;
@@ -271,12 +274,12 @@ QString PendingRequest::creatorOf(const QVariant &row)
 bool PendingRequest::isCreatedByUser(const QVariant &row) const
 {
     const auto maker = creatorOf(row);
-    // Whoever asks for what a phone paid books it.
+    // A phone payment is booked under the name of the user who queries it.
     return onPhone || maker.isEmpty() ||
            QStringList{user, UserManager::getUserCode()}.contains(maker, Qt::CaseInsensitive);
 }
 
-// A program that has ended left no connection.
+// Returns the time until which the request may still arrive. If the process that has sent it has ended, that is sooner.
 static QDateTime latestDelivery(const PendingRequest &sent)
 {
     static const auto started = QDateTime::currentDateTime();
@@ -305,7 +308,8 @@ static bool isSentByUser(const PendingRequest &sent)
     return sent.user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) == 0;
 }
 
-// Whoever posts what a colleague took has it in their own books, but not in their till.
+// Returns when the payment was sent. If a colleague has sent it, adds the name, because the money is in the colleague's
+// till.
 static QString sentAtText(const PendingRequest &sent)
 {
     const auto at = timeOf(sent.sentAt);
@@ -338,14 +342,15 @@ Fault PendingRequest::faultForNextRequest(const PendingRequest &next) const
 {
     auto open = fault();
     const bool isTypedAgain = key == next.key;
-    if (isTypedAgain && amount.isEmpty()) // one of it is enough
+    if (isTypedAgain && amount.isEmpty()) // only payments may be repeated on purpose
         return open;
     open.extendedData["isEarlier"] = true;
     open.extendedData["isTypedAgain"] = isTypedAgain;
     return open;
 }
 
-// After an outage everybody types again, however long it was.
+// A request with the same content is a duplicate until ten minutes after this one was found on the server. The time
+// since it was sent doesn't matter, because the server may have been unreachable for long.
 Fault PendingRequest::alreadySentFault(const PendingRequest &next) const
 {
     const bool isSoon = !isFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
@@ -367,19 +372,20 @@ Fault PendingRequest::resentFault() const
     return fault;
 }
 
-Callback<Fault> PendingRequest::offerResendOfEarlierOnly(const Callback<Fault> &told)
+Callback<Fault> PendingRequest::offerResendOfEarlierOnly(const Callback<Fault> &reportFault)
 {
-    return {UserManager::sessionContext(), [told](Fault fault) {
-                if (fault.resendEarlier && !isDuplicate(fault)) // "2 x 100.00" says it
+    return {UserManager::sessionContext(), [reportFault](Fault fault) {
+                // For a duplicate, the message has a button "2 × 100.00" that sends both.
+                if (fault.resendEarlier && !isDuplicate(fault))
                     fault.resendEarlierAndRetry = fault.resendEarlier;
-                told(fault);
+                reportFault(fault);
             }};
 }
 
 Fault PendingRequest::unverifiedFault(const Fault &fault, bool isEarlier) const
 {
     auto unknown = fault;
-    // The lock window says why it couldn't be asked.
+    // If the session has ended, the lock screen already tells the user why the server couldn't be asked.
     unknown.faultString =
         text + ": " + (fault.kind == Fault::NoSession ? Language::text("action_in_doubt") : fault.faultString);
     unknown.extendedData = {{"underway", subject}, {"isEarlier", isEarlier}};
@@ -391,18 +397,18 @@ Fault PendingRequest::mergeFaults(const QList<Fault> &faults)
 {
     auto all = faults.value(0);
     QStringList subjects;
-    std::map<QString, QStringList> said; // of whom
+    std::map<QString, QStringList> requestsByText; // descriptions of requests by fault text
     const bool isLate = std::all_of(faults.begin(), faults.end(), isSafeToResend);
     for (const auto &fault : faults) {
         const auto sent = find(fault);
-        const auto text = sent.isEmpty() ? QString() : sent.first().text; // with which it begins
-        auto &texts = said[fault.faultString.mid(text.size())];
+        const auto text = sent.isEmpty() ? QString() : sent.first().text; // the fault text begins with this description
+        auto &texts = requestsByText[fault.faultString.mid(text.size())];
         if (!text.isEmpty())
             texts << text;
         subjects << subjectsOf(fault);
     }
     QStringList lines;
-    for (const auto &[what, texts] : said)
+    for (const auto &[what, texts] : requestsByText)
         lines << texts.join(", ") + what;
     all.faultString = lines.join(u'\n');
     if (!subjects.isEmpty())

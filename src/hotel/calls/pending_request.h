@@ -8,135 +8,139 @@
 
 struct RemoteCall;
 
-// What left for the hotel and isn't known to have arrived. It is written down before it leaves, so another start of the
-// program, and another program on the same workstation, know of it.
+// A request that changes data on the server, such as a payment, and may not have arrived yet. It is stored on this
+// computer before it is sent. So it isn't forgotten after a restart, and other processes of the program can see it.
 //     isDone  foundAt
-//     no      none     on its way, or lost: leave()
-//     no      set      arrived, and nobody has heard: LostWork
-//     yes     none     answered: close()
-//     yes     set      arrived unheard, and dealt with: closeUnheard()
-// Something else that is sent for the subject takes its place: putAside() keeps a copy under another subject, and
-// keepForLines() one of what paid for chosen lines, as dealt with.
+//     no      unset    in transit or lost, see saveAsSent()
+//     no      set      found on the server after its reply got lost; the user hasn't been informed yet
+//     yes     unset    completed, see markDone()
+//     yes     set      completed without a reply; a repeated input is still detected, see markDoneUnreported()
+// The next request for the same subject overwrites this one. If it is still needed, archive() saves a copy first.
 struct PendingRequest : Record
 {
     Q_GADGET
-    FIELD(QString, subject) // nothing else is sent for it meanwhile: a new stay, an account
-    FIELD(QString, key)     // what it is: two guests may each pay the same
-    FIELD(QDateTime, begun) // tells those apart
-    FIELD(QString, text)    // what the user calls it
-    FIELD(QString, amount)  // of what is paid or charged
+    FIELD(QString, subject) // what the request changes, such as "stay 123"; has at most one pending request
+    FIELD(QString, key)     // describes the content; two equal payments have the same key
+    FIELD(QDateTime, begun) // start time, which distinguishes requests with the same key
+    FIELD(QString, text)    // description for the user
+    FIELD(QString, amount)
     FIELD(bool, isCharge)
-    FIELD(QString, settled) // the chosen lines that it pays for
+    FIELD(QString, settled) // account lines that the payment settles
     FIELD(QVariant, what)
-    FIELD(QVariant, call) // as it left
+    FIELD(QVariant, call)
     FIELD(QDateTime, sentAt)
-    FIELD(QDateTime, until)   // it may arrive
-    FIELD(qint64, program)    // that sent it
-    FIELD(QString, user)      // who sent it first
-    FIELD(bool, onPhone)      // the guest may confirm it there until somebody has seen that nothing was paid
-    FIELD(bool, isDone)       // is told to who comes with an old copy of it
-    FIELD(QDateTime, foundAt) // at the hotel, unheard by who sent it: who wants the like of it next is told
-    FIELD(Num, last)          // of the records that were there before it left
+    FIELD(QDateTime, until)   // time after which the request can't arrive on the server any more
+    FIELD(qint64, program)    // process id of the sender
+    FIELD(QString, user)      // user who sent the request first
+    FIELD(bool, onPhone)      // the guest pays on the phone, and may still confirm it
+    FIELD(bool, isDone)       // completed; still stored, so that old copies aren't sent again
+    FIELD(QDateTime, foundAt) // time when the request was found on the server
+    FIELD(Num, last)          // highest row id on the server before the request was sent
 
-    // What the user calls a payment; a negative one is a refund. With its way nobody takes it for the like of it that
-    // is paid in another.
+    // Returns a description of a payment, or of a refund if the amount is negative. `way` is the payment method.
     static QString paymentText(Money payment, const QString &way = {});
     static std::optional<PendingRequest> find(const QString &subject);
-    // What left last for the same subject, or the like of this which was put aside.
+    // Returns the last request for the same subject. If the server has already processed that one, an archived request
+    // with the same content takes precedence.
     std::optional<PendingRequest> findEarlier() const;
     static QList<PendingRequest> find(const Fault &fault);
     static QStringList subjectsOf(const Fault &fault) { return fault.extendedData.value("underway").toStringList(); }
-    static QList<PendingRequest> all(); // but those that were answered
+    static QList<PendingRequest> all(); // excludes requests that markDone() has completed
     void save() const;
-    void saveAsSent(); // is kept as sent now
-    // Once more as it was kept, where that is possible.
+    void saveAsSent();
     bool canResend() const { return call.isValid() && !onPhone; }
-    void saveCall(const QList<RemoteCall> &left);
+    void saveCall(const QList<RemoteCall> &recordedCalls);
     void resend(const Callback<QVariant> &answered, const Callback<Fault> &failed) const;
-    // Nobody waits for the answer any longer, or it can't come.
+    // Called if the sender has stopped waiting for the reply, or can't receive it any more.
     void markUnanswered(const Fault &fault) const;
-    static inline std::function<void(const PendingRequest &sent)> onUnanswered; // told of each such
+    static inline std::function<void(const PendingRequest &sent)> onUnanswered;
     void discard() const;
-    // Sent again, not begun anew.
+    // Whether one of the two is a retry of the other, and not a new request with the same content.
     bool isSameRequest(const PendingRequest &other) const;
-    // The call wasn't sent again since, and nobody has heard of it.
+    // False if the request was processed or sent again after this copy was made.
     bool isStillPending() const;
     bool isFoundOnServer() const { return foundAt.isValid(); }
-    // Whether or not whoever sent it has heard.
+    // Whether the server has processed the request, even if the reply was lost.
     bool isProcessed() const { return isDone || isFoundOnServer(); }
-    // The call arrived; who comes with it once more, or with an old copy, sends nothing. What was put aside was only
-    // kept until somebody hears of it.
+    // Marks the request as processed, so that old copies of it aren't sent again. An archived request is deleted
+    // instead, because it was only stored until the user was informed.
     void markDone() const;
     void markDoneUnreported() const;
-    // What arrived unheard isn't forgotten for something else that is sent.
+    // Saves a copy under a subject of its own, because the next request for this subject overwrites the original.
     void archive() const;
-    // It went before something else for the same lines, which are settled with both.
+    // If this payment was made for certain account lines, archives it. The next payment for these lines only pays the
+    // rest, and the lines are settled by both payments together.
     void archiveForSettledLines() const;
-    // Meanwhile nobody follows it up in the background.
+    // Reserves the request for the caller. Until the returned claim is released, the background check for lost requests
+    // ignores this one.
     std::shared_ptr<SealedStore::Claim> claim() const;
     bool isClaimed() const;
 
-    // As long as a request may be held up on its way when its connection is gone.
+    // A request may still reach the server for this long after its connection was closed.
     static std::chrono::seconds maxDeliveryTime;
     bool mayBeInTransit() const;
-    // None of these rows is what is sent now. Of those that are there later it is one that no colleague made.
+    // These functions find the record that a request has created. excludingRows() stores the highest id that exists
+    // before the request is sent. newRows() returns the rows with higher ids, except for those that colleagues have
+    // created.
     PendingRequest excludingRows(const QVariantList &rows) const;
     QVariantList newRows(const QVariantList &rows) const;
-    // What a phone has paid is in those rows once the hotel has looked at it. Before this one leaves there may be none
-    // to look at, so that a refusal is no reason to stay.
+    // The server books a phone payment only when it is queried. Returns a handler for faults of this query. Before the
+    // payment is sent there is nothing to book, so the handler ignores the fault and calls `list`.
     Callback<Fault> ignoreFaultBeforeSend(const Callback<> &list, const Callback<Fault> &failed) const;
-    bool isCreatedByUser(const QVariant &row) const; // or doesn't say whose it is
+    bool isCreatedByUser(const QVariant &row) const; // also true if the row names no creator
     static QString creatorOf(const QVariant &row);
-    // What was found doesn't say so, and a colleague may have done the same.
+    // Returns a warning for the user: the record that was found names no creator, so a colleague may have created it.
     QString unknownCreatorText() const;
-    static inline std::function<void(const PendingRequest &sent)> onUnknownCreator; // told of each such
+    static inline std::function<void(const PendingRequest &sent)> onUnknownCreator;
 
-    // Why it isn't sent again; isOpen() tells it from other faults.
+    // Returns a fault that tells the user why this request isn't sent again. If it is still pending, isPendingFault()
+    // recognises the fault.
     Fault fault() const;
     static bool isPendingFault(const Fault &fault) { return fault.extendedData.contains("underway"); }
-    // The same where another one waits for it: a newer copy of it, which would go in its place, or something else that
-    // goes after it and may be the same, typed again.
+    // Variants of fault() for a request that can't be sent because this one is still pending. It is either a newer
+    // version of this request, or the next request for the same subject. The next request may be a duplicate.
     Fault faultForNewerCopy(const PendingRequest &newer) const;
     Fault faultForNextRequest(const PendingRequest &next) const;
     static bool isAboutEarlierRequest(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
     static bool isDuplicate(const Fault &fault) { return fault.extendedData.value("isTypedAgain").toBool(); }
-    // The earlier one did arrive, when another of its kind was to be sent, or the same typed again: by whoever sent it,
-    // soon after it could be known. Later, or from somebody else, the same is another one.
+    // Tells the user that the server already has this request. If the same user enters the same content again within
+    // ten minutes, `next` counts as a duplicate.
     Fault alreadySentFault(const PendingRequest &next) const;
-    // It was sent once more, as the user said, and changes what is owed.
+    // Tells the user that this request has now been sent again. The next payment stops with this fault, because the
+    // balance has changed.
     Fault resentFault() const;
-    // For whoever pays what is owed: what got lost earlier is posted alone, and the rest is asked for.
-    static Callback<Fault> offerResendOfEarlierOnly(const Callback<Fault> &told);
-    // The hotel has what was to be sent, or the earlier one.
+    // For payments of a balance. If an earlier payment was lost, the user can only send that one again. The new payment
+    // isn't sent right after it, because its amount has to change.
+    static Callback<Fault> offerResendOfEarlierOnly(const Callback<Fault> &reportFault);
+    // Whether the fault says that the server already has this request, or an earlier one for the same subject.
     static bool isAlreadySent(const Fault &fault) { return fault.extendedData.contains("arrived"); }
-    // So the form in which it was typed again has nothing left to do.
+    // Whether the user has entered a request again that the server already has. The form then has nothing left to send.
     static bool isDuplicateAlreadySent(const Fault &fault) { return isAlreadySent(fault) && isDuplicate(fault); }
-    // The hotel couldn't be asked whether it has it, nor was what goes after it sent.
+    // Returns a fault for a request if the search for its result has failed. The next request for the subject isn't
+    // sent until the result is known.
     Fault unverifiedFault(const Fault &fault, bool isEarlier = false) const;
-    // The hotel doesn't have it, and it can't arrive any more.
+    // Whether the request hasn't reached the server, and can't reach it any more.
     static bool isSafeToResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }
-    // Of a payment that the guest may confirm on the phone.
     static bool isPhonePayment(const Fault &fault) { return fault.extendedData.value("onPhone").toBool(); }
-    // One fault for several things; what is said of all of them is said once.
     static Fault mergeFaults(const QList<Fault> &faults);
-    // To whoever hears of a fault it brings a way to begin anew, which looks first.
+    // Adds a retry function to the faults of pending requests. A retry first checks whether the server has the request.
     static Callback<Fault> withRetry(const Callback<Fault> &failed, const std::function<void()> &again);
-    // What the hotel has refused, or never got.
+    // Whether the server refused the request or never got it.
     static bool isNotProcessed(const Fault &fault);
-    // Nobody knows whether the hotel did it.
+    // Whether the server may have processed the request.
     static bool isOutcomeUnknown(const Fault &fault)
     {
         return isPendingFault(fault) || !(fault.isReadOnly || isNotProcessed(fault));
     }
-    // The call was looked for, and the hotel doesn't have it.
     static Fault markNotReceived(Fault fault);
-    // What had to be asked before wasn't answered.
+    // Marks the fault of a query that was needed before the request. The request itself wasn't sent.
     static Fault markNotSent(Fault fault);
 };
 
-// The moment of a posting, by the hotel's clock: two of a kind are told apart by it.
+// Returns the server's time. Each result is at least one second later than the previous one, so that two equal postings
+// have different times.
 QDateTime newTimestamp();
 
-// Where what this workstation keeps for the hotel is found, whoever works at it, or for one user.
+// Paths in the local store: the first is shared by all users of the hotel, the second belongs to the logged-in user.
 QString hotelStorePath(const char *what);
 QString userStorePath();

@@ -9,7 +9,7 @@ struct PendingTask::Entry
 {
     const char *kind;
     QString owner, key;
-    int version; // none where nothing is kept
+    int version; // version in the store, or 0 if nothing is stored
     std::shared_ptr<SealedStore::Claim> claimed{};
 };
 
@@ -22,9 +22,9 @@ QList<PendingTask> PendingTask::all(const char *kind)
     QList<PendingTask> all;
     for (const auto &key : SealedStore::versions(hotelStorePath(kind)).keys())
         all << PendingTask(kind, key);
-    // What can't be read stays where it is.
-    all.removeIf([](const PendingTask &one) { return !one.data().isValid(); });
-    std::ranges::sort(all, {}, [](const PendingTask &one) { return one.entry->version; });
+    // Unreadable tasks are skipped, but stay in the store.
+    all.removeIf([](const PendingTask &task) { return !task.data().isValid(); });
+    std::ranges::sort(all, {}, [](const PendingTask &task) { return task.entry->version; });
     return all;
 }
 

@@ -5,35 +5,35 @@
 #include <chrono>
 #include <functional>
 
-// What the program still has to do for this hotel, whoever is logged in: kept on the workstation until it is done,
-// tried again when it fails, and gone on with after the next login. How it is done, and whether it is sent again or
-// only asked about, is up to its owner:
-//     const Unfinished report("police/server", key);
-//     report.keep(what);
-//     report.attempt([=] { tellHotel(what, {login, [=] { report.done(); }}); });
-// Copies are the same piece of work.
+// A task for the server, such as a police report, that is stored on this computer until it is done. After a fault it is
+// retried. After a restart it is resumed at the next login of any user. The code that runs the task decides whether to
+// send it again or only to check its result:
+//     const PendingTask report("police/server", key);
+//     report.save(data);
+//     report.runWhenUnclaimed([=] { sendReport(data, {login, [=] { report.markDone(); }}); });
+// Copies refer to the same task.
 class PendingTask
 {
 public:
     using Work = std::function<void()>;
 
-    // As it is kept now, if it is.
     PendingTask(const char *kind, const QString &key);
-    // The oldest first.
+    // Returns the oldest task first.
     static QList<PendingTask> all(const char *kind);
 
     QVariant data() const;
-    void save(const QVariant &what) const; // in place of what was kept there
-    void markDone() const;                 // something newer that is kept there stays
-    bool isPending() const;                // it isn't done, and nothing newer is kept there
-    bool isOfCurrentHotel() const;         // its hotel is the one that is worked for
+    void save(const QVariant &what) const;
+    void markDone() const;  // keeps newer data that was saved for the same key
+    bool isPending() const; // false if the task is done, or newer data was saved
+    bool isOfCurrentHotel() const;
 
-    // Until it is done or let go, nobody else works at it: in this program or another one on the workstation.
+    // Reserves the task until it is done or released, so that no other process works on it. Returns false if another
+    // one already does.
     bool claim() const;
     void release() const;
-    // While it is open: now, or as soon as nobody else is at it.
+    // Runs `work` as soon as no other process holds the claim. Does nothing if the task is done.
     void runWhenUnclaimed(const Work &work) const;
-    // After a while, unless the user has logged out.
+    // Runs `work` after `retryAfter`, unless the user has logged out.
     static void retryLater(const Work &work);
     static inline std::chrono::milliseconds retryAfter{60000};
 

@@ -14,8 +14,8 @@ SendOnce<bool> makeSendOnce(const FindSentChange &find)
 {
     return {.findOnServer = [=](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
                                 const Callback<Fault> &failed) {
-        const auto tell = [found](bool isThere) { found(isThere ? std::optional(true) : std::nullopt); };
-        find(sent, {UserManager::sessionContext(), tell}, failed);
+        const auto reply = [found](bool isThere) { found(isThere ? std::optional(true) : std::nullopt); };
+        find(sent, {UserManager::sessionContext(), reply}, failed);
     }};
 }
 

@@ -10,63 +10,66 @@
 
 #include <QTimer>
 
-// Rows of the hotel, each with its id, that may be what was sent.
+// Fetches server records that may be the result of a request. Each row must contain the record's id.
 using FetchCandidates =
     std::function<void(const PendingRequest &sent, const Callback<QVariantList> &rows, const Callback<Fault> &failed)>;
 
-// For what must reach the hotel once, however often it is sent: a check-in, a payment. When an answer fails to come, or
-// the same is sent again, the hotel is first asked whether it has it. What it doesn't have may still be on its way:
-// until that can't be any longer nothing else is sent for the same subject, and then only when the user says so.
-// Whoever has an old copy of what arrived is told so.
+// Sends a request that the server must process only once, such as a check-in or a payment. If the reply gets lost, or
+// the user repeats the request, its result is first searched on the server. If there is none, the request may still be
+// in transit. Until it can't arrive any more, no other request is sent for the same subject. After that, the user
+// decides whether to send it again.
 template <class Answer>
 class SendOnce
 {
 public:
     PendingRequest request;
     std::function<void(Callback<Answer> done, Callback<Fault> failed)> send;
-    // What was sent may differ from what is to be sent now. It goes by what nothing else has: its own moment, or the
-    // records that it was to change.
+    // Searches the server for the result of `sent`, which may be an earlier request than `request`. It must compare
+    // data that no other request has, such as the timestamp.
     std::function<void(const PendingRequest &sent, Callback<std::optional<Answer>> found, Callback<Fault> failed)>
         findOnServer = {};
-    // Brings to what arrived what was changed since.
+    // Called if an earlier attempt has already created the record. Updates it with the changes that the user has made
+    // since.
     std::function<void(Answer arrived, Callback<Answer> done, Callback<Fault> failed)> updateExisting = {};
-    // In place of `find`, where the hotel makes a new record of it: those that look like it. The one that wasn't there
-    // before it left is it, if `take` makes an answer of it.
+    // Replaces `findOnServer` for requests that create a record. It fetches similar records, once before the request is
+    // sent and once to find the result. The result is a record that is only in the second list and that
+    // `matchCandidate` accepts.
     FetchCandidates fetchCandidates = {};
     std::function<void(const PendingRequest &sent, const QVariant &row, Callback<std::optional<Answer>> found,
                        Callback<Fault> failed)>
         matchCandidate = acceptCandidate;
 
-    void operator()(const Callback<Answer> &done, const Callback<Fault> &told) const
+    void operator()(const Callback<Answer> &done, const Callback<Fault> &reportFault) const
     {
         const auto again = [=, *this] {
-            // What the guest didn't pay on the phone needs the phone's next code.
+            // A phone payment that wasn't paid can't be repeated like this, because it needs a new code from the
+            // guest's phone.
             if (!request.onPhone || PendingRequest::find(request.subject))
-                (*this)(done, told);
+                (*this)(done, reportFault);
         };
-        const auto failed = PendingRequest::withRetry(told, again);
+        const auto failed = PendingRequest::withRetry(reportFault, again);
         const auto claim = request.claim();
         const Callback<Answer> saved{owner(), [=, *this](const Answer &answer) {
                                          Q_UNUSED(claim)
-                                         done(answer); // notes what is to follow
+                                         done(answer); // comes first, because it stores the tasks that follow
                                          request.markDone();
                                      }};
         const auto earlier = request.findEarlier();
         const bool isAnother = earlier && !earlier->isSameRequest(request);
         const bool hasArrived = earlier && earlier->isFoundOnServer() && !updateExisting;
-        // Who wants the like of what arrived unheard may mean that one.
-        const bool isMeant = hasArrived && earlier->key == request.key;
-        if (!earlier || (isAnother && !isMeant && (earlier->isDone || hasArrived))) {
+        // The server has processed the earlier request, but its reply got lost. So the user may have entered it again.
+        const bool isRepeated = hasArrived && earlier->key == request.key;
+        if (!earlier || (isAnother && !isRepeated && (earlier->isDone || hasArrived))) {
             if (hasArrived)
                 earlier->archive();
             return sendNow(saved, failed);
         }
-        const bool isAwaited = !claim && !earlier->isDone && isAnother; // whoever sent it hears of it
+        const bool isAwaited = !claim && !earlier->isDone && isAnother; // the earlier request is still being sent
         if (isAwaited || (earlier->isDone && updateExisting))
             return failed(earlier->fault());
-        const Callback<> anew{owner(), inCallContext([=, *this] { (*this)(done, told); })};
+        const Callback<> sendAgain{owner(), inCallContext([=, *this] { (*this)(done, reportFault); })};
         if (isAnother && !updateExisting)
-            return resolveEarlier(*earlier, anew, told);
+            return resolveEarlier(*earlier, sendAgain, reportFault);
         findOrFail(*earlier,
                    {owner(),
                     [=, *this](const Answer &found) {
@@ -74,21 +77,21 @@ public:
                             earlier->discard();
                         updateExisting ? updateExisting(found, saved, failed) : saved(found);
                     }},
-                   earlier->faultForNewerCopy(request), hasArrived ? discardAndContinue(*earlier, anew) : failed,
+                   earlier->faultForNewerCopy(request), hasArrived ? discardAndContinue(*earlier, sendAgain) : failed,
                    {owner(), [=](const Fault &fault) { failed(earlier->unverifiedFault(fault)); }}, true);
     }
 
-    // What else got lost for the subject is asked about by itself: whoever wants the next one says whether it goes
-    // first or was never to be.
-    void resolveEarlier(const PendingRequest &earlier, const Callback<> &next, const Callback<Fault> &told,
+    // Finds out whether the server has processed an earlier request for the same subject whose reply got lost. If it
+    // hasn't, the user decides whether that request is sent first or discarded.
+    void resolveEarlier(const PendingRequest &earlier, const Callback<> &next, const Callback<Fault> &reportFault,
                         bool isPosted = false) const
     {
-        // Whoever looks again hears of it first, also where it has been found or posted meanwhile.
+        // A retry first tells the user about the earlier request, even if that was found or sent in the meantime.
         const auto again = [=, *this] {
-            const auto now = PendingRequest::find(earlier.subject);
-            now && now->isSameRequest(earlier) ? resolveEarlier(*now, next, told, isPosted) : next();
+            const auto current = PendingRequest::find(earlier.subject);
+            current && current->isSameRequest(earlier) ? resolveEarlier(*current, next, reportFault, isPosted) : next();
         };
-        const auto failed = PendingRequest::withRetry(told, again);
+        const auto failed = PendingRequest::withRetry(reportFault, again);
         auto missing = earlier.faultForNextRequest(request);
         const auto before = [=, *this](const Callback<> &next) {
             return Callback<>{owner(),
@@ -96,17 +99,17 @@ public:
         };
         if (earlier.canResend()) {
             missing.resendEarlierAndRetry = before(next);
-            missing.resendEarlier = before({owner(), [=, *this] { resolveEarlier(earlier, next, told, true); }});
+            missing.resendEarlier = before({owner(), [=, *this] { resolveEarlier(earlier, next, reportFault, true); }});
         }
         findOrFail(earlier,
                    {owner(),
                     [=, *this](const Answer &answer) {
                         earlier.archiveForSettledLines();
-                        earlier.markDone(); // the user now knows of it
-                        auto there = isPosted ? earlier.resentFault() : earlier.alreadySentFault(request);
+                        earlier.markDone(); // the fault below informs the user
+                        auto fault = isPosted ? earlier.resentFault() : earlier.alreadySentFault(request);
                         if constexpr (std::is_same_v<Answer, Num>)
-                            there.extendedData["arrived"] = answer.toDouble();
-                        failed(there);
+                            fault.extendedData["arrived"] = answer.toDouble();
+                        failed(fault);
                     }},
                    missing, earlier.isProcessed() ? discardAndContinue(earlier, next) : failed,
                    {owner(), [=, isAnother = earlier.key != request.key](const Fault &fault) {
@@ -114,32 +117,33 @@ public:
                     }});
     }
 
-    // Before something that isn't sent by this: `free` is called unless what got lost for the subject has arrived, or
-    // still may.
-    void ensureNonePending(const QString &subject, const Callback<> &free, const Callback<Fault> &told) const
+    // For code that changes the same record with another request. Calls `free` if no request for the subject is
+    // pending. Otherwise that request is resolved first, see resolveEarlier().
+    void ensureNonePending(const QString &subject, const Callback<> &free, const Callback<Fault> &reportFault) const
     {
         const auto sent = PendingRequest::find(subject);
         if (!sent || sent->isDone)
             return free();
-        const auto again = [=, *this] { ensureNonePending(subject, free, told); };
-        resolveEarlier(*sent, {owner(), again}, PendingRequest::offerResendOfEarlierOnly(told));
+        const auto again = [=, *this] { ensureNonePending(subject, free, reportFault); };
+        resolveEarlier(*sent, {owner(), again}, PendingRequest::offerResendOfEarlierOnly(reportFault));
     }
 
-    // What can't arrive any longer goes as it was kept. Its answer may be a refusal, so that it's looked for as well.
+    // Sends a lost request again with the arguments that were saved. Its reply doesn't show reliably whether the server
+    // has accepted the request, so the result is then searched on the server.
     void resend(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed) const
     {
         auto once = *this;
         once.send = [=, *this](const Callback<Answer> &done, const Callback<Fault> &failed) {
-            const auto judge = [=](const std::optional<Answer> &found) {
+            const auto finish = [=](const std::optional<Answer> &found) {
                 found ? done(*found)
                       : failed(PendingRequest::markNotReceived(Fault::businessFault(lost.fault().faultString)));
             };
-            const auto look = [=, *this](const QVariant &) { findSent(lost, {owner(), judge}, failed); };
+            const auto findResult = [=, *this](const QVariant &) { findSent(lost, {owner(), finish}, failed); };
             const auto named = [=](Fault fault) {
                 fault.faultString.prepend(lost.text + ": ");
                 failed(fault);
             };
-            lost.resend({owner(), look}, {owner(), named});
+            lost.resend({owner(), findResult}, {owner(), named});
         };
         const auto claim = lost.claim();
         const auto close = [=](const Answer &) {
@@ -152,7 +156,6 @@ public:
         once.recordAndSend(lost, {owner(), close}, failed);
     }
 
-    // Whether the hotel has it by now.
     void fetchIsProcessed(const PendingRequest &lost, const Callback<bool> &isThere,
                           const Callback<Fault> &failed) const
     {
@@ -172,7 +175,8 @@ private:
             found({});
     }
 
-    // What has arrived and isn't there any more, as somebody has released or reversed it, holds up nothing.
+    // Returns a fault handler for an earlier request that was processed, but whose result is no longer on the server,
+    // for example because it was reversed. Discards that request and continues.
     static Callback<Fault> discardAndContinue(const PendingRequest &earlier, const Callback<> &next)
     {
         return {owner(), [=](const Fault &) {
@@ -185,22 +189,22 @@ private:
     {
         if (!fetchCandidates)
             return recordAndSend(request, saved, failed);
-        const auto go = [=, *this](const QVariantList &there) {
-            recordAndSend(request.excludingRows(there), saved, failed);
+        const auto sendAfterRows = [=, *this](const QVariantList &rows) {
+            recordAndSend(request.excludingRows(rows), saved, failed);
         };
-        fetchCandidates(request, {owner(), inCallContext(go)},
+        fetchCandidates(request, {owner(), inCallContext(sendAfterRows)},
                         {owner(), [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
     }
 
     void recordAndSend(PendingRequest sent, const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         sent.saveAsSent();
-        const auto waiting = std::make_shared<Callback<Answer>>(saved); // for the first word of it
+        const auto waiting = std::make_shared<Callback<Answer>>(saved); // gets the reply or the search result
         const Callback<Answer> arrived{
             owner(), [waiting](const Answer &answer) { std::exchange(*waiting, Callback<Answer>())(answer); }};
         if (BackgroundScope::current() && !sent.onPhone)
             pollWhileWaiting(sent, waiting);
-        const CallRecorder left;
+        const CallRecorder recorder;
         send(arrived, {owner(), [=, *this](const Fault &fault) {
                            const auto found = std::exchange(*waiting, Callback<Answer>());
                            if (!found)
@@ -210,32 +214,34 @@ private:
                                return failed(fault);
                            }
                            sent.markUnanswered(fault);
-                           // Where the server itself failed nothing is on its way any more: what it doesn't have now
-                           // it never got.
+                           // If the server itself has reported the fault, the request has arrived and isn't in transit
+                           // any more.
                            const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
                            const auto now = PendingRequest::find(sent.subject).value_or(sent);
                            findOrFail(now, found, hasEnded ? PendingRequest::markNotReceived(fault) : now.fault(),
                                       failed, {owner(), [=](const Fault &) { failed(now.unverifiedFault(fault)); }},
                                       true);
                        }});
-        sent.saveCall(left.calls);
+        sent.saveCall(recorder.calls);
     }
 
-    // In the background nobody can end the waiting for an answer that is lost.
+    // Searches the server for the result at regular intervals, because no user can cancel a request in the background
+    // if its reply gets lost.
     void pollWhileWaiting(const PendingRequest &sent, const std::shared_ptr<Callback<Answer>> &waiting) const
     {
         QTimer::singleShot(connectionCheckDelay, owner(), [=, *this] {
             if (!*waiting)
                 return;
-            const auto goOn = [=, *this](const std::optional<Answer> &found) {
+            const auto finishOrPoll = [=, *this](const std::optional<Answer> &found) {
                 found ? std::exchange(*waiting, Callback<Answer>())(*found) : pollWhileWaiting(sent, waiting);
             };
             const IgnoreFailures background;
-            findSent(sent, {owner(), goOn}, {owner(), [goOn](const Fault &) { goOn({}); }});
+            findSent(sent, {owner(), finishOrPoll}, {owner(), [finishOrPoll](const Fault &) { finishOrPoll({}); }});
         });
     }
 
-    // Who hears only that it is done is told where the hotel doesn't say by whom.
+    // `tellsUnnamed`: warns the user if the record that was found names no creator, because a colleague may have
+    // created it.
     void findOrFail(const PendingRequest &sent, const Callback<Answer> &found, const Fault &missing,
                     const Callback<Fault> &failed, const Callback<Fault> &unknown, bool tellsUnnamed = false) const
     {
@@ -268,37 +274,38 @@ private:
     {
         if (rows.isEmpty())
             return found({});
-        const auto orNext = [=, *this](const std::optional<Answer> &answer) {
-            // A list may not say who made it.
-            const auto it = answer ? QVariant::fromValue(*answer) : QVariant();
-            if (!answer || !sent.isCreatedByUser(it))
+        const auto acceptOrTryNext = [=, *this](const std::optional<Answer> &answer) {
+            // In some lists the rows don't name the creator, but the full record does.
+            const auto record = answer ? QVariant::fromValue(*answer) : QVariant();
+            if (!answer || !sent.isCreatedByUser(record))
                 return matchFirstCandidate(sent, rows.mid(1), found, failed, tellsUnnamed);
             const bool isUnnamed =
-                PendingRequest::creatorOf(rows.first()).isEmpty() && PendingRequest::creatorOf(it).isEmpty();
+                PendingRequest::creatorOf(rows.first()).isEmpty() && PendingRequest::creatorOf(record).isEmpty();
             if (tellsUnnamed && isUnnamed && !sent.onPhone && PendingRequest::onUnknownCreator)
                 PendingRequest::onUnknownCreator(sent);
             found(answer);
         };
-        matchCandidate(sent, rows.first(), {owner(), orNext}, failed);
+        matchCandidate(sent, rows.first(), {owner(), acceptOrTryNext}, failed);
     }
 
     static const QObject *owner() { return UserManager::sessionContext(); }
 };
 
-// The same for what answers nothing; `find` says whether the hotel has it.
+// For requests whose reply has no data. `find` returns whether the server has processed the request.
 using SendChange = std::function<void(Callback<> done, Callback<Fault> failed)>;
 using FindSentChange = std::function<void(const PendingRequest &sent, Callback<bool> found, Callback<Fault> failed)>;
 SendOnce<bool> makeSendOnce(const FindSentChange &find);
 void sendOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find, const Callback<> &done,
               const Callback<Fault> &failed);
-// For what the hotel makes a new record of.
+// For requests that create a record. `alike` fetches similar records.
 void createOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &alike,
                 const Callback<> &done, const Callback<Fault> &failed);
 
-// What got lost is looked for after another start of the program, too, by what its subject begins with.
+// Registers how to find and resend requests whose subject begins with a prefix, such as "reservation ". With it, lost
+// requests can be resolved after a restart.
 struct RequestKind
 {
-    enum AccountType { NoAccount, Guest, Receivable }; // whose number the subject ends with
+    enum AccountType { NoAccount, Guest, Receivable }; // type of the account; the subject ends with its number
     template <class Answer>
     RequestKind(const char *subject, AccountType whose, const SendOnce<Answer> &once)
         : subjectPrefix(QLatin1String(subject))
@@ -317,7 +324,7 @@ struct RequestKind
     const std::function<void(const PendingRequest &lost, const Callback<bool> &isThere, const Callback<Fault> &failed)>
         fetchIsProcessed;
     const std::function<void(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed)> resend;
-    const std::function<void(const PendingRequest &lost, const Callback<> &next, const Callback<Fault> &told)>
+    const std::function<void(const PendingRequest &lost, const Callback<> &next, const Callback<Fault> &reportFault)>
         resolveEarlier;
 
 private:

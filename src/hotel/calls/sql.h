@@ -2,18 +2,19 @@
 
 #include <QVariant>
 
-// Text for conditions and statements that the server runs. What somebody typed enters it through these only.
+// Builds SQL text for the server. To prevent SQL injection, user input must always pass through these functions.
 
-// The text in single quotes: quotes doubled, backslashes and control characters left out.
+// Returns the text in single quotes, with quotes doubled and without backslashes and control characters.
 QString sqlLiteral(const QString &text);
 
-// Puts a value in the place of each "?": texts as literals, numbers bare, dates as 'YYYY-MM-DD hh:mm:ss', the items of
-// a list side by side for "IN (?)". What is unset, and a list without items, becomes NULL, which nothing equals.
-//     sqlText("a.sta = ? AND b.name LIKE ?", {sta, '%' + typed + '%'})
+// Replaces each "?" with a value: texts as literals, numbers bare, dates as 'YYYY-MM-DD hh:mm:ss', lists as items
+// separated by commas for "IN (?)". Unset values and empty lists become NULL, which equals nothing.
+//     bindSqlValues(u"a.sta = ? AND b.name LIKE ?", {sta, pattern})
 QString bindSqlValues(QStringView text, const QVariantList &values);
 
-// Whether a column has the telephone number that takes the place of "?", whoever wrote blanks or hyphens into it.
+// Returns an SQL condition that compares a column with a phone number, ignoring blanks and hyphens. The number isn't
+// included: pass it to bindSqlValues(), which replaces the "?".
 QString phoneCondition(const QString &column);
 
-// Fills "#HOTEL_GROUP_ID#" and "#HOTEL_ID#" with the ids of the logged-in hotel.
+// Replaces "#HOTEL_GROUP_ID#" and "#HOTEL_ID#" with the ids of the logged-in hotel.
 QString fromatSql(QString text);

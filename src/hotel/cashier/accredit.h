@@ -4,18 +4,19 @@
 #include "local/codes/fields.h"
 #include "remote/remote.h"
 
-// A pre-authorisation: an amount that is held on a card until the account is settled.
+// A pre-authorisation: an amount that is reserved on the guest's card, but not charged yet. It is charged or released
+// when the guest pays the bill.
 struct Accredit : OperationInfo
 {
     Q_GADGET
     FIELD(Num, accnt)
-    FIELD(QString, accntType, "") // "F" for a stay
+    FIELD(QString, accntType, "") // "F" for a stay, "A" for a receivable account
     FIELD(int, number)
     FIELDS(QString, "", taCode, cardNo)
     FIELD(QDateTime, expiryDate)
     FIELDS(QString, "", curExchgNo, authNo)
     FIELDS(Money, 0, amount, amountForeign, amountUse)
-    FIELD(QString, tag, "R") // "O" once it was taken as a payment, "X" when cancelled
+    FIELD(QString, tag, "R") // "R" reserved, "O" charged, "X" cancelled
     FIELD(QDateTime, createBizDate)
     FIELD(int, createCashier)
     FIELD(QString, useUser)
@@ -23,19 +24,20 @@ struct Accredit : OperationInfo
     FIELD(int, useCashier)
     FIELD(QDateTime, useDatetime)
     FIELD(int, partoutFlag)
-    FIELD(Num, closeId) // of the settlement that used it
+    FIELD(Num, closeId) // the settlement for which the amount was charged
     FIELD(QString, isOnline, "F")
     FIELD(QString, remark)
 
     Money remaining() const { return amount - amountUse; }
     QString description() const; // "300.00 Credit card ****2222"
-    // As it is once a terminal took `part` of it. Date and time are "YYYYMMDD" and "JJNNSS", as terminals write them.
+    // Returns the record as it is after a card terminal has charged `part` of the amount. `date` and `time` have the
+    // formats of the terminals, such as "20240115" and "181530".
     Accredit afterCapture(Money part, const QString &reference, const QString &date, const QString &time) const;
 };
 
 namespace AccreditFacadeService {
 inline constexpr auto destination = "accreditFacadeService";
-// By card 0, from stored value 1 or 4, with Alipay 5.
+// `kind` is where the amount is reserved: 0 on a bank card, 1 or 4 on a member's card with a balance, and 5 at Alipay.
 inline constexpr Remote<void(int kind, Accredit, QString user, int accnt)> saveAccredit{destination, "saveAccredit"};
 inline constexpr Remote<void(QString, Accredit, QString user, int accnt)> updateAccredit{destination, "updateAccredit"};
 inline constexpr Remote<QVariantList(int, QString)> listAccredit{destination, "listAccredit"};
@@ -46,7 +48,7 @@ inline constexpr Remote<QVariant(Num, Num, QString, QString)> findScanPayAuthAcc
                                                                                       "findScanPayAuthAccredit"};
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString status, TextOrNull accnt)>
     findAlipayAuthLog{destination, "findAlipayAuthLog"};
-// "SUCCESS", or why not.
+// Returns "SUCCESS" or an error text.
 inline constexpr Remote<QString(HotelIds, QString stay, QString hotelOutId, QString logType)> checkAlipayAccredit{
     destination, "checkAlipayAccredit"};
 inline constexpr Remote<QVariant(Num, Num, Num)> checkAlipayAccreditByAccnt{destination, "checkAlipayAccreditByAccnt"};

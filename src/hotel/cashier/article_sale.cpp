@@ -17,21 +17,22 @@ RECORDS(SoldArticle)
 
 namespace {
 
-constexpr const char *desk = "06"; // where it was sold
+constexpr const char *desk = "06"; // the server's code for sales at the front desk
 
 constexpr const char *subject = "sale ";
 
 void findSale(const PendingRequest &sent, const Callback<std::optional<QString>> &found, const Callback<Fault> &failed)
 {
     const auto sold = toRecord<Account>(sent.what);
-    const auto look = [sold, found](const QList<Account> &lines) {
+    const auto findLine = [sold, found](const QList<Account> &lines) {
         for (const auto &line : lines)
             if (line.taCode == sold.taCode && line.charge == sold.charge && line.closeId.orZero() > 0 &&
                 DateUtils::datetimeCompare(line.genDate, sold.genDate) == 0)
                 return found(line.closeId.toString());
         found({});
     };
-    AccountFacadeService::listAccountByAccnt(sold.accnt, true, false, {UserManager::sessionContext(), look}, failed);
+    AccountFacadeService::listAccountByAccnt(sold.accnt, true, false, {UserManager::sessionContext(), findLine},
+                                             failed);
 }
 
 const SendOnce<QString> saleRequests{.findOnServer = findSale};
@@ -102,7 +103,8 @@ QString ArticleSale::paidText() const
     QStringList texts;
     for (const auto &payment : payments) {
         const auto &line = *payment.line;
-        const auto amount = line.pay == Money(0) ? QString() : line.pay.toString(); // the list of sales may not say it
+        // The list of earlier sales may not contain the amount.
+        const auto amount = line.pay == Money(0) ? QString() : line.pay.toString();
         texts += (LanguageUtil::localizedName(line.taDescript, line.taDescriptEn) + u' ' + amount).trimmed();
     }
     return texts.join(QStringLiteral(", "));
@@ -124,9 +126,9 @@ QString ArticleSale::validationError() const
     return {};
 }
 
-void ArticleSale::ensureNonePending(const Callback<> &free, const Callback<Fault> &told) const
+void ArticleSale::ensureNonePending(const Callback<> &free, const Callback<Fault> &failed) const
 {
-    saleRequests.ensureNonePending(subject + total().toString(), free, told);
+    saleRequests.ensureNonePending(subject + total().toString(), free, failed);
 }
 
 Account ArticleSale::chargeLine() const
@@ -143,11 +145,11 @@ Account ArticleSale::chargeLine() const
     line.charge = total();
     line.articleCode = desk;
     line.taNo = hasAutoVoucherNumber ? QString("") : taNo;
-    QStringList terminal; // or that it was out of order
+    QStringList terminalRemarks; // includes card payments that the user has entered by hand
     for (const auto &payment : payments)
         if (payment.st)
-            terminal += payment.line->taRemark;
-    line.taRemark = terminal.isEmpty() ? remark : terminal.join(u' ');
+            terminalRemarks += payment.line->taRemark;
+    line.taRemark = terminalRemarks.isEmpty() ? remark : terminalRemarks.join(u' ');
     return line;
 }
 
@@ -182,14 +184,14 @@ void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, 
         line.bizDate = DateUtils::bizDate;
         line.arrangeCode = "99";
         line.articleCode = desk;
-        // What is sold for a code for refunds has the opposite sign; what is given back is a negative payment already.
+        // Payments with a code for refunds have to be posted as negative amounts. The amount may already be negative.
         if (line.pay > Money(0) && kindOf(line.taCode) == PaymentKind::Refund)
             line.pay = -line.pay;
         paid.append(line);
     }
     PendingRequest request;
     const auto amount = sold.charge.toString();
-    request.subject = subject + amount; // others are sold meanwhile
+    request.subject = subject + amount; // separate subjects, because several sales may be pending
     for (const auto &article : articles)
         request.key += article.code + ' ' + article.num.toString() + ',';
     request.begun = begun;
@@ -230,9 +232,9 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
         article.num = value(row, "count").toDouble();
         if (article.num != Quantity(0))
             article.price = value(row, "price").toDouble() / article.num.toDouble();
-        for (const auto &one : known)
-            if (article.code.isEmpty() && one.descript == article.descript)
-                article.code = one.code;
+        for (const auto &knownArticle : known)
+            if (article.code.isEmpty() && knownArticle.descript == article.descript)
+                article.code = knownArticle.code;
         sale.articles.append(article);
     }
     return sale;

@@ -6,7 +6,6 @@
 
 struct CardBase;
 
-// A line of what is sold at the desk.
 struct SoldArticle : Record
 {
     Q_GADGET
@@ -19,47 +18,51 @@ struct SoldArticle : Record
     Money amount() const { return isFree ? Money(0) : worth(); }
 };
 
-// Articles for somebody who pays at once, guest or not. The charge and all payments reach the hotel's business account
-// in one call, once, however often it is sent after a failure.
+// A sale of articles that is paid immediately, by a guest or any other customer. One request posts the charge together
+// with its payments. If it is repeated because the reply got lost, the sale isn't posted twice.
 struct ArticleSale
 {
     QList<SoldArticle> articles;
-    QList<CardPayment> payments; // those by card are charged already
+    QList<CardPayment> payments; // card payments in this list have already been charged
     QString taNo, remark;
-    bool hasAutoVoucherNumber = false; // the voucher's number is the program's own and goes with the payment
-    QString closeId;                   // of one that was sold earlier
+    bool hasAutoVoucherNumber = false; // the voucher number is generated, not entered by the user
+    QString closeId;                   // the settlement's number; only set if the sale was already posted
     QDateTime soldAt;
 
-    // The account; unset where the hotel has set none.
+    // The account to which all sales are posted; unset if the hotel hasn't configured one.
     static Num businessAccount();
-    // Whether a payment says from which bank card it came.
+    // Whether payments with this code are made with a bank card, whose number the user has to enter.
     static bool hasCardNumber(const CodeTransaction &way);
-    // Whether it isn't known yet what became of the one that was sent last.
+    // Whether the outcome of the last sale is still unknown.
     static bool hasPendingSale();
 
     Quantity quantity() const;
     Money total() const;
     Money amountDue() const;
-    QList<CardPayment> terminalPayments() const; // by a terminal
-    QString paidText() const;                    // "Cash 20.00, Bank Card 8.00"
-    // The sale didn't reach the hotel's books. What was refused can be changed, so that only cards have paid; after
-    // another failure just the last payment is entered once more.
+    QList<CardPayment> terminalPayments() const;
+    QString paidText() const; // "Cash 20.00, Bank Card 8.00"
+    // Removes payments after the sale couldn't be posted, so that the user can try again. Payments by card terminal are
+    // kept, because the card has been charged. If the server has refused the sale, all other payments are removed.
+    // After any other failure, only the last one is.
     void discardFailedPayments(const Fault &fault);
-    // Why it can't be paid yet.
+    // Returns an error text if the sale can't be paid yet, for example because it has no articles. Returns an empty
+    // string if it can.
     QString validationError() const;
 
-    // Before a card is charged: `free` is called unless an earlier sale of the same amount arrived unheard, or still
-    // may.
-    void ensureNonePending(const Callback<> &free, const Callback<Fault> &told) const;
+    // To be called before a card is charged. An earlier sale of the same amount may have been posted although its reply
+    // got lost, or may still be on its way to the server. Calls `free` if there is no such sale, otherwise `failed`.
+    void ensureNonePending(const Callback<> &free, const Callback<Fault> &failed) const;
 
     Account chargeLine() const;
     QList<AccountArticle> articleLines() const;
-    // Answers its number. The moment tells it from another sale of the same amount.
+    // Posts the sale and passes the settlement's number. `begun` is the time at which the user started the sale. It
+    // distinguishes a repeated request from a new sale of the same amount.
     void post(const QDateTime &begun, const Callback<QString> &posted, const Callback<Fault> &failed) const;
 
-    // An earlier one from the list of all: a row an article, and one without an article for each payment.
+    // Restores an earlier sale from the rows in the server's list of sales: one row for each article and one for each
+    // payment.
     static ArticleSale of(const QVariantList &closedRows, const QString &closeId);
 };
 
-// What the hotel has to know to take a payment from a member's card.
+// Adds the data that the server needs to pay from the balance of a member's card.
 void applyMemberCard(Account &payment, PaymentKind kind, const CardBase &card);

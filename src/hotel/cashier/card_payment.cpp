@@ -13,7 +13,7 @@ RECORDS(CardPayment)
 
 namespace {
 
-// The hotel's computer reads these fields; screens hide the card's number.
+// Returns the terminal's data as a text that is stored in the remark of the account line. The server parses this text.
 QString remarkOf(const CardPayment &payment)
 {
     const auto &st = *payment.st;
@@ -24,7 +24,7 @@ QString remarkOf(const CardPayment &payment)
                       .join(u';');
 }
 
-// What remarkOf() has written of a payment.
+// Parses the text that remarkOf() has written.
 PosSt parseTerminalRemark(const QString &remark)
 {
     PosSt st;
@@ -42,7 +42,7 @@ PosSt parseTerminalRemark(const QString &remark)
     return st;
 }
 
-// By which the terminal finds what a card holds.
+// Sets the fields that the terminal needs to find an earlier pre-authorisation.
 void setHoldReference(PosSt &st, const Accredit &hold)
 {
     st.authNo = hold.authNo;
@@ -50,23 +50,26 @@ void setHoldReference(PosSt &st, const Accredit &hold)
     st.cardNo = hold.cardNo;
     st.creditId = hold.id.toString();
     st.oldDate = DateUtils::format(hold.createDatetime, "YYYY-MM-DD JJ:NN:SS");
-    // Where nobody asked for the card's last month, the moment of the entry stands there.
+    // If the user hasn't entered the card's expiry date, `expiryDate` is the time at which the record was created.
     if (hold.expiryDate > hold.createDatetime.addDays(1))
         st.validDate = DateUtils::format(hold.expiryDate, "YYMM");
 }
 
 Money absolute(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
-// The latest payment that has the amount left, else the one that has most. First those that are meant.
-Account *findRefundablePayment(QList<Account> &paid, Money amount, const std::function<bool(const Account &)> &isMeant)
+// Returns the latest payment that is at least as high as the amount. If there is none, returns the highest payment.
+// Payments for which `isPreferred` returns true take precedence over all others.
+Account *findRefundablePayment(QList<Account> &paid, Money amount,
+                               const std::function<bool(const Account &)> &isPreferred)
 {
     Account *found = nullptr;
-    for (auto &one : paid) {
-        const bool isBetter = !found                            ? true
-                              : isMeant(one) != isMeant(*found) ? isMeant(one)
-                                                                : one.pay >= std::min(found->pay, amount);
-        if (one.pay > Money(0) && isBetter)
-            found = &one;
+    for (auto &payment : paid) {
+        const bool isBetter = !found ? true
+                              : isPreferred(payment) != isPreferred(*found)
+                                  ? isPreferred(payment)
+                                  : payment.pay >= std::min(found->pay, amount);
+        if (payment.pay > Money(0) && isBetter)
+            found = &payment;
     }
     return found;
 }
@@ -125,33 +128,34 @@ CardPayment CardPayment::placeHold(const Accredit &amount)
 
 bool CardPayment::isTerminalPayment(const Account &line)
 {
-    const bool isNamed = !LineRemark::of(line.taRemark).terminalText.isEmpty(); // also by what was sold for it
+    // Charges for sold articles can have this text, too. Therefore isPayment() is checked as well.
+    const bool isNamed = !LineRemark::of(line.taRemark).terminalText.isEmpty();
     return line.isPayment() && (isNamed || PosUtil::posCodeTransaction(line.taCode));
 }
 
 CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
 {
     const auto terminal = PosUtil::posType(line.taCode);
-    QList<Account> paid; // what is left of each
-    for (const auto &one : folio) {
-        // What was held without a terminal keeps that code.
-        const auto type = PosUtil::posType(one.taCode);
-        if (LineRemark::of(one.taRemark).terminalText.isEmpty() || (type != terminal && type != PosUtil::EMPTY))
+    QList<Account> paid; // payments by card, reduced by the amounts that were already refunded
+    for (const auto &folioLine : folio) {
+        // If an amount was reserved without a terminal and charged later, its payment code has no terminal.
+        const auto type = PosUtil::posType(folioLine.taCode);
+        if (LineRemark::of(folioLine.taRemark).terminalText.isEmpty() || (type != terminal && type != PosUtil::EMPTY))
             continue;
-        const auto isItsCard = [card = parseTerminalRemark(one.taRemark).cardNo](const Account &payment) {
+        const auto isItsCard = [card = parseTerminalRemark(folioLine.taRemark).cardNo](const Account &payment) {
             return parseTerminalRemark(payment.taRemark).cardNo == card;
         };
-        if (one.pay > Money(0))
-            paid.append(one);
-        else if (auto *from = findRefundablePayment(paid, -one.pay, isItsCard))
-            from->pay += one.pay;
+        if (folioLine.pay > Money(0))
+            paid.append(folioLine);
+        else if (auto *from = findRefundablePayment(paid, -folioLine.pay, isItsCard))
+            from->pay += folioLine.pay;
     }
-    auto asked = line;
+    auto refundLine = line;
     const auto *from =
-        findRefundablePayment(paid, -line.pay, [&](const Account &one) { return chosen.contains(one.id); });
+        findRefundablePayment(paid, -line.pay, [&](const Account &folioLine) { return chosen.contains(folioLine.id); });
     if (from)
-        asked.pay = -std::min(from->pay, -line.pay);
-    auto payment = of(asked);
+        refundLine.pay = -std::min(from->pay, -line.pay);
+    auto payment = of(refundLine);
     if (from) {
         const auto amount = payment.st->amount;
         payment.st = parseTerminalRemark(from->taRemark);
@@ -192,7 +196,7 @@ CardPayment CardPayment::reverseTransaction(const QVariant &transaction, Num clo
     payment.st = PosSt();
     auto &st = *payment.st;
     st.amount = st.money = text("money");
-    st.referNo = text("creditNo"); // the security code on the card isn't kept
+    st.referNo = text("creditNo"); // in these rows, `creditNo` is the reference number
     st.cardNo = text("cardno");
     st.validDate = text("validDate");
     st.name = text("name");

@@ -4,51 +4,53 @@
 #include "hotel/cashier/card_terminal.h"
 #include "hotel/folio/folio.h"
 
-// What a card terminal does for an account, on its way from the terminal to the hotel's books.
+// A payment, refund or pre-authorisation at a card terminal. It is stored on this workstation until the server has
+// recorded it. A pre-authorisation reserves an amount on the card, which can be charged ("captured") or released later.
 struct CardPayment : Record
 {
     Q_GADGET
-    FIELD(QString, operation) // see IPosMisService
-    FIELD(QString, taCode)    // the payment code whose terminal works
+    FIELD(QString, operation) // such as "consumeLow"; see IPosMisService::operate()
+    FIELD(QString, taCode)    // payment code, which determines the terminal
     PART(PosSt, st)
-    PART(Account, line)    // the payment; none while an amount is only held
-    PART(Accredit, hold)   // what the card holds, or held until it was paid from there
-    FIELD(bool, isSale)    // the caller posts it with what was sold, and calls sold()
-    FIELD(bool, charged)   // the terminal has said so
-    FIELD(bool, holdTold)  // and the hotel knows what became of the held amount
-    FIELD(QString, undone) // a transaction of an earlier settlement that is taken back
-    FIELD(Num, undoneFrom) // that settlement
-    FIELD(QString, room)   // of who pays, for the notices
-    FIELD(QDateTime, sent) // to the terminal
-    FIELD(QString, user)   // who takes it
-    // The chosen lines that it pays for.
+    PART(Account, line)    // the payment for the account; unset if an amount is only reserved
+    PART(Accredit, hold)   // the pre-authorisation that is created, captured or released
+    FIELD(bool, isSale)    // part of an ArticleSale, which is posted by the caller
+    FIELD(bool, charged)   // the terminal has confirmed the operation
+    FIELD(bool, holdTold)  // the server has recorded the new state of `hold`
+    FIELD(QString, undone) // id of the earlier card transaction that this one reverses
+    FIELD(Num, undoneFrom) // the settlement that the reversed transaction belongs to
+    FIELD(QString, room)   // room of the guest who pays, for notifications
+    FIELD(QDateTime, sent) // time at which it was sent to the terminal
+    FIELD(QString, user)
+    // The ids of the account lines that this payment is for, separated by ",".
     FIELD(QString, settled)
 
-    // A line with a negative payment gives the amount back.
+    // Creates a payment from a line of the guest's account (the "folio"). Creates a refund if the amount is negative.
     static CardPayment of(const Account &line);
-    // As much of a held amount as the line says. Where it was held without a terminal, that of the line's code takes
-    // it.
+    // Charges the line's amount to a card on which it was reserved before. If the amount was reserved without a
+    // terminal, the terminal for the line's payment code is used.
     static CardPayment captureHold(const Accredit &hold, Account line);
     static CardPayment placeHold(const Accredit &amount);
-    // Gives back what a card paid on this folio, where it did: the terminal wants to know which. Chosen lines come
-    // first. No payment gives back more than it has left; the rest is another refund.
+    // Creates a refund for the amount of `line`. The terminal has to know the original payment, so a matching one is
+    // selected from `folio`, preferably one of the `chosen` lines. If that payment is smaller than the amount, only its
+    // amount is refunded, and the caller has to refund the rest separately.
     static CardPayment refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen = {});
-    // Whether a terminal took it, under whichever code it stands in the books.
+    // Whether the payment was made at a card terminal. The payment code alone isn't enough: some lines have a code
+    // without a terminal, although a terminal has charged the card.
     static bool isTerminalPayment(const Account &line);
-    // Gives the amount back before it was posted.
     static CardPayment refundUnposted(const CardPayment &taken);
-    // The card holds it no longer.
     static CardPayment releaseHold(const Accredit &hold);
-    // Takes back what a card paid, as a row of CardReversal has it.
+    // Reverses a transaction from CardReversal::rows.
     static CardPayment reverseTransaction(const QVariant &transaction, Num closeId = {});
 
-    // What the terminal did counts, not what it was asked for.
+    // Stores the terminal's result. Its amount replaces the requested one, because they may differ.
     void applyTerminalResult(const PosSt &result);
-    // By what the terminal calls it, whoever has written down the rest. The slip of a refund may bear the number of its
-    // payment.
+    // Whether two account lines belong to the same card transaction. Compares the terminal's reference numbers, because
+    // the user may have entered the other fields by hand. A refund can have the same number as its payment, so the
+    // signs of the amounts are compared, too.
     static bool isSameTransaction(const Account &a, const Account &b);
 
-    // Until then the guest may still confirm it there, and the terminal knows of nothing yet.
+    // Until this time, the guest may still enter the PIN at the terminal.
     QDateTime confirmableUntil() const { return sent.addMSecs(IPosMisService::operationTimeout.count()); }
     Num accnt() const { return line ? line->accnt : hold ? hold->accnt : Num(); }
     QString description() const; // "The refund of 80.00"

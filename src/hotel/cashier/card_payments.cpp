@@ -38,14 +38,15 @@ void keep(const CardPayment &payment)
     SealedStore::save(paymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment));
 }
 
-// Whoever has paid with a slip: nobody else does.
+// Stores the account that was paid with a card transaction. This prevents users from entering the same slip as a
+// payment for another account.
 void storePaidReference(const CardPayment &payment)
 {
     if (payment.st->referNo.isEmpty())
         return;
     SealedStore::save(paidStorePath(), payment.st->referNo, payment.accnt().toDouble());
     const auto paid = SealedStore::versions(paidStorePath());
-    if (paid.size() > 500) // older slips aren't at hand
+    if (paid.size() > 500) // users no longer have such old slips, so the oldest one can be removed
         SealedStore::remove(paidStorePath(), paid.key(*std::min_element(paid.begin(), paid.end())));
 }
 
@@ -55,7 +56,8 @@ bool isPaidOnOtherAccount(const CardPayment &payment)
     return account.isValid() && Num(account.toDouble()) != payment.accnt();
 }
 
-// What somebody may type again: neither a release nor what is in the books with its sale.
+// Returns the amount that the user might enter a second time by mistake. 0 if that can't happen: a reserved amount was
+// released, or the payment was posted together with its sale.
 Money amountOf(const CardPayment &payment)
 {
     if (!payment.line)
@@ -63,7 +65,8 @@ Money amountOf(const CardPayment &payment)
     return payment.isSale && payment.line->closeId.orZero() > 0 ? Money(0) : payment.line->pay;
 }
 
-// What belongs to the settlement that the payment goes into, once there is one.
+// Stores the ids of the signed slip and the pre-authorisation. reportSettlements() links them with the settlement of
+// the payment later.
 void storeSettlementLinks(const CardPayment &payment, Num closeId = {})
 {
     if (payment.line)
@@ -78,30 +81,30 @@ void storeSettlementLinks(const CardPayment &payment, Num closeId = {})
                                       {"closeId", closeId.orZero()}});
 }
 
-// By when it was begun.
+// Whether two account lines are the same payment. `genDate` is the time at which the user started it, so it is unique.
 bool isSame(const Account &a, const Account &b)
 {
     return a.taCode == b.taCode && a.pay == b.pay && DateUtils::datetimeCompare(a.genDate, b.genDate) == 0;
 }
 
-// The hotel may hear twice what became of a payment. A lost answer would hold up whoever pays next until the connection
-// ends; so it counts as a failure, and the hotel is told again later.
+// Adds a timeout to a request that posts a card payment. Otherwise, a lost reply would block the next payments until
+// the connection is closed. The request can be repeated, because the server accepts it twice.
 template <class... Answer>
 std::pair<Callback<Answer...>, Callback<Fault>> withPostingTimeout(const Callback<Answer...> &done,
                                                                    const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto open =
-        std::make_shared<std::pair<Callback<Answer...>, Callback<Fault>>>(done, failed); // for the first word
-    QTimer::singleShot(8 * connectionCheckDelay, login, [waiting = std::weak_ptr(open)] {
+    // Reset by the first call, so that a late reply is ignored.
+    const auto callbacks = std::make_shared<std::pair<Callback<Answer...>, Callback<Fault>>>(done, failed);
+    QTimer::singleShot(8 * connectionCheckDelay, login, [waiting = std::weak_ptr(callbacks)] {
         Fault lost;
         lost.kind = Fault::TimedOut;
         lost.faultString = connectionFaultText("Client.Error.RequestTimeout");
-        if (const auto open = waiting.lock())
-            std::exchange(*open, {}).second(lost);
+        if (const auto callbacks = waiting.lock())
+            std::exchange(*callbacks, {}).second(lost);
     });
-    return {{login, [open](const Answer &...answer) { std::exchange(*open, {}).first(answer...); }},
-            {login, [open](const Fault &fault) { std::exchange(*open, {}).second(fault); }}};
+    return {{login, [callbacks](const Answer &...answer) { std::exchange(*callbacks, {}).first(answer...); }},
+            {login, [callbacks](const Fault &fault) { std::exchange(*callbacks, {}).second(fault); }}};
 }
 
 } // namespace
@@ -158,14 +161,16 @@ void CardPayments::execute(const CardPayment &asked, const Callback<CardPayment>
     if (terminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
     const Callback<> free{this, [=, this] { start(asked, entry, {done, failed}); }};
-    const Callback<Fault> unclear{this, [failed](const Fault &why) { failed({faultText(why), {}, true, {}, why}); }};
-    const Callback<> others{this, [=] {
-                                if (asked.line && asked.line->isReceivable())
-                                    ReceivableChanges::ensureNonePending(asked.accnt(), free, unclear);
-                                else
-                                    Deposits::ensureNonePending({asked.accnt()}, free, unclear);
-                            }};
-    ensureNonePending({asked.accnt()}, others, failed);
+    const Callback<Fault> otherPending{this, [failed](const Fault &why) {
+                                           failed({faultText(why), {}, true, {}, why});
+                                       }};
+    const Callback<> checkOtherPayments{this, [=] {
+                                            if (asked.line && asked.line->isReceivable())
+                                                ReceivableChanges::ensureNonePending(asked.accnt(), free, otherPending);
+                                            else
+                                                Deposits::ensureNonePending({asked.accnt()}, free, otherPending);
+                                        }};
+    ensureNonePending({asked.accnt()}, checkOtherPayments, failed);
 }
 
 void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<> &free,
@@ -174,25 +179,25 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
     for (const auto &open : pendingPayments()) {
         const bool isPosted = awaitingPost.contains(open.st->creditNo) ||
                               (!terminal && open.isSale && (isClaimed(open) || ArticleSale::hasPendingSale()));
-        if (!accounts.contains(open.accnt()) || isPosted) // with what is sold, or by another program
+        if (!accounts.contains(open.accnt()) || isPosted) // it will be posted with its sale, or by another process
             continue;
         if (terminal)
             return failed({Language::text("card_terminal_busy"), "XX"});
         const auto claimed = claim(open);
-        if (!claimed) { // the hotel is hearing of it, or another program asks, which may end
+        if (!claimed) { // another process is handling it; try again later, because that process may exit
             retryTimer.start(retryInterval);
             return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.description()), "XX"});
         }
         const Callback<CardPayment> arrived{
             this, [=, this](const CardPayment &earlier) {
                 failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.description()), {}, true});
-                if (awaitingPost.remove(earlier.st->creditNo)) // it is that sale's
+                if (awaitingPost.remove(earlier.st->creditNo)) // its caller was going to post it with the current sale
                     postPayment(earlier, false, {});
                 else
                     notifyResolved(earlier, true);
             }};
         const Callback<CardPaymentError> gone{this, [=, this](const CardPaymentError &why) {
-                                                  // Never charged: the way is free.
+                                                  // The card was never charged, so the next payment may start.
                                                   why.isPending ? failed(why)
                                                                 : ensureNonePending(accounts, free, failed);
                                               }};
@@ -214,7 +219,7 @@ bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged
     if (wasCharged) {
         payment.applyTerminalResult(PosSt(*payment.st));
         keep(payment);
-        if (const auto claimed = claim(payment)) // else the terminal is being asked, and its answer goes on
+        if (const auto claimed = claim(payment)) // otherwise the payment continues when the terminal replies
             recordAtHotel(payment, true, {{}, {}, claimed});
     } else {
         finish(payment, CardPaymentError{}, {});
@@ -230,13 +235,14 @@ void CardPayments::beginSale(const Callback<CardPayment> &late)
 
 void CardPayments::start(CardPayment payment, const CardPaymentEntry &entry, Caller caller)
 {
-    if (terminal) // since the hotel was asked
+    if (terminal) // another payment has started while the server was checked for earlier ones
         return caller.failed({Language::text("card_terminal_busy"), "XX"});
     auto &trace = payment.st->creditNo;
     trace = entry.mode == CardPaymentEntry::QueryStatus ? entry.st.creditNo
                                                         : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
                                                               UserManager::getWorkStationId().toString();
-    if (SealedStore::load(paymentStorePath(), trace).isValid()) // for somebody else
+    // The number may already belong to another payment that isn't posted yet.
+    if (SealedStore::load(paymentStorePath(), trace).isValid())
         return caller.failed({Language::text("card_known"), "XX"});
     if (entry.mode == CardPaymentEntry::QueryStatus && !IPosMisService::of(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
@@ -251,21 +257,21 @@ void CardPayments::start(CardPayment payment, const CardPaymentEntry &entry, Cal
     entered.amount = payment.st->amount;
     payment.applyTerminalResult(entered);
     keep(payment);
-    const auto goOn = [=, this](const QString &signId) {
-        auto signedOne = payment;
-        signedOne.st->signId = signId;
-        recordAtHotel(signedOne, true, caller);
+    const auto recordWithSlip = [=, this](const QString &signId) {
+        auto signedPayment = payment;
+        signedPayment.st->signId = signId;
+        recordAtHotel(signedPayment, true, caller);
     };
     PosSt slip;
     slip.creditNo = trace;
     slip.referNo = entry.slipNumber;
-    if (entry.slipNumber.isEmpty() ||
-        !sendToTerminal(payment.taCode, "saveSignRequisitions", slip,
-                        [=](IPosMisService::Outcome, const PosSt &result, const QString &) { goOn(result.signId); }))
-        goOn({});
+    if (entry.slipNumber.isEmpty() || !sendToTerminal(payment.taCode, "saveSignRequisitions", slip,
+                                                      [=](IPosMisService::Outcome, const PosSt &result,
+                                                          const QString &) { recordWithSlip(result.signId); }))
+        recordWithSlip({});
 }
 
-// Answers false where no terminal serves the payment code.
+// Returns false if there is no terminal for the payment code.
 bool CardPayments::sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
                                   IPosMisService::Answer answer)
 {
@@ -275,9 +281,9 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
     const QPointer<QObject> login(UserManager::sessionContext());
     const auto answered = [=, this, answer = std::move(answer)](IPosMisService::Outcome outcome, const PosSt &result,
                                                                 const QString &why) {
-        // The terminal's own call is still under way there.
+        // This function is called by the terminal object, so the object can't be deleted immediately.
         QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(terminal))] {});
-        if (login) // else it is asked about again in its own hotel
+        if (login) // after a logout, the terminal is queried again at the next login to the same hotel
             answer(outcome, result, why);
     };
     if (operation == u"retry")
@@ -299,9 +305,10 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool again, const C
             outcome = IPosMisService::Unknown;
             why = Language::text("card_answer_unclear");
         }
-        const auto now = toRecord<CardPayment>(SealedStore::load(paymentStorePath(), payment.st->creditNo));
-        if (now.charged && outcome != IPosMisService::Done) // somebody has looked at the slips meanwhile
-            return recordAtHotel(now, true, caller);
+        const auto stored = toRecord<CardPayment>(SealedStore::load(paymentStorePath(), payment.st->creditNo));
+        // The user may have confirmed the payment meanwhile, see resolveUnknownPayment().
+        if (stored.charged && outcome != IPosMisService::Done)
+            return recordAtHotel(stored, true, caller);
         if (again && outcome == IPosMisService::Refused && payment.confirmableUntil() > QDateTime::currentDateTime()) {
             outcome = IPosMisService::Unknown;
             why = LanguageUtil::getMessage(Language::text("card_guest_pays"),
@@ -313,10 +320,10 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool again, const C
             if (!again)
                 return runTerminalOperation(payment, true, caller);
             why = LanguageUtil::getMessage(Language::text("card_unknown"), payment.description(), why);
-            const auto hearing = payment.st->creditNo + u' ' + UserManager::getUserCode();
-            const bool isNews = !caller.failed && !reportedFailures.contains(hearing);
-            reportedFailures.insert(hearing);
-            if (isNews)
+            const auto reportKey = payment.st->creditNo + u' ' + UserManager::getUserCode();
+            const bool isUnreported = !caller.failed && !reportedFailures.contains(reportKey);
+            reportedFailures.insert(reportKey);
+            if (isUnreported)
                 Q_EMIT outcomeUnknown(payment, why);
             return leavePending({why, {}, true, payment.st->creditNo}, caller);
         }
@@ -331,7 +338,9 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool again, const C
     answer(again ? IPosMisService::Unknown : IPosMisService::Refused, none, Language::text("card_no_terminal"));
 }
 
-// First what was taken back or held, then the payment. Whoever works for another hotel by then leaves it for later.
+// Sends the result of the terminal to the hotel's server: first the reversed transaction and the pre-authorisation,
+// then the payment itself. If the user logs in to another hotel meanwhile, the payment stays stored until the next
+// login to this one.
 void CardPayments::recordAtHotel(const CardPayment &payment, bool again, const Caller &caller)
 {
     const IgnoreFailures background;
@@ -346,46 +355,47 @@ void CardPayments::recordAtHotel(const CardPayment &payment, bool again, const C
     }
     if (!payment.hold || payment.holdTold)
         return postPayment(payment, again, caller);
-    const Callback<> told{login, [=, this] {
-                              auto next = payment;
-                              next.holdTold = true;
-                              keep(next);
-                              postPayment(next, again, caller);
-                          }};
+    const Callback<> holdPosted{login, [=, this] {
+                                    auto next = payment;
+                                    next.holdTold = true;
+                                    keep(next);
+                                    postPayment(next, again, caller);
+                                }};
     if (!payment.line && payment.hold->isNew())
-        return Deposits::postHold(*payment.hold, told, failed);
+        return Deposits::postHold(*payment.hold, holdPosted, failed);
     const auto update = [=](const Accredit &hold) {
-        const auto &[updated, unknown] = withPostingTimeout(told, failed);
+        const auto &[updated, unknown] = withPostingTimeout(holdPosted, failed);
         AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
                                               updated, unknown);
     };
     if (!again)
         return update(*payment.hold);
-    // Once the hotel has heard of it, the amount isn't held any longer.
-    const auto look = [=, hold = *payment.hold](const QList<Accredit> &held) mutable {
-        const auto now = std::ranges::find(held, hold.id, &Accredit::id);
-        if (now == held.end())
-            return told();
-        hold.modifyDatetime = now->modifyDatetime;
+    // If the amount is no longer reserved, the server has already processed an earlier attempt.
+    const auto updateIfHeld = [=, hold = *payment.hold](const QList<Accredit> &held) mutable {
+        const auto current = std::ranges::find(held, hold.id, &Accredit::id);
+        if (current == held.end())
+            return holdPosted();
+        hold.modifyDatetime = current->modifyDatetime;
         update(hold);
     };
-    const auto &[listed, unlisted] = withPostingTimeout<QList<Accredit>>({login, look}, failed);
+    const auto &[listed, unlisted] = withPostingTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
     Deposits::fetchHolds({payment.hold->accnt}, listed, unlisted, payment.hold->accntType);
 }
 
-// The card is charged: the hotel is told until it knows.
+// The card was already charged, so the payment has to be posted. Tries again until that succeeds.
 void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault, const Caller &caller)
 {
     for (const auto &sent : PendingRequest::find(fault))
         if (PendingRequest::isSafeToResend(fault))
             sent.discard();
-    const auto hearing = QStringList{payment.st->creditNo, UserManager::getUserCode(), faultText(fault)}.join(u' ');
-    if (!caller.failed && fault.kind == Fault::Business && !reportedFailures.contains(hearing)) {
-        reportedFailures.insert(hearing);
+    const auto reportKey = QStringList{payment.st->creditNo, UserManager::getUserCode(), faultText(fault)}.join(u' ');
+    if (!caller.failed && fault.kind == Fault::Business && !reportedFailures.contains(reportKey)) {
+        reportedFailures.insert(reportKey);
         Q_EMIT postingRejected(payment, faultText(fault));
     }
-    const auto why =
-        PendingRequest::isOutcomeUnknown(fault) ? QString() : faultText(fault); // which would say to try again
+    // If it is unknown whether the payment was posted, the fault's text tells the user to try again. That isn't
+    // necessary here.
+    const auto why = PendingRequest::isOutcomeUnknown(fault) ? QString() : faultText(fault);
     leavePending(
         {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.description(), why).trimmed(), {}, true},
         caller);
@@ -428,11 +438,12 @@ void CardPayments::postPayment(const CardPayment &payment, bool again, const Cal
     };
     if (again && caller.done && isPaidOnOtherAccount(payment))
         return finish(payment, known, caller);
-    if (!again || payment.line->isReceivable()) // which looks by itself
+    // ReceivableChanges itself checks whether an earlier attempt has succeeded.
+    if (!again || payment.line->isReceivable())
         return send();
-    // An earlier attempt may have arrived, also that of a program that has ended since; and what is said to be paid may
-    // have paid something else.
-    const auto look = [=, this](const QList<Account> &lines) {
+    // An earlier attempt may have been posted, even before a restart. If the user has entered the data of a slip by
+    // hand, it may already have been used for another payment.
+    const auto sendUnlessPosted = [=, this](const QList<Account> &lines) {
         for (const auto &line : lines) {
             const bool isThis = isSame(line, *payment.line);
             const bool isOther = sale || line.closeId.orZero() > 0 || !isThis;
@@ -443,7 +454,7 @@ void CardPayments::postPayment(const CardPayment &payment, bool again, const Cal
         }
         send();
     };
-    AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false, {login, look}, failed);
+    AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false, {login, sendUnlessPosted}, failed);
 }
 
 void CardPayments::finish(const CardPayment &payment, const std::optional<CardPaymentError> &why, const Caller &caller)
@@ -454,7 +465,7 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardPa
                          : !payment.line                ? payment.undoneFrom
                          : payment.line->isReceivable() ? payment.line->id
                                                         : payment.line->closeId;
-    if (isBooked) // an entry is a settlement of its own
+    if (isBooked) // in receivable accounts, the payment itself counts as a settlement
         storeSettlementLinks(payment, closeId);
     if (!caller.done && succeeded && amountOf(payment) != Money(0))
         SealedStore::save(unreportedStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
@@ -473,7 +484,6 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardPa
         caller.failed(*why);
 }
 
-// Whoever asked for it waits no longer.
 void CardPayments::notifyResolved(const CardPayment &payment, bool isPosted)
 {
     if (isPosted && payment.line)
@@ -485,22 +495,22 @@ void CardPayments::retryPending()
 {
     if (!UserManager::getUser())
         return;
-    if (terminal) // for who was logged in before
+    if (terminal) // still in use by a payment from the previous login
         return retryTimer.start(retryInterval);
     reportSettlements();
     auto open = pendingPayments();
-    const bool isSelling =
-        ArticleSale::hasPendingSale(); // the payment goes with its sale, or alone once that is given up
+    // Payments of a sale are posted together with it. If the sale was cancelled, they are posted separately.
+    const bool isSelling = ArticleSale::hasPendingSale();
     open.removeIf([&](const CardPayment &payment) {
         return awaitingPost.contains(payment.st->creditNo) || (payment.isSale && isSelling);
     });
     if (open.isEmpty())
         return isSelling ? retryTimer.start(retryInterval) : void();
     const auto payment = open[nextPending++ % open.size()];
-    const Caller nobody{{}, {}, claim(payment)};
-    if (!nobody.claim) // somebody is at it
+    const Caller noCaller{{}, {}, claim(payment)};
+    if (!noCaller.claim) // another process is handling it
         return retryTimer.start(retryInterval);
-    payment.charged ? recordAtHotel(payment, true, nobody) : runTerminalOperation(payment, true, nobody);
+    payment.charged ? recordAtHotel(payment, true, noCaller) : runTerminalOperation(payment, true, noCaller);
 }
 
 void CardPayments::linkToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)

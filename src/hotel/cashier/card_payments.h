@@ -10,25 +10,29 @@
 struct CardPaymentError
 {
     QString text;
-    QString code{};              // of the terminal, or "XX"
-    bool isPending = false;      // what is owed has to be asked for again
-    QString unresolvedPayment{}; // the number of the payment that nobody knows of
-    Fault pendingRequestFault{}; // of a payment in another way that may still arrive
+    QString code{};              // the terminal's return code, or "XX" for an error of this program
+    bool isPending = false;      // the payment may still succeed, so the amount due has to be fetched again
+    QString unresolvedPayment{}; // number of the payment if it is unknown whether the card was charged
+    Fault pendingRequestFault{}; // set if another payment, such as a deposit, may still reach the server
 
-    // "无法交易-XX", "Card payment failed XX"
+    // Returns a title such as "无法交易-XX" or "Card payment failed XX".
     QString titleWithCode(const QString &title) const { return title + (title.endsWith(u'-') ? "" : " ") + code; }
 };
 
-// A terminal may have done its work without this program: then the payment is found by its number, or entered.
+// How a card payment is entered. Usually, this program sends the amount to the terminal. If the card was already
+// charged at the terminal alone, the user either enters the payment's number to query the terminal, or enters all of
+// its data.
 struct CardPaymentEntry
 {
     enum Mode { AtTerminal, QueryStatus, Manual } mode = AtTerminal;
     PosSt st{};
-    QString slipNumber{}; // the number of what the guest signed
+    // Number of the slip that the guest has signed.
+    QString slipNumber{};
 };
 
-// Payments by card belong to the program, not to a screen: closing the form, the lock, a lost session and the end of
-// the program leave them alone. Each is written down before the terminal hears of it, and until it is in the books.
+// Executes card payments and posts them to the guest's account. A payment continues if its form is closed, if the
+// session is lost, and even after a restart of the program, because it is stored on this workstation until it is
+// posted.
 class CardPayments : public QObject
 {
     Q_OBJECT
@@ -36,51 +40,54 @@ class CardPayments : public QObject
 public:
     static CardPayments *instance();
 
-    // The answer's line has its id. While it isn't known what became of an earlier payment of the account, that is
-    // found out first, and nothing else is charged.
+    // Charges the card and posts the payment. Passes the payment to `done`, with the id of its account line. If it is
+    // still unknown whether an earlier payment for the account has succeeded, that one is clarified first, and no card
+    // is charged until then.
     void execute(const CardPayment &payment, const Callback<CardPayment> &done,
                  const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry = {});
-    // Before anything else is paid for these accounts, or their guests leave: `free` is called unless an earlier
-    // payment by card has arrived just now, or still may.
+    // To be called before these accounts are paid in another way, or checked out. Earlier card payments for them may be
+    // unfinished, so they are completed first. Calls `free` if none of them has changed the amount due or still may do
+    // so, otherwise `failed`.
     void ensureNonePending(const QList<Num> &accounts, const Callback<> &free,
                            const Callback<CardPaymentError> &failed);
-    // Somebody has looked at the terminal's slips, as it doesn't answer itself. Answers false when it is known by now.
+    // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
+    // card was charged. `unknown` is the number of the payment. Returns false if its outcome is already known.
     bool resolveUnknownPayment(const QString &unknown, bool wasCharged);
-    // Whoever sells now takes what arrives late for this sale. Nobody does without a reply.
+    // Starts a new ArticleSale. If one of its payments succeeds after the caller of execute() has got an error, it is
+    // passed to `late`, so that it can be posted with the sale. Without `late`, it is posted separately.
     void beginSale(const Callback<CardPayment> &late);
-    // What is still open, after a login and again later.
+    // Continues with payments that aren't posted yet. Called after each login, and then by a timer.
     void retryPending();
     int pendingCount() const;
-    // Whether such a payment, or such an amount to hold, may still turn out to be taken.
     bool hasPendingPayment(Num account, Money amount) const;
-    // What a card has paid when nobody waited for it any longer, such as before the program ended, may be taken once
-    // more by who hasn't heard. Whoever begins the same for the account is asked once, with this question. Who gives as
-    // much back knows of it.
+    // Returns a question for the user if the guest may be about to pay twice: a card was already charged with the same
+    // amount, but only after the form had shown an error or was closed. Returns an empty string if there is no such
+    // payment, or if the user was already asked about it.
     QString duplicateWarning(Num account, Money amount);
     void acknowledge(const CardPayment &payment);
     bool isBusy() const { return terminal != nullptr; }
 
-    // The payments of these accounts went into a settlement, or only these lines: the hotel hears which held amounts
-    // and slips belong to it.
+    // To be called after accounts were settled, or only some of their lines. Stores the settlement's number with the
+    // signed slips and the pre-authorisations of their card payments.
     void linkToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines = {});
-    // The same for payments that were posted with a sale.
     void linkSaleToSettlement(const QList<CardPayment> &payments, Num closeId);
-    // Those that were taken for a sale which doesn't come about, with what gave them back.
+    // To be called if the user cancels a sale: deletes its stored payments and their refunds.
     void discardPayments(const QList<CardPayment> &payments);
-    // A slip that was signed later for a payment by card.
+    // Links a slip with a card payment that was already posted, because the guest has signed it later.
     void attachSignedSlip(const Account &line, const QString &slip, const Callback<> &done,
                           const Callback<CardPaymentError> &failed);
 
     static inline std::chrono::milliseconds retryInterval{15000};
 
 Q_SIGNALS:
-    // What nobody awaited any longer is in the books, or the terminal never did it.
+    // A payment has ended after execute() had already reported an error, or after a restart: it was posted, or the card
+    // wasn't charged.
     void resolved(const CardPayment &payment, bool posted);
-    // It isn't known whether the terminal did it, and whoever is at the desk now hasn't heard.
+    // It is unknown whether the card was charged. Emitted once for each payment and user.
     void outcomeUnknown(const CardPayment &payment, const QString &why);
-    // It is known now what became of it, whoever hears of that.
+    // Emitted for every payment as soon as it is known whether it has succeeded.
     void finished(const CardPayment &payment);
-    // The terminal did it, and the hotel doesn't take it any more.
+    // The terminal has charged the card, but the server refuses to post the payment to the account.
     void postingRejected(const CardPayment &payment, const QString &why);
 
 private:
@@ -88,7 +95,8 @@ private:
     {
         Callback<CardPayment> done;
         Callback<CardPaymentError> failed;
-        std::shared_ptr<SealedStore::Claim> claim{}; // the payment, until it is known or waits
+        // Prevents other processes from handling the payment at the same time.
+        std::shared_ptr<SealedStore::Claim> claim{};
     };
     CardPayments();
     void start(CardPayment payment, const CardPaymentEntry &entry, Caller caller);
@@ -103,11 +111,13 @@ private:
     void notifyResolved(const CardPayment &payment, bool isPosted);
     void reportSettlements();
 
-    std::unique_ptr<IPosMisService> terminal;                         // while it works
-    QHash<QString, std::shared_ptr<SealedStore::Claim>> awaitingPost; // their callers are about to post them
-    QSet<QString> currentSalePayments;                                // were taken for what is being sold
+    std::unique_ptr<IPosMisService> terminal; // set while an operation is in progress
+    // Payments that were passed to their callers, which post them together with a sale.
+    QHash<QString, std::shared_ptr<SealedStore::Claim>> awaitingPost;
+    QSet<QString> currentSalePayments;
     Callback<CardPayment> lateSalePayment;
-    QSet<QString> reportedFailures; // who has heard of which one that was refused, or is unclear
-    int nextPending = 0;            // each has its own, so that none holds up the others
+    // Payment number and user, because each user is notified only once.
+    QSet<QString> reportedFailures;
+    int nextPending = 0; // index of the payment that is retried next, so that all of them get their turn
     QTimer retryTimer;
 };

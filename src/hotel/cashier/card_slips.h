@@ -4,7 +4,7 @@
 #include "base/value.h"
 #include "local/codes/fields.h"
 
-// What a guest signed for a payment by card, with the terminal's own question and answer.
+// A card slip that the guest has signed, with the terminal's request and response.
 struct SignRequisitions : OperationInfo
 {
     Q_GADGET
@@ -16,22 +16,23 @@ struct SignRequisitions : OperationInfo
     FIELDS(QString, , refNo, authNo, amount, reference, request, response, isChecked, taCode)
 };
 
-// A line of an acquirer's list of what it settled.
+// A transaction in the list of the company that processes the hotel's card payments.
 struct FuiouCheckBill : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , terminalNo, transType, voucherNo, refNo, amount, fileName, filePosition, src, isChecked)
 };
 
-// What becomes of the cards that paid a settlement when it is taken back. Rows as the server lists them: `type` is "A"
-// for a payment, "C" for a pre-authorisation that was taken, "Z" for what no terminal takes back.
+// The card payments that have to be reversed because the settlement of an account is reversed. In the server's rows,
+// `type` is "A" for a payment, "C" for a pre-authorisation that was charged, and "Z" for a payment that can't be
+// reversed at a terminal.
 struct CardReversal
 {
-    QVariantList rows; // for the terminal, one after the other
+    QVariantList rows; // to be reversed at the terminal, one after the other
     int payments = 0, preAuths = 0;
-    bool needsManualReversal = false;    // somebody has to take back others
-    bool hasIrreversiblePayment = false; // one was paid in a way that can't be taken back here
-    // None when no terminal has anything to do.
+    bool needsManualReversal = false;    // the user has to reverse some of the payments without this program
+    bool hasIrreversiblePayment = false; // one of the payments can't be reversed in this program
+    // Returns the question that the user has to confirm first. Empty if there is nothing to reverse at a terminal.
     QString confirmationText() const;
 
     static CardReversal of(const QVariantList &transactions);

@@ -2,13 +2,13 @@
 
 #include "remote/remote.h"
 
-// What card terminals did, and for which settlement. Ids are texts in lists: those of the pre-authorisations that were
-// taken, and those of the slips that were signed.
+// Links card transactions with the settlements that they belong to. `accredits` are the ids of pre-authorisations that
+// were charged, and `signs` are the ids of signed slips.
 namespace FyFacadeService {
 inline constexpr auto destination = "fyFacadeService";
 inline constexpr Remote<void(QStringList accredits, QStringList signs, Num line, bool closed)> updateMisposConfig{
     destination, "updateMisposConfig"};
-// The last argument is true.
+// The last argument is always true.
 inline constexpr Remote<void(QStringList accredits, Num closeId, bool)> updateAccreditCloseId{destination,
                                                                                               "updateAccreditCloseId"};
 inline constexpr Remote<void(QStringList signs, Num closeId, bool)> updateSignCloseId{destination, "updateSignCloseId"},
@@ -17,7 +17,7 @@ inline constexpr Remote<void(QStringList, QString)> updateSignCreditId{destinati
     updateSignCreditCancelId{destination, "updateSignCreditCancelId"},
     updateSignCreditFinishId{destination, "updateSignCreditFinishId"};
 
-// Taking a settlement back: see CardReversal.
+// Card transactions that are reversed together with a settlement; see CardReversal.
 inline constexpr Remote<QVariantList(QString closeId)> listAcountPayByCloseId{destination, "listAcountPayByCloseId"};
 inline constexpr Remote<QVariantList(QStringList lines)> listAcountPayByAccountId{destination,
                                                                                   "listAcountPayByAccountId"};

@@ -14,7 +14,7 @@ namespace {
 
 constexpr QLatin1String noSuchTransaction{"25"};
 
-// A terminal behind the device gateway, spoken to in plain fields:
+// A card terminal that is connected through the device gateway. Messages consist of fields that are separated by "|":
 //     301|consumeLow|202401151200000001|388.00|card|holder|authorisation|reference|valid until|held or paid since
 //     301|SUCCESS|trace|amount|card|valid until|holder|date|time|reference|authorisation|signed slip
 //     301|FAILED|trace|return code|why
@@ -40,7 +40,8 @@ public:
             operation,     trace,           asked.amount,
             asked.cardNo,  asked.name,      asked.authNo,
             asked.referNo, asked.validDate, asked.oldDate.isEmpty() ? asked.dealDate : asked.oldDate};
-        isStatusQuery = isDelivered = operation == u"retry"; // then an earlier one may have done its work
+        isStatusQuery = isDelivered =
+            operation == u"retry"; // a status query implies that the terminal has received the payment before
         timeoutTimer.start(isStatusQuery ? statusTimeout : operationTimeout);
         if (!channel.send({name, fields}, [this] { isDelivered = true; }))
             finish(isDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
@@ -51,11 +52,12 @@ private:
     void handleReply(const DeviceReply &reply)
     {
         if (reply.field(2) != trace)
-            return; // of an earlier operation
+            return; // this is the reply to an earlier operation
         PosSt result;
         if (!reply.isSuccess()) {
             result.returnCode = reply.field(3);
-            // A terminal that can't be asked says nothing of what it did before.
+            // If a status query fails, it is still unknown whether the card was charged, unless the terminal doesn't
+            // know the payment.
             return finish(isStatusQuery && result.returnCode != noSuchTransaction ? Unknown : Refused, result,
                           reply.field(4));
         }
@@ -79,7 +81,7 @@ private:
     QTimer timeoutTimer;
     Answer answer;
     QString trace;
-    bool isDelivered = false; // the terminal has the order
+    bool isDelivered = false; // the terminal has received the request
     bool isStatusQuery = false;
 };
 

@@ -5,19 +5,19 @@
 
 #include <memory>
 
-// What a card terminal is told and what it answers. Amounts are decimal texts.
+// The request and the response of a card terminal. Amounts are decimal strings.
 struct PosSt : Record
 {
     Q_GADGET
     FIELDS(QString, "", amount, cardNo, validDate, cvv2, name, idno, channel, authNo, oldDate, referNo, creditId,
            accountId)
-    FIELD(QString, creditNo, "") // tells one operation from all others, also to the terminal
+    FIELD(QString, creditNo, "") // unique number of the operation; the terminal uses it, too
     FIELDS(QString, "", money, cdate, dealDate, transDate, transTime, returnCode)
-    FIELD(QString, signId, "") // of the slip that the guest signed, where there is one
+    FIELD(QString, signId, "") // id of the slip that the guest has signed, if any
 };
 
-// The driver of a family of terminals. Each operation has one answer; where the line breaks off, nobody knows whether
-// the card was charged until retry() has asked.
+// The driver for one type of card terminal. Every operation calls its `answer` exactly once. If the outcome is Unknown,
+// for example because the connection was lost, call retry() to find out whether the card was charged.
 class IPosMisService
 {
 public:
@@ -25,17 +25,19 @@ public:
     using Answer = std::function<void(Outcome outcome, const PosSt &result, const QString &why)>;
 
     virtual ~IPosMisService() = default;
-    // "consumeLow" charges a card, "consumeCancel" gives the amount back; "creditCardAuthorization" holds an amount,
-    // "...Finish" takes it, "...Cancel" and "...FinishCancel" undo that. "saveSignRequisitions" keeps the slip of a
-    // payment that was entered by hand.
+    // Starts an operation:
+    // "consumeLow" charges a card, and "consumeCancel" refunds the payment.
+    // "creditCardAuthorization" reserves an amount, and "creditCardAuthorizationCancel" releases it.
+    // "creditCardAuthorizationFinish" charges a reserved amount, and "creditCardAuthorizationFinishCancel" refunds it.
+    // "saveSignRequisitions" stores the signed slip of a payment that the user has entered by hand.
     virtual void operate(const QString &operation, const PosSt &asked, const Answer &answer) = 0;
-    // What became of an operation.
     virtual void retry(const PosSt &asked, const Answer &answer) = 0;
 
-    // None for payment codes without a terminal, or one that this program can't drive.
+    // Returns the driver for the terminal that is configured for the payment code. Returns null if there is none, or if
+    // this program doesn't support it.
     static std::unique_ptr<IPosMisService> of(const QString &taCode);
-    // A guest has three minutes for the card and its secret number, once the terminal is reached.
+    // Timeout of operate(). The guest has three minutes to insert the card and to enter the PIN.
     static inline std::chrono::milliseconds operationTimeout{200000};
-    // What became of an operation it knows by itself.
+    // Timeout of retry(), which is shorter because the guest has nothing to do.
     static inline std::chrono::milliseconds statusTimeout{30000};
 };

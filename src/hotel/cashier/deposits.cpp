@@ -18,7 +18,8 @@
 
 namespace {
 
-// That of the voucher, for a line that has none. The money is taken, whatever becomes of it; the receipt has it.
+// Lets the server assign a voucher number to a payment. Ignores failures, because the payment itself was already
+// posted.
 void assignVoucherNumber(const Account &line, const Callback<> &given)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
@@ -29,7 +30,7 @@ void assignVoucherNumber(const Account &line, const Callback<> &given)
                                             {login, [given](const Fault &) { given(); }});
 }
 
-// Where an amount is held: on a bank card, a member's card or a phone.
+// Returns the server's number for the place where an amount is reserved: a bank card, a member's card or Alipay.
 int holdKind(const QString &taCode)
 {
     const auto kind = kindOf(taCode);
@@ -41,7 +42,8 @@ int holdKind(const QString &taCode)
 
 using Found = Callback<std::optional<Num>>;
 
-// What somebody has reversed since isn't there any more; what was split is, in its parts.
+// Finds a payment in the guest's account. Returns no lines if it wasn't posted or was reversed, and several lines if it
+// was split.
 QList<Account> findPostedLines(const QList<Account> &folio, const Account &wanted, const PendingRequest &sent)
 {
     const auto amountOf = [](const Account &line) { return line.pay + line.charge; };
@@ -66,28 +68,29 @@ QList<Account> findPostedLines(const QList<Account> &folio, const Account &wante
 void findPostedLine(const PendingRequest &sent, const Account &line, const Found &found, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto look = [=](const QList<Account> &lines) {
-        const auto there = findPostedLines(lines, line, sent);
-        if (there.isEmpty())
+    const auto findLine = [=](const QList<Account> &lines) {
+        const auto posted = findPostedLines(lines, line, sent);
+        if (posted.isEmpty())
             return found({});
-        assignVoucherNumber(there[0], {login, [=] { found(there[0].id); }});
+        assignVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
     };
-    AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // it may be settled by now
-                                             {login, look}, failed);
+    AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // including settled lines
+                                             {login, findLine}, failed);
 }
 
-// The hotel itself notes when it was held.
+// Lists pre-authorisations with the same contents. They can't be identified by their time, because the server replaces
+// it.
 void listHolds(const PendingRequest &sent, const Callback<QVariantList> &holds, const Callback<Fault> &failed)
 {
     const auto amount = toRecord<Accredit>(value(sent.what, "payment"));
-    const auto look = [=](const QVariantList &open) {
+    const auto filterMatching = [=](const QVariantList &open) {
         holds(filterRows(toRecords<Accredit>(open), [&](const Accredit &other) {
             return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
                    other.authNo == amount.authNo;
         }));
     };
     MasterFacadeService::listAccreditTagR(amount.accnt.toString(), amount.accntType,
-                                          {UserManager::sessionContext(), look}, failed);
+                                          {UserManager::sessionContext(), filterMatching}, failed);
 }
 
 QString subjectOf(Num account) { return "payment " + account.toString(); }
@@ -95,25 +98,25 @@ QString subjectOf(Num account) { return "payment " + account.toString(); }
 void findPendingPayment(const PendingRequest &sent, const Found &found, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto tell = [=](const QVariantList &holds) {
+    const auto reportNewHold = [=](const QVariantList &holds) {
         const auto made = sent.newRows(holds);
         found(made.isEmpty() ? std::nullopt : std::optional<Num>(value(made.first(), "id").toDouble()));
     };
     if (value(sent.what, "isHold").toBool())
-        return listHolds(sent, {login, tell}, failed);
+        return listHolds(sent, {login, reportNewHold}, failed);
     const auto line = toRecord<Account>(value(sent.what, "payment"));
-    const auto look = [=] { findPostedLine(sent, line, found, failed); };
+    const auto findLine = [=] { findPostedLine(sent, line, found, failed); };
     if (!sent.onPhone)
-        return look();
-    // The phone may have paid before the hotel could post it.
-    AccountFacadeService::getLastScan({}, line.accnt, {login, [look](const QVariant &) { look(); }}, failed);
+        return findLine();
+    // The guest may have paid by phone without the payment being posted. getLastScan() makes the server post it.
+    AccountFacadeService::getLastScan({}, line.accnt, {login, [findLine](const QVariant &) { findLine(); }}, failed);
 }
 
 const SendOnce<Num> paymentRequests{.findOnServer = findPendingPayment};
 const RequestKind paymentRequestKind("payment ", RequestKind::Guest, paymentRequests);
 
-// After a failure the money may have been taken all the same. Whoever then changes the entry, or chooses the other
-// kind, doesn't pay twice: both are payments of the account.
+// Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
+// have the same subject. So the guest doesn't pay twice either if the user tries again with the other kind.
 template <IsRecord T>
 SendOnce<Num> makePaymentRequest(const QString &text, const T &taken, Money amount, const QDateTime &begun,
                                  const std::function<void(Callback<Num>, Callback<Fault>)> &send, bool onPhone = false)
@@ -121,7 +124,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &taken, Money amou
     PendingRequest request;
     request.subject = subjectOf(taken.accnt);
     const auto code = LocalDBUtil::getCodeTransactionByCode(taken.taCode).value_or(CodeTransaction());
-    const auto way = LocalDBUtil::stagedPaymentName(code); // the guest may have come since
+    const auto way = LocalDBUtil::stagedPaymentName(code); // some payments have another code after the check-in
     QStringList key{QLatin1String(RecordType::of<T>().name), way.isEmpty() ? taken.taCode : way, amount.toString(),
                     taken.cardNo};
     if constexpr (std::is_same_v<T, Account>)
@@ -147,18 +150,18 @@ bool Deposits::hasAutoVoucherNumber(const CodeTransaction &code)
 
 bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
 {
-    if (stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT) // which has no price
+    if (stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT) // house accounts have no price
         return false;
     auto night = stay.masterBase.realRate.toDouble();
     for (const auto &block : stay.rsvSrcList)
         night = std::max(night, block.realRate.toDouble() * std::max(1, block.rmnum + arrangedRooms(stay, block)));
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
-    // A tenth of a night is a key deposit; ten nights more leave room for a long evening at the bar.
-    // Who stays for nothing leaves nothing.
+    // The lowest usual deposit is a tenth of the price for a night, for example for the key. The highest one covers the
+    // whole stay and ten more nights, for example for meals and drinks. Guests who stay for free need no deposit.
     return night <= 0 || amount.toDouble() < night / 10 || amount.toDouble() > night * double(nights + 10);
 }
 
-// A zero too many is ten times as much.
+// If the amount is ten times the amount due, the user has probably entered a zero too many.
 bool Deposits::isUnusualAmount(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
 
 Account Deposits::toFolioLine(const FMasterDto &stay, const Payment &payment)
@@ -176,7 +179,7 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const Payment &payment)
     line.pay = kindOf(code) == PaymentKind::Refund ? Money(0) - amount : amount;
     line.genDate = begun;
     line.taNo = StringUtils::nullToEmpty(taNo);
-    // So in the books, whoever reads them.
+    // This label is always Chinese, because it is stored in the hotel's accounts.
     const auto card = memberCard.isEmpty() && !cardNo.isEmpty() ? QStringLiteral("卡号:") + cardNo : memberCard;
     line.taRemark = card.isEmpty() ? remark : (card + u' ' + remark).trimmed();
     line.acceptBank = StringUtils::nullToEmpty(bank);
@@ -202,7 +205,7 @@ Accredit Deposits::toHold(const FMasterDto &stay, const Payment &payment)
     held.cardNo = payment.memberCard.isEmpty() ? payment.cardNo : payment.memberCard;
     held.authNo = payment.memberCard.isEmpty() ? payment.authNo : QString("");
     held.curExchgNo = StringUtils::nullToEmpty(payment.taNo);
-    held.createDatetime = held.expiryDate = payment.begun; // nobody asks for the card's last month
+    held.createDatetime = held.expiryDate = payment.begun; // the form doesn't ask for the card's expiry date
     held.amount = payment.amount;
     held.remark = StringUtils::nullToEmpty(payment.remark);
     return held;
@@ -234,7 +237,8 @@ void Deposits::post(const Account &line, const Callback<Num> &posted, const Call
     auto once = makePaymentRequest(text, line, line.pay + line.charge, line.genDate, send, !phoneCode.isEmpty());
     once.request.isCharge = isCharge;
     if (!settled.isEmpty()) {
-        // What was paid for them meanwhile is newer.
+        // When the user tries again, the selection may also contain payments that were posted for these lines
+        // meanwhile. They have higher ids, so the smallest id still identifies the request.
         once.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
         once.request.settled = FolioRequest::joinIds(settled);
     }
@@ -258,7 +262,7 @@ QList<Num> Deposits::acceptUnreportedPayments(const QList<Num> &chosen, const QL
             continue;
         assignVoucherNumber(lines[0], {});
         for (const auto &line : lines)
-            if (!chosen.contains(line.id) && !found.contains(line.id)) // it may be noted twice
+            if (!chosen.contains(line.id) && !found.contains(line.id)) // the same payment may be stored in two requests
                 found << line.id;
         if (!sent.isDone)
             sent.markDoneUnreported();
@@ -315,10 +319,10 @@ void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accre
         failed);
 }
 
-void Deposits::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &told)
+void Deposits::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed)
 {
     if (accounts.isEmpty())
         return free();
-    const auto next = [=] { ensureNonePending(accounts.mid(1), free, told); };
-    paymentRequests.ensureNonePending(subjectOf(accounts.first()), {UserManager::sessionContext(), next}, told);
+    const auto next = [=] { ensureNonePending(accounts.mid(1), free, failed); };
+    paymentRequests.ensureNonePending(subjectOf(accounts.first()), {UserManager::sessionContext(), next}, failed);
 }

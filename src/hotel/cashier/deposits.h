@@ -5,51 +5,59 @@
 #include "hotel/stay/stay.h"
 #include "local/codes/code_tables.h"
 
-// Money that a guest gives in advance: a deposit is a line of the folio, a pre-authorisation is held on a card. Either
-// is taken once, however often it is sent after a failure.
+// Posts deposits and pre-authorisations. A deposit is a payment to the guest's account (the "folio"), and a
+// pre-authorisation is an amount that is only reserved on a card. If a request is repeated because its reply got lost,
+// the guest doesn't pay twice.
 namespace Deposits {
 
-// As it is typed.
+// The user's input for a deposit or a pre-authorisation.
 struct Payment
 {
     CodeTransaction code;
     Money amount;
     QString cardNo, authNo, bank, remark;
-    QString taNo;       // of the voucher
-    QDateTime begun;    // tells it from another one of the same amount
-    QString memberCard; // that it is taken from
+    QString taNo;    // number of the paper voucher
+    QDateTime begun; // time of the entry; distinguishes payments of the same amount
+    QString memberCard;
     Num memberCardId;
-    QString payer; // the receivable account that owes it from now on
+    QString payer; // number of the company's account that the amount is charged to, if any
 };
 
-// The hotel counts the vouchers of this code itself.
+// Whether the server generates the voucher numbers for payments with this code.
 bool hasAutoVoucherNumber(const CodeTransaction &code);
 
-// Whether no stay at this price explains the sum: mostly a number that was meant for another field.
+// Whether the amount is much too low or too high for a deposit at this room price. Then the user has probably entered a
+// number that belongs in another field.
 bool isUnusualAmount(const FMasterDto &stay, Money amount);
-// The same of a bill: a little more is change, or a deposit that goes back before a card pays.
+// Whether the amount is at least ten times the amount due, probably because of a zero too many. Smaller differences are
+// normal, for example if the guest gets change.
 bool isUnusualAmount(Money due, Money amount);
 
 Account toFolioLine(const FMasterDto &stay, const Payment &payment);
 Accredit toHold(const FMasterDto &stay, const Payment &payment);
 
-// Answers the line's id. With the code on a guest's phone the hotel collects the payment there. The line of a
-// receivable account goes there. What settles chosen lines is never a deposit that is typed again, nor what settles
-// others.
+// Posts a payment or a charge to the account in `line`, and passes the id of the new account line. `phoneCode` is the
+// payment code that was scanned from the guest's phone: the server uses it to collect the payment. `settled` are the
+// ids of the account lines that the payment is for, if the guest only pays some of them.
 void post(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
           const QString &phoneCode = {}, const QList<Num> &settled = {});
-// Those of the open lines that paid unheard for a part of the chosen ones. They are known from now on.
+// To be called before the user pays for the `chosen` account lines. Finds earlier payments for them that have arrived
+// on the server although the reply got lost, and returns their ids from the `open` lines. Each payment is returned only
+// once.
 QList<Num> acceptUnreportedPayments(const QList<Num> &chosen, const QList<Account> &open);
-// The same of a payment by card, which arrived when nobody waited for it any longer.
+// Remembers a card payment for some account lines that has succeeded after the form had already shown an error.
+// acceptUnreportedPayments() finds it later. `settled` are the ids of the lines.
 void storePaymentForLines(const QString &settled, const Account &line, const QString &user);
-// Whoever sent it has found it there, and nobody looks for it any longer.
+// To be called if a payment whose reply was lost has been found in the guest's account. Marks its request as done, so
+// that it isn't sent again.
 void acknowledge(const Account &line, const Callback<> &known);
 void postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed);
-// What cards hold for these accounts: "F" those of guests, "A" receivable ones.
+// Fetches the amounts that are reserved on cards for these accounts. `kind` is "F" for the accounts of guests, and "A"
+// for those of companies that pay later.
 void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed, const Callback<Fault> &failed = {},
                 const QString &kind = QStringLiteral("F"));
-// Before one of the accounts is paid in another way, or settled: `free` is called unless an earlier payment has arrived
-// unheard, or still may.
+// To be called before one of the accounts is settled or paid in another way. Calls `free` if no earlier payment is
+// pending. Otherwise calls `failed`, because a payment whose reply got lost may have changed the amount due.
 void ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed);
 
 } // namespace Deposits

@@ -19,7 +19,8 @@ QString textOf(const Texts &texts, const QString &code)
     return key ? Language::text(key) : QString();
 }
 
-// The refund is checked on the line of the payment.
+// Makes the server check a refund. The request needs the id of the account line with the original payment, so that is
+// fetched first.
 template <class Line, class Ids>
 void checkRefund(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &find,
                  const Remote<QVariantMap(HotelIds, Num)> &check, const Callback<QString> &answered,

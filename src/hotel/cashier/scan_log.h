@@ -5,23 +5,27 @@
 
 #include <QDate>
 
-// Payments from phones that went through at their channel but are in no folio, as rows of the hotel's log.
+// Payments by phone that the guest has made, but that were never posted to an account. The server lists them in a log,
+// and they can be repaired here.
 namespace ScanLog {
 
-// Why nothing can be asked for these days; empty when it can.
+// Returns an error text if the log can't be queried for this period, for example because it is longer than a week.
+// Returns an empty string if it can.
 QString periodError(const QDate &from, const QDate &to);
 
-// Texts for the row's codes; an unknown one has none.
+// Return the texts that are shown for the codes in a row; empty for unknown codes.
 QString channel(const QVariant &row);
 QString status(const QVariant &row);
 QString kind(const QVariant &row);
 QString account(const QVariant &row);
 
-// The right that mending such a row takes; none where there is nothing to mend.
+// Returns the permission that the user needs to repair the row; empty if it can't be repaired.
 QString requiredPermission(const QVariant &row);
-// Has the hotel post it. Answers what went wrong, or nothing where the log tells.
+// Makes the server post the missing payment or refund. Passes an error text. If it is empty, fetch the log again and
+// call repairResultText().
 void repair(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
-// How it went, by the rows that are listed since: what is still there isn't posted.
+// Returns a message about the result of repair(). `listed` is the log after the repair: if it still contains the row,
+// the payment wasn't posted.
 QString repairResultText(const QVariant &row, const QVariantList &listed);
 
 } // namespace ScanLog

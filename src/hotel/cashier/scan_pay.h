@@ -3,11 +3,12 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A payment by a code on the guest's phone, as its channel ("ALIPAY", "WEIXIN", "UNIONPAY") carried it out.
+// A payment for which a code was scanned from the guest's phone. `scanChannel` is the payment service: "ALIPAY",
+// "WEIXIN" or "UNIONPAY".
 struct ScanPayLog : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, hotelOutId) // the hotel's own number of it, by which its line in the folio is found
+    FIELD(QString, hotelOutId) // number of the payment, also in the account line for it
     FIELDS(Num, , masterId, number)
     FIELDS(QString, , masterIds, descript, scanType, scanChannel, qrcodeUrl, qrcodeSrcUrl)
     FIELDS(Num, , totalFee, couponFee, cashFee, pointAmount, discountableFee, undiscountableFee, receiptFee, invoiceFee,
@@ -35,7 +36,7 @@ struct AlipayAuthPayDto : Record
     FIELD(Num, amountPay)
 };
 
-// Whom an invoice is for, as the guest's phone says.
+// The recipient's data for an invoice, which guests can store in an app on their phone.
 struct WxCustomerResponse : Record
 {
     Q_GADGET
@@ -43,7 +44,7 @@ struct WxCustomerResponse : Record
     FIELDS(QString, , errcode, errmsg, title_type, title, tax_no, addr, phone, bank_type, bank_no)
 };
 
-// A coupon of the member system that some hotel groups have.
+// A coupon from an external loyalty programme that some hotel groups use.
 struct QvldCouponDto : Record
 {
     Q_GADGET

@@ -5,8 +5,9 @@
 namespace ScanPayFacadeService {
 inline constexpr auto destination = "scanPayFacadeService";
 inline constexpr Remote<bool(HotelIds)> isConfigured{destination, "isConfigured"};
-// Payments "NOT_IN_PMS" and refunds "REFUND_NOT_IN_PMS", which went through but are in no folio; the account may be
-// null, its type is "FO" or "AR". The end is the day after the last.
+// Lists payments ("NOT_IN_PMS") and refunds ("REFUND_NOT_IN_PMS") that have succeeded, but weren't posted to an
+// account. `to` is the day after the last one. `accntType` is "FO" for guests and "AR" for companies that pay later. If
+// `accnt` is null, all accounts are searched.
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString channel, QString status,
                                      TextOrNull accnt, QString accntType)>
     listScanPayLogDto{destination, "listScanPayLogDto"};

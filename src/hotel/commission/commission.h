@@ -3,38 +3,44 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// What a company, travel agent or booking centre gets for the guests it sends. Its rules stand in CodeCmsDetail.
+// A commission code: an agreement about the commission that companies, travel agents and booking centres get for their
+// guests. It has a rule for each room type, see CodeCmsDetail.
 struct CodeCms : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, "", code, descript, descriptEn)
-    FIELD(QString, periodMode, "") // by month, quarter or year: "M", "Q", "Y"; "N" without limit
-    FIELD(QString, rmtypeMode)     // "T": by room type; unset asks for both kinds
+    // The period in which nights or stays are added up: "M" month, "Q" quarter, "Y" year, "N" as long as the code is
+    // valid.
+    FIELD(QString, periodMode, "")
+    FIELD(QString, rmtypeMode) // "T" if the rules depend on the room type
     FIELDS(QDateTime, , dateBegin, dateEnd)
     FIELD(QString, flag)
     FIELD(QString, isHalt, "")
     FIELD(Num, listOrder, 0)
     FIELD(QString, isNego)
 
-    // In use for a year from now on.
+    // Returns a code that is valid for a year from now.
     static CodeCms createDefault();
-    // Asks for all of them.
+    // Returns search criteria that match all codes.
     static CodeCms matchAll();
 };
 
-// The rule of a code for one room type. A room type without one has a row without an id.
+// The rule of a commission code for one room type. If there is no rule yet, the record has no id.
 struct CodeCmsDetail : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, "", cmscode, rmtype)
-    FIELD(QString, inhseMode, "0")  // CommissionRule::Counts
-    FIELD(QString, rmrateMode, "1") // CommissionRule::Kind
-    FIELD(QString, dayuseMode,
-          "FF") // whether a day-use room earns when it is taken for a whole day, and for half a day
+    FIELD(QString, inhseMode, "0")  // such as CommissionRule::PerNight
+    FIELD(QString, rmrateMode, "1") // such as CommissionRule::Percentage
+    // Whether a stay without a night earns a commission. The first letter is for a whole day, the second for half a
+    // day.
+    FIELD(QString, dayuseMode, "FF")
     FIELDS(QString, "F", isIncSrv, isIncPkg)
     FIELD(Num, rate)
     FIELD(Money, baseRmrate, 0)
-    FIELDS(int, 0, amount1, amount2, amount3, amount4, amount5, amount6, amount7) // from which on the rate beside holds
+    // The commission can increase in steps: `rate1` applies if the number of nights, the number of stays or the price
+    // is at least `amount1`. `rate2` applies from `amount2` on, and so on.
+    FIELDS(int, 0, amount1, amount2, amount3, amount4, amount5, amount6, amount7)
     FIELDS(Num, , rate1, rate2, rate3, rate4, rate5, rate6, rate7)
     FIELDS(Num, 0, lowest, highest)
     FIELDS(QString, "F", isHalt, isSpecialTime)
@@ -42,20 +48,20 @@ struct CodeCmsDetail : OperationInfo
     FIELD(int, listOrder)
 };
 
-// What one stay earned for somebody.
+// The commission for one stay.
 struct CmsList : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, sta, "")    // CommissionSta
-    FIELD(QString, isAuto, "") // "F": entered by hand
+    FIELD(QString, sta, "")    // see CommissionSta
+    FIELD(QString, isAuto, "") // "F" if entered by hand
     FIELD(QDateTime, bizDate)
-    FIELD(Num, accnt) // the stay
+    FIELD(Num, accnt)
     FIELD(QString, name, "")
     FIELDS(QDateTime, , arr, dep)
     FIELDS(QString, "", rmtype, rmno, src, market, rsvType)
     FIELD(QString, channel)
     FIELDS(QString, "", ratecode, belongName)
-    FIELD(Num, belongId) // who gets it
+    FIELD(Num, belongId) // the company that gets the commission
     FIELD(QString, cmscode, "")
     FIELD(Num, companyId)
     FIELDS(QString, , companyName, companyCmscode)
@@ -66,8 +72,8 @@ struct CmsList : OperationInfo
     FIELD(QString, nightsType, "")
     FIELDS(Money, , nights, negoRate, realRate, rmFeeTtl, rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeOther)
     FIELDS(Num, , rmpostAccnt, rmpostNum)
-    FIELD(Money, codeAmount) // by the rule of the code
-    FIELD(Money, amount)     // as it is paid
+    FIELD(Money, codeAmount) // calculated with the rule of the commission code
+    FIELD(Money, amount)     // the amount to pay, which the user can change
     FIELD(Num, payId)
     FIELDS(QString, "", payNo, remark, auditUser)
     FIELD(QDateTime, auditDatetime)
@@ -77,7 +83,7 @@ struct CmsList : OperationInfo
     FIELD(QDateTime, payDatetime)
 };
 
-// One payment settles records of one payee.
+// A payment to a company for one or more of its commissions.
 struct CmsPay : OperationInfo
 {
     Q_GADGET

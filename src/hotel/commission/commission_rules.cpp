@@ -28,18 +28,18 @@ bool CommissionTransition::isAllowed(const QString &from, const QString &to)
            std::ranges::any_of(all(), [&](const auto &step) { return step.appliesTo(from) && step.to == to; });
 }
 
-// Fails when a colleague has changed one of the records since it was shown.
+// Fails if a colleague has changed one of the records since it was shown.
 static void requireUnchanged(const QList<CmsList> &records, const Callback<> &same, const Callback<Fault> &failed)
 {
     CmsList example;
     if (records.size() == 1)
         example.accnt = records[0].accnt;
     const auto compare = [=](const Container &page) {
-        QHash<qint64, CmsList> now;
+        QHash<qint64, CmsList> current;
         for (const auto &record : toRecords<CmsList>(page.results))
-            now.insert(record.id.toId(), record);
+            current.insert(record.id.toId(), record);
         for (const auto &record : records)
-            if (const auto known = now.constFind(record.id.toId()); known == now.cend() || *known != record)
+            if (const auto known = current.constFind(record.id.toId()); known == current.cend() || *known != record)
                 return failed(
                     Fault::businessFault(LanguageUtil::getMessage(Language::text("commission_changed"), record.name)));
         same();
@@ -71,13 +71,12 @@ std::optional<CodeCmsDetail> CommissionRule::ruleFor(const QList<CodeCmsDetail> 
     return {};
 }
 
-// Those that aren't told are the nights of the stay.
 static double nightsOf(const CmsList &record)
 {
     return record.nights > Money(0) ? record.nights.toDouble() : double(record.arr.date().daysTo(record.dep.date()));
 }
 
-// A day-use room counts like a night, if the rule lets it.
+// A stay without a night counts as one night if the rule allows it.
 static double nightsOf(const CodeCmsDetail &rule, const CmsList &record)
 {
     if (const auto nights = nightsOf(record); nights > 0)
@@ -120,14 +119,14 @@ void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const Cms
     if (!hasLevels || rule.inhseMode == PerNightByPrice || !(record.belongId > 0))
         return found({});
     auto *login = UserManager::sessionContext();
-    const auto keep = [=](const Container &page) {
+    const auto keepOthers = [=](const Container &page) {
         auto records = toRecords<CmsList>(page.results);
         records.removeIf([&](const CmsList &other) {
             return other.id == record.id || other.sta == Cancelled || other.cmscode != record.cmscode;
         });
         found(records);
     };
-    const auto look = [=](const QList<CodeCms> &codes) {
+    const auto findInPeriod = [=](const QList<CodeCms> &codes) {
         const auto code = std::ranges::find(codes, record.cmscode, &CodeCms::code);
         if (code == codes.end())
             return found({});
@@ -135,9 +134,10 @@ void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const Cms
         example.belongId = record.belongId;
         const auto day = record.bizDate.isValid() ? record.bizDate : QDateTime(DateUtils::bizDate);
         const auto [begin, end] = periodOf(*code, day.date());
-        CmsCoodeFacadeService::listCmsList(example, begin.startOfDay(), end.startOfDay(), 0, 10000000, {login, keep});
+        CmsCoodeFacadeService::listCmsList(example, begin.startOfDay(), end.startOfDay(), 0, 10000000,
+                                           {login, keepOthers});
     };
-    CmsCoodeFacadeService::listCodeCms(CodeCms::matchAll(), {login, look});
+    CmsCoodeFacadeService::listCodeCms(CodeCms::matchAll(), {login, findInPeriod});
 }
 
 CommissionRule::Calculation CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
@@ -272,12 +272,13 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
         example.accnt = wanted.accnt;
         example.belongId = wanted.belongId;
         example.isAuto = wanted.isAuto;
-        const auto look = [=](const Container &page) {
+        const auto filterMatching = [=](const Container &page) {
             records(filterRows(toRecords<CmsList>(page.results), [&](const CmsList &known) {
                 return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
             }));
         };
-        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {UserManager::sessionContext(), look}, failed);
+        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000,
+                                           {UserManager::sessionContext(), filterMatching}, failed);
     };
     createOnce(request, send, list, saved, failed);
 }
@@ -318,7 +319,8 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
         ids << record.id.toString();
     PendingRequest request;
     request.subject = "commissions of " + payment.companyId.toString();
-    // Records whose payment was cancelled are paid anew.
+    // If a payment was cancelled, the same commissions can be paid again. The payment number distinguishes the
+    // requests.
     request.key = ids.join(',') + ' ' + payment.payNo;
     request.begun = payment.payDatetime;
     request.text = payment.companyName + ' ' + payment.amount.toString();
@@ -332,12 +334,12 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
         CmsList example;
         example.sta = Paid;
         example.payNo = value(sent.what, "payNo").toString();
-        const auto look = [=, ids = value(sent.what, "ids").toStringList()](const Container &page) {
+        const auto checkAllPaid = [=, ids = value(sent.what, "ids").toStringList()](const Container &page) {
             const auto paid = filterRows(toRecords<CmsList>(page.results),
                                          [&](const CmsList &record) { return ids.contains(record.id.toString()); });
             found(paid.size() == ids.size());
         };
-        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, look}, failed);
+        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, checkAllPaid}, failed);
     };
     sendOnce(request, send, find, paid, failed);
 }

@@ -10,8 +10,8 @@ namespace CommissionSta {
 inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"};
 }
 
-// What can be done with records of commissions: from which states to which, by whom, and what is asked before. Only the
-// hotel makes a record paid, with its payment.
+// A command that changes the state of commission records, such as auditing or deleting them. The state Paid isn't set
+// by apply(), but by the server when it receives the payment.
 struct CommissionTransition
 {
     const char *caption, *icon;
@@ -21,27 +21,31 @@ struct CommissionTransition
     const char *question = nullptr;
 
     static const QList<CommissionTransition> &all();
-    // Whether one of them leads from this state to that; staying is always right before the audit.
+    // Whether a record may change from one state to the other. A new record may also be saved without a change of its
+    // state.
     static bool isAllowed(const QString &from, const QString &to);
 
     bool appliesTo(const QString &sta) const { return !sta.isEmpty() && QLatin1String(from).contains(sta); }
-    // Saves copies of the records with the new state, if they are as the user saw them.
+    // Saves the records with the new state. Fails if a colleague has changed one of them since it was shown.
     void apply(const QList<CmsList> &records, const Callback<> &done, const Callback<Fault> &failed) const;
 };
 
 namespace CommissionRule {
-// How a rule counts a stay: by nights, once, or by nights with levels that go by the price. The other levels go by all
-// nights, or stays, that came from the payee in the period of the code.
+// How a rule counts a stay: PerNight counts its nights, and PerStay counts it once. Their rates can increase with the
+// number of nights or stays that the company has had in the period of the code. PerNightByPrice also counts nights, but
+// its rates depend on the room price.
 inline constexpr QLatin1String PerNight{"0"}, PerStay{"1"}, PerNightByPrice{"2"};
-// What it gives: a share of the price, a fixed amount, or what was paid beyond a base price.
+// How the commission for a night or a stay is calculated: as a percentage of the room price, as a fixed amount, or as
+// the difference between the room price and a base price.
 inline constexpr QLatin1String Percentage{"0"}, FixedAmount{"1"}, AboveBasePrice{"2"};
 
-// The one that holds for a room type.
 std::optional<CodeCmsDetail> ruleFor(const QList<CodeCmsDetail> &rules, const QString &rmtype);
 
-// The month, quarter or year of the code around a day, or all its days.
+// Returns the first and the last day of the month, quarter or year that contains `day`, depending on the code. Returns
+// the whole validity of the code if it has no such period.
 std::pair<QDate, QDate> periodOf(const CodeCms &code, const QDate &day);
-// What else the payee has earned in that period, if the rule has levels that count it.
+// Finds the company's other commissions in the same period if the rate of the rule depends on their number. Otherwise
+// passes an empty list.
 void findEarlierCommissions(const CodeCmsDetail &rule, const CmsList &record, const Callback<QList<CmsList>> &found);
 
 struct Calculation
@@ -52,21 +56,25 @@ struct Calculation
 Calculation calculate(const CodeCmsDetail &rule, const CmsList &record, const QList<CmsList> &earlier = {});
 } // namespace CommissionRule
 
-// A record that is entered by hand, and what it takes from its stay.
+// Functions for commissions that the user enters by hand. fillFromStay() copies the dates, the room, the price and the
+// company from a stay.
 CmsList newCommission();
 void fillFromStay(CmsList &record, const FMasterDto &stay);
-// Codes that it lacks are those of walk-ins. False where the hotel hasn't chosen them.
+// Replaces missing codes, such as the rate code, by the hotel's defaults for guests without a reservation. Returns
+// false if a required field is still missing.
 bool completeCommission(CmsList &record);
 
-// A new one reaches the hotel once, however often it is sent; `begun` tells two alike apart. One that a colleague has
-// changed since the user saw it stays as it is. Whoever pays more, or somebody else, counts as who entered it.
+// Saves a record. Fails if a colleague has changed it since it was loaded. If the reply for a new record gets lost and
+// the user saves it again, it isn't created twice; `begun` is the time at which the user started the entry. If the user
+// raises the amount or changes the company, the user becomes the record's author, and can't audit it (see
+// selfAuditError).
 void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &begun, const Callback<> &saved,
                     const Callback<Fault> &failed);
-// Who entered a record doesn't audit it.
+// Returns an error text if `user` has entered one of these records, because they have to be audited by another user.
 QString selfAuditError(const QList<CmsList> &records, const QString &user);
 
-// One payment for all of them, if they belong to one payee.
+// Returns a payment for all of these records, or nothing if they belong to different companies.
 std::optional<CmsPay> paymentOf(const QList<CmsList> &records);
-// Reaches the hotel once, however often it is sent.
+// Saves the payment. If the reply gets lost and the user tries again, the commissions aren't paid twice.
 void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Callback<> &paid,
                     const Callback<Fault> &failed);

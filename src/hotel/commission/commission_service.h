@@ -21,14 +21,15 @@ inline constexpr Remote<void(CodeCms)> deleteCodeCms{destination, "deleteCodeCms
 inline constexpr Remote<void(CodeCmsDetail)> saveOrUpdateCodeCmsDetail{destination, "saveOrUpdateCodeCmsDetail"},
     deleteCodeCmsDetail{destination, "deleteCodeCmsDetail"};
 
-// Records and payments; rows count from 0.
+// Commission records and payments. `first` is the index of the first row, starting from 0.
 inline constexpr Remote<Container(CmsList example, QDateTime begin, QDateTime end, int first, int size)> listCmsList{
     destination, "listCmsList", NoBusyMask};
-// For what the user waits for.
+// The same request as listCmsList, but the window shows that it is busy. For users who wait for the result.
 inline constexpr decltype(listCmsList) listCmsListWithBusyMask{destination, "listCmsList"};
 inline constexpr Remote<void(CmsList)> saveOrUpdateCmsList{destination, "saveOrUpdateCmsList"};
 inline constexpr Remote<void(QList<CmsList>)> saveOrUpdateCmsListList{destination, "saveOrUpdateCmsListList"};
 inline constexpr Remote<Container(CmsPay example, int first, int size)> listCmsPay{destination, "listCmsPay"};
-// Pays the records with these ids, separated by commas; a payment with the state "X" and no ids is cancelled.
+// Saves a payment for the commission records with these ids, which are separated by commas. To cancel a payment, send
+// it with the state "X" and without ids.
 inline constexpr Remote<void(TextOrNull records, CmsPay)> cmsListPay{destination, "cmsListPay"};
 } // namespace CmsCoodeFacadeService

@@ -2,12 +2,14 @@
 
 #include "hotel/guest/production.h"
 
-// Who a company is.
+// The name, the address and the contacts of a company.
 struct CompanyBase : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, "", name, name2, name3, nameCombine)
-    FIELD(QString, strict, "*") // who sees it: everybody, "." and a hotel's id, or a code for several hotels
+    // The hotels that can see the company: "*" for all, "." and an id for one hotel, or a code for a selection of
+    // hotels.
+    FIELD(QString, strict, "*")
     FIELD(QString, isSave, "F")
     FIELDS(QString, "", language, nation, phone, fax, mobile, email, website, blog, linkman1, linkman2, country, state,
            city, division, street, zipcode, representative, registerNo, bankName, bankAccount, taxNo, remark)
@@ -18,12 +20,12 @@ struct CompanyBase : OperationInfo
     FIELD(QString, isVisible, "T")
 };
 
-// What it is to a hotel, and on which terms it books there.
+// The category of a company, and its contract with one hotel.
 struct CompanyType : OperationInfo
 {
     Q_GADGET
     FIELD(Num, companyId)
-    FIELD(QString, sta, "I") // "X" when deleted; neither that nor "O" or "N" can be changed
+    FIELD(QString, sta, "I") // "I" active, "X" deleted; can't be edited if it is "X", "O" or "N"
     FIELD(QString, manualNo, "")
     FIELD(QString, sysCat, "") // "C" company, "A" travel agent, "S" booking centre
     FIELDS(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, channel, market, vip,
@@ -31,9 +33,9 @@ struct CompanyType : OperationInfo
     FIELD(QString, membershipLevel)
     FIELD(QString, overRsvsrc, "F")
     FIELDS(QDateTime, , validBegin, validEnd)
-    FIELD(QString, code1) // its rate codes, separated by ","
+    FIELD(QString, code1) // rate codes that the company can use, separated by ","
     FIELD(QString, code2)
-    FIELD(QString, code3) // commission
+    FIELD(QString, code3) // commission code
     FIELDS(QString, , code4, code5)
     FIELDS(QString, "", flag, saleman)
     FIELDS(Num, , arNo1, arNo2)
@@ -45,7 +47,7 @@ struct CompanyType : OperationInfo
     bool isEditable() const { return sta != u'X' && sta != u'O' && sta != u'N'; }
 };
 
-// What its guests like. Codes are separated by ",".
+// Preferences of the company's guests. Codes are separated by ",".
 struct CompanyPrefer : OperationInfo
 {
     Q_GADGET
@@ -64,7 +66,7 @@ struct CompanyProfileDto : BaseEntity
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, isShare)
-    PART(CompanyPrefer, companyPrefer) // none until one is entered
+    PART(CompanyPrefer, companyPrefer) // unset if the company has no preferences
     FIELD(CompanyBase, companyBase)
     FIELD(CompanyProduction, companyProduction)
     FIELD(CompanyType, companyType)

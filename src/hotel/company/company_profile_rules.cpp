@@ -12,7 +12,9 @@ namespace {
 
 struct Kind
 {
-    QString category, rates, market, column; // the flag of its rate codes, and the column of a stay that names it
+    // `rates` and `market` are the flags of the rate codes and market codes for a category of companies. `column` is
+    // the column of a stay that contains the company's id.
+    QString category, rates, market, column;
 };
 
 const Kind *kindOf(const QString &category)

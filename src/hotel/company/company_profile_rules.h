@@ -2,20 +2,21 @@
 
 #include "hotel/company/company.h"
 
-// The rules over the file of a company, a travel agent or a booking centre.
 namespace CompanyProfileRules {
 
-// A company whose terms hold for a year from the business day.
+// Returns a new company with a contract that is valid for a year from the current business date.
 CompanyProfileDto createDefault();
-// Those of a new one hold from the business day on, or later.
+// Whether this is a new company whose contract begins before the current business date.
 bool startsInPast(const CompanyProfileDto &company);
 
-// The rate codes, of those that came, that are meant for such companies; all of them for an unknown category.
+// Returns those of the rate codes in `rows` that are meant for this category of companies. Returns all of them if the
+// category is unknown.
 QVariantList rateCodes(const QString &category, const QVariantList &rows);
-// The market codes that their guests may have.
+// Returns the market codes for guests of this category of companies.
 QVariantList marketCodes(const QString &category);
 
-// Whose stays are counted as theirs, as a condition over the columns of the server's list.
+// Returns an SQL condition for the stays of this company's guests. Depending on its category, a stay refers to it as
+// company, travel agent or booking centre.
 QString staysCondition(const CompanyProfileDto &company);
 
 } // namespace CompanyProfileRules

@@ -9,19 +9,20 @@
 #include "local/options.h"
 #include "remote/call_context.h"
 
-QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch, bool isSoldTo)
+QString MivoUtil::companyCondition(const QString &kinds, const QString &searchText, bool isGroupSearch, bool isSoldTo)
 {
     QStringList conditions;
     if (!kinds.isEmpty())
         conditions += bindSqlValues(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
-    if (!typed.isEmpty() && typed != u"0") {
-        const QString part = '%' + typed + '%';
-        conditions += bindSqlValues(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {typed, part, part}) +
-                      orEnglishName(typed) + ')';
+    if (!searchText.isEmpty() && searchText != u"0") {
+        const QString pattern = '%' + searchText + '%';
+        conditions +=
+            bindSqlValues(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {searchText, pattern, pattern}) +
+            orEnglishName(searchText) + ')';
     }
     if (isSoldTo && isOptionOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
-                      "DATE(now()))"; // the last day counts as a whole
+                      "DATE(now()))"; // the last day is included
     conditions += '(' + companyIsGroupSearchFilterSql(isGroupSearch) + ')';
     return conditions.join(QLatin1String(" AND "));
 }
@@ -41,7 +42,8 @@ QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
         return condition + (limited ? " AND b.strict = '." + hotel + "' " : QStringLiteral(" "));
     }
     condition += " AND a.hotel_id = 0 ";
-    // A group's profile may be open to hotels that are chosen by id, brand, area or city. The server knows the ids.
+    // Companies of the hotel group can be limited to certain hotels, by their id, brand, area or city. The server
+    // replaces the placeholders with the ids of this hotel.
     if (limited)
         condition += " AND (b.strict = '*' OR b.strict IN( "
                      " SELECT "
@@ -61,7 +63,8 @@ QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
     return condition;
 }
 
-// The hotel knows companies that came since this workstation has read its tables.
+// First looks up the name in the local tables. A new company may be missing there, so its name is fetched from the
+// server.
 void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
 {
     const auto known = translateToLocalLanguage("company_base", id);

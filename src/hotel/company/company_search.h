@@ -6,20 +6,23 @@ struct FMasterDto;
 
 namespace MivoUtil {
 
-// The condition for profiles of some kinds, such as "AC", that a typed id, number or name goes with. Without kinds any
-// will do. Who is sold to may need a contract that holds today; who is owed something for earlier nights doesn't.
-QString companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch, bool isSoldTo = true);
+// Returns the SQL condition for a search for companies. `kinds` limits the search to some categories: "AC" finds travel
+// agents and companies. Set `isSoldTo` if the company is going to get new bookings. Then, depending on the hotel's
+// settings, only companies with a valid contract are found.
+QString companyCondition(const QString &kinds, const QString &searchText, bool isGroupSearch, bool isSoldTo = true);
 
-// Returns " OR b.name2 LIKE ..." for a search by name, and nothing in Chinese, where the English name isn't shown.
-QString orEnglishName(const QString &typed);
+// Returns " OR b.name2 LIKE ..." for a search by name. Returns nothing if the program is used in Chinese, because the
+// English name isn't shown then.
+QString orEnglishName(const QString &searchText);
 
-// What every search for companies, travel agents and booking centres adds to its condition: the profiles that this
-// hotel may see, or those of the hotel group.
+// Returns the SQL condition for the companies that this hotel can see. Every search for companies needs it. With
+// `isGroupSearch`, the companies of the hotel group are searched instead of the hotel's own.
 QString companyIsGroupSearchFilterSql(bool isGroupSearch = false);
 
-// Nothing where nobody knows it.
+// Passes the name of the company, or an empty one if it is unknown.
 void companyName(const QString &id, const Callback<QString> &name);
-// The company of a stay. One that this workstation doesn't know yet stands there as its number, and is asked for.
+// Passes the name of the company that the stay belongs to. Fetches it from the server if the stay only contains the
+// company's number.
 void companyName(const FMasterDto &stay, const Callback<QString> &name);
 
 } // namespace MivoUtil

@@ -5,19 +5,21 @@
 struct CompanyProfileDto;
 struct CompanyType;
 
-// Companies, travel agents and booking centres. Those of hotel 0 belong to the group.
+// Profiles of companies, travel agents and booking centres. If the hotel's id is 0, the profile belongs to the hotel
+// group.
 namespace CompanyProfileFacadeService {
 inline constexpr auto destination = "superCompanyProfileFacadeService";
 inline constexpr Remote<std::optional<CompanyProfileDto>(HotelIds, Num company)> findCompanyProfileDtoById{
     destination, "findCompanyProfileDtoById"};
-// Empty for a new name. `location` is "HOTEL", with the profile in `cprDto`, or "GROUP", with its `companyId`.
+// Checks whether a company with this name exists. Returns an empty map if there is none. Otherwise `location` is
+// "HOTEL" and `cprDto` contains the profile, or `location` is "GROUP" and `companyId` contains its id.
 inline constexpr Remote<QVariantMap(QString name)> findCompanyByName{destination, "findCompanyByName"};
 inline constexpr Remote<QVariantList(Num, Num, QString, QString)> listCompanyProfiles{destination,
                                                                                       "listCompanyProfiles"};
 inline constexpr Remote<QVariant(Num, Num, QString)> findCompanyTypeByBaseId{destination, "findCompanyTypeByBaseId"};
 inline constexpr Remote<QVariant(Num)> getExtraInfo{destination, "getExtraInfo"};
 
-// Makes a profile of the group known to the hotel.
+// Copies a profile of the hotel group to this hotel, and returns the copy.
 inline constexpr Remote<std::optional<CompanyProfileDto>(HotelIds, QString company)> copyGroupToHotel{
     destination, "copyGroupToHotel"};
 inline constexpr Remote<void(CompanyProfileDto)> saveCompanyProfile{destination, "saveCompanyProfile"},
@@ -26,12 +28,12 @@ inline constexpr Remote<void(CompanyProfileDto)> saveCompanyProfile{destination,
     haltCompanyProfile{destination, "haltCompanyProfile"};
 inline constexpr Remote<void(CompanyProfileDto, QString)> updateMergedProfiles{destination, "updateMergedProfiles"};
 inline constexpr Remote<void(CompanyType)> updateCompanyType{destination, "updateCompanyType"};
-// The ids are those of the profile's hotel; unset for none.
+// `group` and `hotel` are the ids of the hotel group and of the hotel that the profile belongs to.
 inline constexpr Remote<void(Num company, Num group, Num hotel)> deleteCompanyProfile{destination,
                                                                                       "deleteCompanyProfile"};
 inline constexpr Remote<void(QString company, Num group, Num hotel)> deleteCompanyProfileById{destination,
                                                                                               "deleteCompanyProfile"};
-// How many files are attached stands at position "1".
+// Changes one character of the company's `extraFlag`. The number of its attached files is stored at position "1".
 inline constexpr Remote<void(QString companyType, QString position, QString mark, Num group, Num hotel)>
     updateExtraFlag{destination, "updateExtraFlag"};
 inline constexpr Remote<QString(HotelIds)> getRandomManualNo{destination, "getRandomManualNo"};

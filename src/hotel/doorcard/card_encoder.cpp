@@ -16,9 +16,9 @@ void CardEncoder::send(const DeviceCommand &command, EncoderLink link, ReplyHand
         return;
     }
     setBusy(true);
-    // Let go with the answer, as it may hold what waits for it.
+    // The handler may own objects that exist until the reply arrives, so it has to be deleted after the first call.
     const auto waiting = std::make_shared<ReplyHandler>(std::move(answered));
-    const auto tell = [=, this](const EncoderReply &reply) {
+    const auto deliver = [=, this](const EncoderReply &reply) {
         if (*waiting) {
             setBusy(false);
             std::exchange(*waiting, {})(reply);
@@ -27,21 +27,21 @@ void CardEncoder::send(const DeviceCommand &command, EncoderLink link, ReplyHand
         }
     };
     static const QStringList writing{"10", "40"};
-    const auto silent = [=, writes = writing.contains(command.fields.value(0))] {
-        auto nothing = EncoderReply::noReply(Language::text(writes ? "encoder_silent" : "encoder_no_answer"));
-        nothing.isOutcomeUnknown = writes;
-        tell(nothing);
+    const auto handleTimeout = [=, writes = writing.contains(command.fields.value(0))] {
+        auto timeoutReply = EncoderReply::noReply(Language::text(writes ? "encoder_silent" : "encoder_no_answer"));
+        timeoutReply.isOutcomeUnknown = writes;
+        deliver(timeoutReply);
     };
-    const DeviceRequest errand{
+    const DeviceRequest request{
         .command = command,
-        .replyHandler = [=](const DeviceReply &reply) { tell(EncoderReply::parse(reply.text, link)); },
-        .errorHandler = [=](const QString &error) { tell(EncoderReply::noReply(error)); },
+        .replyHandler = [=](const DeviceReply &reply) { deliver(EncoderReply::parse(reply.text, link)); },
+        .errorHandler = [=](const QString &error) { deliver(EncoderReply::noReply(error)); },
         .timeout = replyTimeout,
-        .timeoutHandler = silent,
-        .connectionLossHandler = silent,
+        .timeoutHandler = handleTimeout,
+        .connectionLossHandler = handleTimeout,
         .fixedAddress = link == EncoderLink::Direct ? directAddress : std::nullopt,
     };
-    // The user has been told what is wrong with it.
-    if (!errand.send(this))
-        tell(EncoderReply::noReply({}));
+    // If the command can't be sent, the user has already got an error message, so this reply contains none.
+    if (!request.send(this))
+        deliver(EncoderReply::noReply({}));
 }

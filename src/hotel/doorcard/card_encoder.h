@@ -3,8 +3,8 @@
 #include "device/device_channel.h"
 #include "hotel/doorcard/encoder_reply.h"
 
-// The encoder that writes this workstation's cards. It does one thing at a time, and each answer belongs to the command
-// that caused it, whatever is pressed meanwhile.
+// Sends commands to the device that writes door cards (the encoder), one at a time. Each reply is passed to the handler
+// of the command that it belongs to.
 class CardEncoder : public QObject
 {
     Q_OBJECT
@@ -12,12 +12,12 @@ class CardEncoder : public QObject
 public:
     using QObject::QObject;
 
-    // Without the gateway, where it has an address.
+    // Set if this program connects to the encoder directly; unset if it uses the device gateway.
     std::optional<IntSocketUtil::Address> directAddress;
     EncoderLink link() const { return directAddress ? EncoderLink::Direct : EncoderLink::Gateway; }
 
-    // Answered once, also when the encoder can't be reached or stays silent. What a silent one says later still comes
-    // to `late`: the card may be written after all.
+    // Calls `answered` exactly once: with the reply, or with an error if there is none before the timeout. If a reply
+    // arrives after the timeout, it is passed to `late`, because the card may have been written after all.
     using ReplyHandler = std::function<void(const EncoderReply &)>;
     void send(const DeviceCommand &command, EncoderLink link, ReplyHandler answered, ReplyHandler late = {});
 

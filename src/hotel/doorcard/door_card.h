@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A card for a guest's room: what is to be written on it, and what the server is told once it is written or cancelled.
+// A guest's door card: the data that is written to it, and that the server records when the card is made or cancelled.
 struct DoorcardMakeDto : Record
 {
     Q_GADGET
@@ -11,35 +11,38 @@ struct DoorcardMakeDto : Record
     FIELD(bool, selected, true)
     FIELDS(QString, , rmno, rmnoSon, name)
     FIELDS(QDateTime, , arr, dep)
-    FIELD(Num, id)              // the stay; 0 on a temporary card
-    FIELD(Num, num)             // cards that were made before this one
-    FIELD(bool, cardType, true) // a new card, not a copy
+    FIELD(Num, id)  // id of the stay; 0 for a temporary card
+    FIELD(Num, num) // number of cards that the guest already has
+    // True for a new card, which invalidates all earlier cards of the room; false for a copy.
+    FIELD(bool, cardType, true)
     FIELDS(Num, , rsvId, linkId, masterId)
     FIELD(QString, lotno, "ll")
-    FIELD(QString, makeSource, "1") // for a stay; "2" read and cancelled, "3" quickly, "4" before the check-in
+    // The screen where the card was made: "1" for a stay, "2" for reading and cancelling cards, "3" for quick cards,
+    // "4" for cards before the check-in.
+    FIELD(QString, makeSource, "1")
     FIELD(QString, cancelMode, "1")
     FIELD(QString, rmsta)
     FIELD(QString, cardno, "")
-    FIELD(QString, uid) // its place in the list
+    FIELD(QString, uid) // index of the row in the list of cards
     FIELD(bool, tag)
     FIELD(QString, rmtype, "")
     FIELDS(Num, , resrvRmnoId, adult)
     FIELD(QString, remark, "")
-    FIELD(QDateTime, masterDep) // the stay's departure, while `dep` may be later by some minutes
+    FIELD(QDateTime, masterDep) // departure of the guest; the card may be valid until a little later (`dep`)
     FIELD(QString, uniqueFlag)
     FIELD(QString, cardSta, "I")
     FIELD(QString, physicalCardNo)
 
-    // The first card for the same guest.
+    // Returns a new card with the guest, the room and the dates of `source`.
     static DoorcardMakeDto doorcardCopy(const DoorcardMakeDto &source);
 };
 
-// The lock of a room. Its ids are texts.
+// The lock of a room's door. Unlike in other records, the ids are strings.
 struct DoorcardMap : BaseEntity
 {
     Q_GADGET
     FIELDS(QString, , rmno, building, floor, lockNo)
-    FIELD(QString, lotNo) // the serial number of the current card
+    FIELD(QString, lotNo) // number of the room's latest new card and its copies
     FIELD(QString, createUser)
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
@@ -55,13 +58,13 @@ struct DoorcardMapDto : Record
     FIELDS(QString, , building, rmno, floor, lockNo, buildingName, floorName)
 };
 
-// A card that was made or cancelled.
+// A log entry for a door card that was made or cancelled.
 struct DoorcardLog : BaseEntity
 {
     Q_GADGET
     FIELDS(QString, , sta, accnt, resrvRmnoId, resrvId, rmno, guestName)
     FIELDS(QDateTime, , arr, dep)
-    FIELD(int, cardType) // 1 a guest's card, 2 a copy
+    FIELD(int, cardType) // 1 guest card, 2 copy
     FIELD(QString, cardTypeDescript)
     FIELD(int, num) // 1 made, -1 cancelled
     FIELD(QDateTime, bizDate)
@@ -71,7 +74,7 @@ struct DoorcardLog : BaseEntity
     bool isGuestCard() const { return cardType == 1 || cardType == 2; }
 };
 
-// A card in the register of those that are out.
+// A door card in the server's list of all cards, with its current state.
 struct DoorcardBusiness : BaseEntity
 {
     Q_GADGET
@@ -85,7 +88,7 @@ struct DoorcardBusiness : BaseEntity
     FIELDS(QDateTime, , modifyDatetime, begin, end)
 };
 
-// The guest who holds a card that was read.
+// The guest that a door card belongs to.
 struct DoorcardReadMasterDto : Record
 {
     Q_GADGET
@@ -98,7 +101,6 @@ struct DoorcardReadMasterDto : Record
     FIELD(Num, cardNum)
 };
 
-// A workplace that writes cards.
 struct DoorcardStation : BaseEntity
 {
     Q_GADGET
@@ -107,17 +109,18 @@ struct DoorcardStation : BaseEntity
     FIELD(QString, modifyUser)
     FIELD(QDateTime, modifyDatetime)
     FIELDS(int, , id, hotelId, hotelGroupId)
-    FIELD(QString, params) // "2" shows what was read in a window of its own
+    FIELD(QString, params) // "2" shows the contents of a card in a separate window
 };
 
-// Cards of the staff: "M" manager, "T" time, "S" setting.
+// Limits for one kind of staff card. `doorcardType` is "M" for a manager's card, "T" for a card that sets a lock's
+// time, and "S" for one that configures a lock.
 struct DoorcardConfig : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , doorcardType, fangkaType)
-    FIELD(int, makeNum) // 0 for no limit
+    FIELD(int, makeNum) // maximum number of cards; 0 if unlimited
     FIELDS(int, , makedNum, dayNum)
-    FIELDS(QDateTime, , startDatetime, endDatetime) // times of day
+    FIELDS(QDateTime, , startDatetime, endDatetime) // the dates are ignored, only the time of day is used
     FIELDS(QString, , remark, isHalt)
 };
 

@@ -8,11 +8,11 @@
 
 using namespace DoorcardFacadeService;
 
-// Door cards that are read and cancelled. How one is made stands in card_desk.cpp.
+// The functions of DoorCardManager that read and cancel door cards. Those that make cards are in door_card_manager.cpp.
 
 namespace {
 
-// A card in the register, looked for by what is known of it.
+// Returns search criteria for the server's list of cards.
 DoorcardBusiness registered()
 {
     DoorcardBusiness card;
@@ -37,15 +37,17 @@ DoorcardBusiness registeredByNumber(const QString &cardNo)
 
 } // namespace
 
-// Rooms whose lost card was cancelled wait for a new one, also after another login.
+// The place where rooms with a lost card are stored. They are remembered after a logout, because their next card has to
+// be a new one.
 QString DoorCardManager::lostCardStorePath() { return hotelStorePath("lost cards"); }
 
-// A cancelled card belongs to a room; whose it was the server finds out.
+// Returns the record that tells the server which card was cancelled. It only contains the room, so the server has to
+// find the guest itself.
 DoorcardMakeDto DoorCardManager::toCancelledCard(const DoorCardHolder &owner, const QString &remark)
 {
     DoorcardMakeDto card;
     card.rmno = owner.rmno;
-    card.arr = owner.begin.isValid() ? owner.begin : owner.end; // some encoders know only the end
+    card.arr = owner.begin.isValid() ? owner.begin : owner.end; // some encoders don't report the begin
     card.dep = owner.end;
     card.id = card.rsvId = card.linkId = 0;
     card.name = "no name";
@@ -54,7 +56,8 @@ DoorcardMakeDto DoorCardManager::toCancelledCard(const DoorCardHolder &owner, co
     return card;
 }
 
-// The encoder cancelled the card, and the books don't say so.
+// Asks the user whether to try again, because the encoder has cancelled the card, but the request to the server has
+// failed.
 void DoorCardManager::promptRecordRetry(const std::function<void()> &again)
 {
     promptUser({Language::text("logout_card_failed_error"),
@@ -84,7 +87,7 @@ void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<
                                  const std::function<void()> &unknown)
 {
     const Callback<Fault> failed{this, [unknown](const Fault &) { unknown(); }};
-    const auto take = [=](const std::optional<DoorcardBusiness> &card) {
+    const auto reportHolder = [=](const std::optional<DoorcardBusiness> &card) {
         if (card && card->cardSta != u"X")
             found({card->rmno, card->guestName, card->accnt, card->cardNo,
                    reply.begin.isValid() ? reply.begin : card->begin, reply.end.isValid() ? reply.end : card->end});
@@ -92,7 +95,7 @@ void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<
             unknown();
     };
     if (reply.identifiesCard())
-        getDoorcardBusinessByEntity(registered(reply), {this, take}, failed);
+        getDoorcardBusinessByEntity(registered(reply), {this, reportHolder}, failed);
     else if (!reply.lockNo.isEmpty())
         readDoorcardMapbyLockNo(reply.lockNo,
                                 {this,
@@ -109,7 +112,7 @@ void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<
         getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {
-                                         take(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
+                                         reportHolder(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
                                      }},
                                     failed);
     else
@@ -126,21 +129,21 @@ void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<
 
 void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
 {
-    const auto now = beginOperation();
-    if (!now)
+    const auto token = beginOperation();
+    if (!token)
         return;
     encoder.send(command("20"), encoder.link(), [=, this](const EncoderReply &reply) {
-        if (!found) // nobody waits for it any more
+        if (!found) // the window that has called this function was closed
             return;
         if (!reply.isDone)
             return reply.reason.isEmpty() ? void() : showMessage(reply.reason, "read_doorcard_failed");
         findHolder(
             reply,
             [=](const DoorCardHolder &owner) {
-                Q_UNUSED(now)
+                Q_UNUSED(token)
                 found(owner);
             },
-            [now, found, isKnown = reply.lockNo.isEmpty() || reply.identifiesCard()] {
+            [token, found, isKnown = reply.lockNo.isEmpty() || reply.identifiesCard()] {
                 if (found)
                     showMessage(isKnown ? "door_card_not_out" : "no_room_no", "read_doorcard_failed");
             });
@@ -151,11 +154,11 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 {
     if (rules.cancelsForSelectedGuest && !selected)
         return showMessage("door_card_select");
-    const auto now = beginOperation();
-    if (!now)
+    const auto token = beginOperation();
+    if (!token)
         return;
     if (encoder.directAddress)
-        return cancelOnDirectEncoder(now);
+        return cancelOnDirectEncoder(token);
     encoder.send(command("30"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
             return reply.reason.isEmpty() ? void() : showMessage(reply.reason, "logout_card_failed");
@@ -170,16 +173,17 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
             reply,
             [=, this](const DoorCardHolder &owner) {
                 recordCancellation(toCancelledCard(owner, reply.remark), [=] {
-                    Q_UNUSED(now)
+                    Q_UNUSED(token)
                     showMessage(validityText(owner.rmno, owner.begin, owner.end), "logout_card_success");
                 });
             },
-            [now] { showMessage("door_card_cancelled_unknown", "logout_card_success"); });
+            [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); });
     });
 }
 
-// The encoder is told which card it is, as far as that can be read.
-void DoorCardManager::cancelOnDirectEncoder(const OperationToken &now)
+// An encoder without a gateway needs the room and the lock of the card that it should cancel, so the card is read
+// first.
+void DoorCardManager::cancelOnDirectEncoder(const OperationToken &token)
 {
     const auto send = [=, this](const std::optional<DoorcardMap> &lock) {
         DoorCardJob card;
@@ -189,7 +193,7 @@ void DoorCardManager::cancelOnDirectEncoder(const OperationToken &now)
         }
         encoder.send(command("30", card), encoder.link(), [=, this](const EncoderReply &reply) {
             if (reply.isDone)
-                handleDirectCancellation(reply, card.rmno, now);
+                handleDirectCancellation(reply, card.rmno, token);
             else if (!reply.reason.isEmpty())
                 showMessage(reply.reason, "logout_card_failed");
         });
@@ -203,7 +207,7 @@ void DoorCardManager::cancelOnDirectEncoder(const OperationToken &now)
             return send({});
         if (!reply.lockNo.isEmpty())
             return readDoorcardMapbyLockNo(reply.lockNo, found, unknown);
-        // Under which the card was recorded when it was made.
+        // The card was stored with this number when it was made.
         const auto number = reply.physicalNo.isEmpty() ? reply.cardNo : reply.physicalNo;
         if (number.isEmpty())
             return send({});
@@ -220,12 +224,12 @@ void DoorCardManager::cancelOnDirectEncoder(const OperationToken &now)
 }
 
 void DoorCardManager::handleDirectCancellation(const EncoderReply &reply, const QString &room,
-                                               const OperationToken &now)
+                                               const OperationToken &token)
 {
     const DoorCardHolder owner{.rmno = room, .begin = reply.begin, .end = reply.end};
-    const auto unknown = [now] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
+    const auto unknown = [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
     if (reply.identifiesCard())
-        return recordCancellation(registered(reply), owner, now);
+        return recordCancellation(registered(reply), owner, token);
     if (reply.lockNo.isEmpty() && reply.cardNo.isEmpty())
         return unknown();
     if (reply.lockNo.isEmpty())
@@ -238,28 +242,28 @@ void DoorCardManager::handleDirectCancellation(const EncoderReply &reply, const 
                                                 card.physicalCardNo = cards[0].physicalCardNo;
                                                 card.uniqueFlag = cards[0].uniqueFlag;
                                                 recordCancellation(card, {.begin = cards[0].begin, .end = cards[0].end},
-                                                                   now);
+                                                                   token);
                                             }});
-    const auto ofGuest = [=, this](const DoorcardReadMasterDto &guest) {
+    const auto cancelForGuest = [=, this](const DoorcardReadMasterDto &guest) {
         auto card = registered();
         card.accnt = guest.id;
-        recordCancellation(card, owner, now);
+        recordCancellation(card, owner, token);
     };
-    readDoorcardMapbyLockNo(reply.lockNo,
-                            {this, [=, this](const std::optional<DoorcardMap> &lock) {
-                                 if (!lock)
-                                     return unknown();
-                                 getCardReadMasterByRmno({}, lock->rmno,
-                                                         {this, [=](const QList<DoorcardReadMasterDto> &guests) {
-                                                              guests.isEmpty()     ? unknown()
-                                                              : guests.size() == 1 ? ofGuest(guests[0])
-                                                                                   : chooseGuest(guests, ofGuest);
-                                                          }});
-                             }});
+    readDoorcardMapbyLockNo(reply.lockNo, {this, [=, this](const std::optional<DoorcardMap> &lock) {
+                                               if (!lock)
+                                                   return unknown();
+                                               getCardReadMasterByRmno(
+                                                   {}, lock->rmno,
+                                                   {this, [=](const QList<DoorcardReadMasterDto> &guests) {
+                                                        guests.isEmpty()     ? unknown()
+                                                        : guests.size() == 1 ? cancelForGuest(guests[0])
+                                                                             : chooseGuest(guests, cancelForGuest);
+                                                    }});
+                                           }});
 }
 
 void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner,
-                                         const OperationToken &now, const Continuation &recorded)
+                                         const OperationToken &token, const Continuation &recorded)
 {
     cancelCardByGuest(card,
                       {this,
@@ -277,7 +281,7 @@ void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const Doo
                                        "logout_card_success");
                        }},
                       {this, [=, this](const Fault &) {
-                           promptRecordRetry([=, this] { recordCancellation(card, owner, now, recorded); });
+                           promptRecordRetry([=, this] { recordCancellation(card, owner, token, recorded); });
                        }});
 }
 
@@ -285,22 +289,23 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
 {
     if (!selected)
         return showMessage("door_card_select");
-    // Directly, the server also knows of cards for the room that the guest had before.
+    // With a direct encoder, the server can find cards that are missing in `num`, for example for the guest's previous
+    // room.
     if (!rules.usesDirectEncoder && selected->num.orZero() <= 0)
         return showMessage("door_card_none_out");
-    const auto now = beginOperation();
-    if (!now)
+    const auto token = beginOperation();
+    if (!token)
         return;
     if (rules.usesDirectEncoder) {
         auto card = registered();
         card.accnt = selected->id.toString();
-        return recordCancellation(card, {}, now, [=, this] { markCardLost(*selected); });
+        return recordCancellation(card, {}, token, [=, this] { markCardLost(*selected); });
     }
     auto card = toCancelledCard({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
     card.id = selected->id;
     card.name = selected->name;
     recordCancellation(card, [=, this] {
-        Q_UNUSED(now)
+        Q_UNUSED(token)
         Q_EMIT cardCountChangedBy(*selected, -1);
         markCardLost(*selected);
         showMessage("door_card_uncounted", "logout_card_success");

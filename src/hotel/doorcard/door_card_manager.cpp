@@ -68,7 +68,8 @@ void DoorCardManager::prepare(const Callback<> &ready, const Callback<> &refused
                               }
                               const auto device = deviceOf(stations[0]);
                               encoderName = device.descript;
-                              // Only the port is the workstation's own.
+                              // The server returns the address of the encoder, but not its port, which is a setting of
+                              // this workstation.
                               const auto port = IntSocketUtil::address(IntSocketUtil::DOORCARD).port;
                               encoder.directAddress = {device.ip, port};
                               ready();
@@ -81,9 +82,9 @@ DoorCardManager::OperationToken DoorCardManager::beginOperation()
         showMessage("encoder_busy");
         return {};
     }
-    const OperationToken now = std::make_shared<int>();
-    activeOperation = now;
-    return now;
+    const OperationToken token = std::make_shared<int>();
+    activeOperation = token;
+    return token;
 }
 
 DeviceCommand DoorCardManager::command(const QString &operation, const DoorCardJob &card) const
@@ -94,18 +95,18 @@ DeviceCommand DoorCardManager::command(const QString &operation, const DoorCardJ
 
 void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &kind)
 {
-    const auto now = beginOperation();
-    if (!now)
+    const auto token = beginOperation();
+    if (!token)
         return;
-    const auto run = std::make_shared<Batch>();
-    run->rules = rules;
-    run->kind = kind;
-    run->operationToken = now;
+    const auto batch = std::make_shared<Batch>();
+    batch->rules = rules;
+    batch->kind = kind;
+    batch->operationToken = token;
     const int limit = kind.isCounted ? rules.limit(kind.isForStay) : 0;
     const auto isOver = [limit](const DoorcardMakeDto &row) { return row.selected && isOverLimit(row, limit); };
     if (std::none_of(rows.begin(), rows.end(), isOver)) {
-        run->cards = selectedCards(rows, kind.onePerPerson);
-        return startNextCard(run);
+        batch->cards = selectedCards(rows, kind.onePerPerson);
+        return startNextCard(batch);
     }
     promptUser({text("overstep_card_count"), Language::infoAlert(), text("go_on_do"), {}, text("cancelLabel")},
                [=, this](Answer answer) {
@@ -117,54 +118,54 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
                            row.selected = false;
                            Q_EMIT cardCountChangedBy(row, 0);
                        }
-                   run->cards = selectedCards(left, run->kind.onePerPerson);
-                   startNextCard(run);
+                   batch->cards = selectedCards(left, batch->kind.onePerPerson);
+                   startNextCard(batch);
                });
 }
 
-void DoorCardManager::startNextCard(const BatchPtr &run)
+void DoorCardManager::startNextCard(const BatchPtr &batch)
 {
-    if (run->cards.isEmpty())
+    if (batch->cards.isEmpty())
         return showMessage("no_card_room_no", "write_card_error");
-    run->card = run->cards[run->index];
-    run->isWritten = std::make_shared<bool>(false);
-    checkStay(run);
+    batch->card = batch->cards[batch->index];
+    batch->isWritten = std::make_shared<bool>(false);
+    checkStay(batch);
 }
 
-void DoorCardManager::checkStay(const BatchPtr &run)
+void DoorCardManager::checkStay(const BatchPtr &batch)
 {
-    if (run->card.id.orZero() == 0 || !(run->rules.requiresCheckIn || run->kind.isForStay))
-        return checkCardOnEncoder(run);
+    if (batch->card.id.orZero() == 0 || !(batch->rules.requiresCheckIn || batch->kind.isForStay))
+        return checkCardOnEncoder(batch);
     MasterFacadeService::findMasterBaseByMasterBaseId(
-        run->card.id.toString(),
+        batch->card.id.toString(),
         {this, [=, this](const std::optional<MasterBase> &stay) {
-             static const QStringList may{StaySta::IN_HOUSE, StaySta::SUSPENDED, StaySta::DEPARTED};
-             const auto &card = run->card;
-             if (run->rules.requiresCheckIn && !(stay && may.contains(stay->sta)))
+             static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::SUSPENDED, StaySta::DEPARTED};
+             const auto &card = batch->card;
+             if (batch->rules.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
                  return showMessage("door_card_not_in_house", "write_card_error");
-             if (!run->kind.isForStay || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
-                 return checkCardOnEncoder(run);
-             // A colleague gave them another room.
+             if (!batch->kind.isForStay || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
+                 return checkCardOnEncoder(batch);
+             // A colleague has moved the guest to another room since the list was loaded.
              showMessage(LanguageUtil::getMessage(text("stay_moved"), card.name, stay->rmno), "write_card_error");
              Q_EMIT guestMoved();
          }});
 }
 
-// A card that still opens somebody's door isn't written over.
-void DoorCardManager::checkCardOnEncoder(const BatchPtr &run)
+// Checks the card that lies on the encoder. If it is still valid for another guest, it must not be overwritten.
+void DoorCardManager::checkCardOnEncoder(const BatchPtr &batch)
 {
-    if (!encoder.directAddress || !run->kind.isCounted)
-        return findLock(run);
+    if (!encoder.directAddress || !batch->kind.isCounted)
+        return findLock(batch);
     encoder.send(command("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
-            return handleWriteFailure(run, reply);
+            return handleWriteFailure(batch, reply);
         if ((reply.physicalNo + reply.uniqueFlag).isEmpty())
-            return findLock(run);
+            return findLock(batch);
         preReadCardByMake({}, reply.physicalNo, reply.uniqueFlag,
                           {this,
                            [=, this](const std::optional<DoorcardReadMasterDto> &guest) {
                                if (!guest)
-                                   return findLock(run);
+                                   return findLock(batch);
                                showMessage(LanguageUtil::getMessage(text("door_card_in_use"), guest->rmno, guest->name),
                                            "write_card_error");
                            }},
@@ -176,102 +177,103 @@ void DoorCardManager::checkCardOnEncoder(const BatchPtr &run)
                                            text("cancelLabel")},
                                           [=, this](Answer answer) {
                                               if (answer == Yes)
-                                                  findLock(run);
+                                                  findLock(batch);
                                           });
                            }});
     });
 }
 
-void DoorCardManager::findLock(const BatchPtr &run)
+void DoorCardManager::findLock(const BatchPtr &batch)
 {
-    singalDoorcardRead(run->card.rmno,
-                       {this, [=, this](const std::optional<DoorcardMap> &lock) {
-                            if (!lock)
-                                return showMessage(LanguageUtil::getMessage(text("door_card_no_lock"), run->card.rmno),
-                                                   "write_card_error");
-                            run->lock = *lock;
-                            confirmCard(run);
-                        }});
+    singalDoorcardRead(batch->card.rmno, {this, [=, this](const std::optional<DoorcardMap> &lock) {
+                                              if (!lock)
+                                                  return showMessage(LanguageUtil::getMessage(text("door_card_no_lock"),
+                                                                                              batch->card.rmno),
+                                                                     "write_card_error");
+                                              batch->lock = *lock;
+                                              confirmCard(batch);
+                                          }});
 }
 
-void DoorCardManager::confirmCard(const BatchPtr &run)
+void DoorCardManager::confirmCard(const BatchPtr &batch)
 {
-    if (!run->kind.confirmsEachCard)
-        return findBooking(run);
-    const auto &card = run->card;
+    if (!batch->kind.confirmsEachCard)
+        return findBooking(batch);
+    const auto &card = batch->card;
     promptUser({validityText(card.rmno + u' ' + card.name, card.arr, card.dep), text("tack_door_card"),
                 text("sure_take_card"), text("cancel_write_card")},
                [=, this](Answer answer) {
                    if (answer == Yes)
-                       findBooking(run);
+                       findBooking(batch);
                });
 }
 
-void DoorCardManager::findBooking(const BatchPtr &run)
+void DoorCardManager::findBooking(const BatchPtr &batch)
 {
-    run->booking.clear();
-    if (encoder.directAddress || run->card.id.orZero() == 0)
-        return findLotNumber(run);
-    getMasterSubById(run->card.id.toString(),
+    batch->booking.clear();
+    if (encoder.directAddress || batch->card.id.orZero() == 0)
+        return findLotNumber(batch);
+    getMasterSubById(batch->card.id.toString(),
                      {this,
-                      [=, this](const std::optional<MasterSub> &order) {
-                          if (order)
-                              run->booking = order->vyRsvNo;
-                          findLotNumber(run);
+                      [=, this](const std::optional<MasterSub> &masterSub) {
+                          if (masterSub)
+                              batch->booking = masterSub->vyRsvNo;
+                          findLotNumber(batch);
                       }},
-                     {this, [=, this](const Fault &) { findLotNumber(run); }});
+                     {this, [=, this](const Fault &) { findLotNumber(batch); }});
 }
 
-// A copy has the lot of its room. A new card gets the next one of the room or of the hotel.
-void DoorCardManager::findLotNumber(const BatchPtr &run)
+// Every new card gets the next lot number, and its copies get the same one. Depending on the settings, the numbers are
+// counted for each room or for the whole hotel.
+void DoorCardManager::findLotNumber(const BatchPtr &batch)
 {
-    const auto &serial = run->rules.lotNumberSource;
-    const auto ofRoom = run->lock.lotNo.toLongLong();
-    run->lotNumber = QString::number(ofRoom);
-    const bool isOfHotel = run->rules.usesDirectEncoder ? serial != u"1" : !serial.isEmpty() && serial != u"1";
-    if (!run->card.cardType || !isOfHotel) {
-        if (run->card.cardType && !run->rules.usesDirectEncoder && serial == u"1")
-            run->lotNumber = QString::number(ofRoom + 1);
-        return writeCard(run);
+    const auto &serial = batch->rules.lotNumberSource;
+    const auto ofRoom = batch->lock.lotNo.toLongLong();
+    batch->lotNumber = QString::number(ofRoom);
+    const bool isOfHotel = batch->rules.usesDirectEncoder ? serial != u"1" : !serial.isEmpty() && serial != u"1";
+    if (!batch->card.cardType || !isOfHotel) {
+        if (batch->card.cardType && !batch->rules.usesDirectEncoder && serial == u"1")
+            batch->lotNumber = QString::number(ofRoom + 1);
+        return writeCard(batch);
     }
     SysOptionFacadeService::findSysOptionByCatalogItem(
         "interface", "doorcard_serial_number",
         {this, [=, this](const std::optional<SysOption> &option) {
              const auto last = option ? option->setValue : QString();
-             if (last.isEmpty() && run->rules.usesDirectEncoder)
+             if (last.isEmpty() && batch->rules.usesDirectEncoder)
                  return showMessage("door_card_no_lot", "write_card_error");
              if (!last.isEmpty())
-                 run->lotNumber = QString::number(last.toLongLong() + (run->rules.usesDirectEncoder ? 0 : 1));
-             writeCard(run);
+                 batch->lotNumber = QString::number(last.toLongLong() + (batch->rules.usesDirectEncoder ? 0 : 1));
+             writeCard(batch);
          }});
 }
 
-void DoorCardManager::writeCard(const BatchPtr &run)
+void DoorCardManager::writeCard(const BatchPtr &batch)
 {
-    const auto &card = run->card;
-    const auto &lock = run->lock;
+    const auto &card = batch->card;
+    const auto &lock = batch->lock;
     const DoorCardJob job{.rmno = card.rmno,
                           .lockNo = lock.lockNo,
                           .cardType = card.cardType ? "true" : "false",
                           .arr = card.arr,
                           .dep = card.dep,
                           .name = card.name,
-                          .lotno = run->lotNumber,
+                          .lotno = batch->lotNumber,
                           .building = lock.building,
                           .floor = lock.floor,
                           .accnt = QString::number(card.id.toId()),
-                          .vyRsvNo = run->booking,
+                          .vyRsvNo = batch->booking,
                           .extFlag = lock.extFlag};
     encoder.send(
-        command(run->rules.reportsOverwrittenCard ? "40" : "10", job), encoder.link(),
+        command(batch->rules.reportsOverwrittenCard ? "40" : "10", job), encoder.link(),
         [=, this](const EncoderReply &reply) {
             if (!reply.isDone)
-                return handleWriteFailure(run, reply);
-            auto job = Job(*run);
+                return handleWriteFailure(batch, reply);
+            auto job = Job(*batch);
             job.kind.isCounted = job.kind.isCounted && !std::exchange(*job.isWritten, true);
-            handleWrittenCard(job, reply, [=, this] { continueBatch(run, reply); });
+            handleWrittenCard(job, reply, [=, this] { continueBatch(batch, reply); });
         },
-        [this, job = Job(*run)](const EncoderReply &reply) {
+        [this, job = Job(*batch)](const EncoderReply &reply) {
             if (reply.isDone && !std::exchange(*job.isWritten, true))
                 handleWrittenCard(job, reply, [job] {
                     showMessage(LanguageUtil::getMessage(text("door_card_late"), job.card.rmno), "write_card_success");
@@ -279,36 +281,36 @@ void DoorCardManager::writeCard(const BatchPtr &run)
         });
 }
 
-void DoorCardManager::handleWriteFailure(const BatchPtr &run, const EncoderReply &reply)
+void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply)
 {
     if (reply.reason.isEmpty())
         return;
-    promptUser({run->card.rmno + ": " + reply.reason,
+    promptUser({batch->card.rmno + ": " + reply.reason,
                 reply.isOutcomeUnknown ? Language::infoAlert() : text("write_card_error"), text("door_card_again"),
-                run->index + 1 < run->cards.size() ? text("door_card_skip") : QString(), text("cancel_write_card")},
+                batch->index + 1 < batch->cards.size() ? text("door_card_skip") : QString(), text("cancel_write_card")},
                [=, this](Answer answer) {
                    if (answer == Yes)
-                       checkCardOnEncoder(run); // another one may lie there now
-                   else if (answer == No && ++run->index < run->cards.size())
-                       startNextCard(run);
+                       checkCardOnEncoder(batch); // the user may have put another card on the encoder
+                   else if (answer == No && ++batch->index < batch->cards.size())
+                       startNextCard(batch);
                });
 }
 
-// With the times that the encoder says it wrote.
-void DoorCardManager::continueBatch(const BatchPtr &run, const EncoderReply &reply)
+// Shows the validity that the encoder has reported, then continues with the next card.
+void DoorCardManager::continueBatch(const BatchPtr &batch, const EncoderReply &reply)
 {
-    const bool isLast = ++run->index == run->cards.size();
-    const auto &card = run->card;
-    // A new one shuts the door to the others, also to those that weren't lost.
+    const bool isLast = ++batch->index == batch->cards.size();
+    const auto &card = batch->card;
+    // Tells the user that a new card invalidates all other cards of the room.
     const auto done = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
                       validityText(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
                                    reply.end.isValid() ? reply.end : card.dep);
-    const auto *title = run->kind.isCounted ? "write_card_success" : "door_card_refreshed";
+    const auto *title = batch->kind.isCounted ? "write_card_success" : "door_card_refreshed";
     if (isLast)
         return showMessage(done, title);
     promptUser({done, text(title), text("go_on_write_card"), text("cancel_write_card")}, [=, this](Answer answer) {
         if (answer == Yes)
-            startNextCard(run);
+            startNextCard(batch);
     });
 }
 
@@ -339,31 +341,32 @@ void DoorCardManager::handleWrittenCard(Job job, const EncoderReply &reply, cons
                 toCancelledCard({.rmno = card.rmno, .begin = reply.oldBegin, .end = reply.oldEnd}, reply.remark),
                 [] {});
     }
-    const auto keep = [=, this] {
+    const auto recordAndContinue = [=, this] {
         Q_EMIT cardWritten(job.card);
         if (job.card.cardType)
             SealedStore::remove(lostCardStorePath(), job.card.rmno);
-        // Directly, who gives up its record ends the run.
+        // If recording the card on the server fails and the user doesn't try again, no further cards are made with a
+        // direct encoder.
         job.kind.isCounted ? recordCard(job, next, job.rules.usesDirectEncoder ? Continuation([] {}) : next) : next();
     };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
-        return keep();
+        return recordAndContinue();
     readDoorcardMapbyLockNo(
         reply.lockNo,
         {this,
          [=, this](const std::optional<DoorcardMap> &lock) {
              if (!lock || lock->rmno == job.card.rmno)
-                 return keep();
-             // The books say which door it opens.
-             auto wrong = job;
-             wrong.card.rmno = lock->rmno;
+                 return recordAndContinue();
+             // The encoder has reported the lock of another room, so the card is recorded for that room.
+             auto actualJob = job;
+             actualJob.card.rmno = lock->rmno;
              const auto warn = [=] {
                  showMessage(LanguageUtil::getMessage(text("door_card_wrong_room"), lock->rmno, job.card.rmno),
                              "write_card_error");
              };
-             recordCard(wrong, warn, warn);
+             recordCard(actualJob, warn, warn);
          }},
-        {this, [=](const Fault &) { keep(); }});
+        {this, [=](const Fault &) { recordAndContinue(); }});
 }
 
 void DoorCardManager::recordCard(const Job &job, const Continuation &recorded, const Continuation &givenUp)

@@ -5,16 +5,15 @@
 #include "hotel/doorcard/card_encoder.h"
 #include "hotel/doorcard/door_card_rules.h"
 
-// Whose card was read.
+// The room and the guest that a door card belongs to, and its validity.
 struct DoorCardHolder
 {
     QString rmno{}, name{}, stay{}, cardNo{};
     QDateTime begin{}, end{};
 };
 
-// Makes, reads and cancels door cards, and keeps the hotel's books of them. It belongs to the login and not to a
-// window: a card that is written is recorded, whatever became of the window and of what it showed. One thing is done at
-// a time.
+// Makes, reads and cancels door cards, one at a time. This object exists until the logout, so that a card is recorded
+// on the server even if the user has closed the window meanwhile.
 class DoorCardManager : public QObject
 {
     Q_OBJECT
@@ -22,7 +21,8 @@ class DoorCardManager : public QObject
 public:
     static DoorCardManager *instance();
 
-    // What the user has to say meanwhile. Without labels there is only an OK, which is a yes.
+    // A message or a question to the user. `yes`, `no` and `cancel` are the labels of its buttons. If all are empty,
+    // there is only an OK button, which returns Yes.
     struct Prompt
     {
         QString text, title;
@@ -31,52 +31,57 @@ public:
     enum Answer { Yes, No, Cancel };
     using AnswerHandler = std::function<void(Answer)>;
     static inline std::function<void(const Prompt &question, const AnswerHandler &answered)> promptUser;
-    // One of the guests of a room; no answer when the user gives up.
+    // Lets the user choose a guest of a room. If the user cancels, `chosen` isn't called.
     static inline std::function<void(const QList<DoorcardReadMasterDto> &guests,
                                      const std::function<void(const DoorcardReadMasterDto &)> &chosen)>
         chooseGuest;
 
-    // Reads the hotel's settings and finds the encoder. It isn't ready where the workstation has none.
+    // Loads the hotel's settings and finds the device that writes door cards (the encoder). Calls `refused` if this
+    // workstation has none.
     void prepare(const Callback<> &ready, const Callback<> &refused = {});
     DoorCardRules rules;
-    QString encoderName; // where it is reached directly
+    QString encoderName; // only set if the program connects to the encoder directly
     CardEncoder encoder;
 
     bool isBusy() const { return !activeOperation.expired(); }
-    // Which door a card opens, and when. Some encoders know only the end.
+    // Returns a text that says which room a card opens, and from when to when. `begin` can be invalid, because some
+    // encoders only report the end.
     static QString validityText(const QString &room, const QDateTime &begin, const QDateTime &end);
 
     struct MakeOptions
     {
-        bool isForStay = true;         // not yet of a reservation
-        bool confirmsEachCard = false; // the user lays each card down and says so
-        bool onePerPerson = false;     // a card for each guest
-        bool isCounted = true;         // else the same cards are written again
+        bool isForStay = true;         // false if the guest hasn't checked in yet
+        bool confirmsEachCard = false; // asks the user to put each card on the encoder
+        bool onePerPerson = false;
+        bool isCounted = true; // false if existing cards are written again, so that their number stays the same
         QString source = "1";
     };
     void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &kind);
     void readCard(const Callback<DoorCardHolder> &found);
-    // The card on the encoder. Some hotels count it for the guest that is selected.
+    // Cancels the card that lies on the encoder. `selected` is the guest that is selected in the list. In some hotels,
+    // the card is subtracted from this guest's cards, whoever it belongs to.
     void cancelCard(const std::optional<DoorcardMakeDto> &selected);
-    // One that is lost. The next one for its room must be new.
+    // Cancels a card that the guest has lost. The next card for the room has to be a new one, not a copy, so that the
+    // lost card no longer opens the door.
     void cancelLostCard(const std::optional<DoorcardMakeDto> &selected);
-    // The rooms that still wait for such a card.
+    // Returns the rooms for which a card was lost, and no new card has been made since.
     QStringList roomsWithLostCard() const;
 
 Q_SIGNALS:
-    // The books have one more card, or one less; 0 for a row that was passed over.
+    // The guest in this row has `cards` more cards than before, or fewer if it is negative. 0 means that no card was
+    // made, because the guest already has the maximum number.
     void cardCountChangedBy(const DoorcardMakeDto &row, int cards);
     void cardCountChangedTo(Num stay, Num cards);
-    void cardWritten(const DoorcardMakeDto &card); // also one that the books have already
+    void cardWritten(const DoorcardMakeDto &card); // emitted for every card, even if an existing one was written again
     void cardLost(const DoorcardMakeDto &row);
-    void guestMoved(); // a guest lives elsewhere by now
-    // Only the books know whose card of this room was cancelled.
+    void guestMoved();
+    // A card for this room was cancelled. The guest that it belonged to is only known to the server.
     void roomCardCancelled(const QString &rmno);
 
 private:
     using OperationToken = std::shared_ptr<void>;
     using Continuation = std::function<void()>;
-    // What is known of a card on its way.
+    // A card that is being made, with all data that was collected for it so far.
     struct Job
     {
         DoorCardRules rules;
@@ -84,7 +89,9 @@ private:
         DoorcardMakeDto card;
         DoorcardMap lock;
         QString booking, lotNumber;
-        std::shared_ptr<bool> isWritten{}; // one that is written again after a silence is still one card
+        // Shared by all attempts to write this card. If the reply to the first attempt arrives late, the card isn't
+        // counted twice.
+        std::shared_ptr<bool> isWritten{};
     };
     struct Batch : Job
     {
@@ -100,34 +107,35 @@ private:
     OperationToken beginOperation();
     DeviceCommand command(const QString &operation, const DoorCardJob &card = {}) const;
 
-    // The steps to a card.
-    void startNextCard(const BatchPtr &run);
-    void checkStay(const BatchPtr &run);
-    void checkCardOnEncoder(const BatchPtr &run);
-    void findLock(const BatchPtr &run);
-    void confirmCard(const BatchPtr &run);
-    void findBooking(const BatchPtr &run);
-    void findLotNumber(const BatchPtr &run);
-    void writeCard(const BatchPtr &run);
-    void handleWriteFailure(const BatchPtr &run, const EncoderReply &reply);
-    void continueBatch(const BatchPtr &run, const EncoderReply &reply);
+    // The steps of making a card. Each function calls the next one.
+    void startNextCard(const BatchPtr &batch);
+    void checkStay(const BatchPtr &batch);
+    void checkCardOnEncoder(const BatchPtr &batch);
+    void findLock(const BatchPtr &batch);
+    void confirmCard(const BatchPtr &batch);
+    void findBooking(const BatchPtr &batch);
+    void findLotNumber(const BatchPtr &batch);
+    void writeCard(const BatchPtr &batch);
+    void handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply);
+    void continueBatch(const BatchPtr &batch, const EncoderReply &reply);
 
-    // What is on the card goes into the books; then comes what is next, unless it opens another door.
+    // Records the card on the server, then calls `next`. If the encoder reports that the card opens another room than
+    // intended, warns the user instead.
     void handleWrittenCard(Job job, const EncoderReply &reply, const Continuation &next);
     void recordCard(const Job &job, const Continuation &recorded, const Continuation &givenUp);
     void promptRecordRetry(const std::function<void()> &again);
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
-    void recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner, const OperationToken &now,
+    void recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner, const OperationToken &token,
                             const Continuation &recorded = {});
     void markCardLost(const DoorcardMakeDto &card);
 
-    // Reading and cancelling stand in card_cancelling.cpp.
+    // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp.
     static QString lostCardStorePath();
     static DoorcardMakeDto toCancelledCard(const DoorCardHolder &owner, const QString &remark);
     void findHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
                     const std::function<void()> &unknown);
-    void cancelOnDirectEncoder(const OperationToken &now);
-    void handleDirectCancellation(const EncoderReply &reply, const QString &room, const OperationToken &now);
+    void cancelOnDirectEncoder(const OperationToken &token);
+    void handleDirectCancellation(const EncoderReply &reply, const QString &room, const OperationToken &token);
 
     std::weak_ptr<void> activeOperation;
 };

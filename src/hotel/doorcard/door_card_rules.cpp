@@ -19,7 +19,7 @@ std::optional<int> number(const char *item)
     return isNumber ? std::optional(number) : std::nullopt;
 }
 
-// "18" or "18:00"
+// Parses "18" or "18:00".
 QTime hour(const QString &text)
 {
     const auto time = QTime::fromString(text, "HH:mm");
@@ -57,7 +57,7 @@ DoorCardRules DoorCardRules::load()
     return rules;
 }
 
-// The first card of each room, joined by the others of it.
+// Merges the cards of each room into one. `join` is called to add a card to the room's first one.
 template <class Join>
 static QList<DoorcardMakeDto> mergeByRoom(const QList<DoorcardMakeDto> &cards, Join join)
 {
@@ -145,7 +145,8 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
         if (card.num.orZero() != 0)
             first.cardType = false;
     });
-    // As many as live there, by name or by number, and have none yet.
+    // Calculates how many guests in each room have no card yet. The number of guests is that of the room's rows or of
+    // its adults, whichever is higher.
     for (auto &room : rooms) {
         double guests = 0, made = 0;
         for (const auto &card : cards)

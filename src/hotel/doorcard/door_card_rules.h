@@ -3,44 +3,44 @@
 #include "base/callback.h"
 #include "hotel/doorcard/door_card.h"
 
-// How the hotel wants its door cards, read from its settings.
 struct DoorCardRules
 {
-    bool usesDirectEncoder = false; // the program speaks to the encoder itself
+    bool usesDirectEncoder = false; // connects to the encoder without the device gateway
 
-    std::optional<int> minutesBeforeArrival,
-        minutesAfterDeparture;         // minutes before the arrival and after the departure
-    bool startsNow = false;            // a card begins when it is made
-    bool oneRowPerRoom = false;        // guests of a room share a row
-    int stayLimit = 0, resrvLimit = 0; // cards a row; 0 for none
+    std::optional<int> minutesBeforeArrival, minutesAfterDeparture;
+    bool startsNow = false; // cards are valid immediately, not only from the guest's arrival
+    bool oneRowPerRoom = false;
+    int stayLimit = 0, resrvLimit = 0; // maximum number of cards per guest with and without check-in; 0 if unlimited
 
-    QString lotNumberSource;              // where the number of a new card's lot comes from
-    bool storesLotNumber = false;         // what the encoder says of it is stored
-    bool reportsOverwrittenCard = false;  // the encoder tells which card it writes over
-    bool cancelsForSelectedGuest = false; // a cancelled card counts for the selected guest
-    bool requiresCheckIn = false;         // no card before the check-in
-    bool allowsTemporaryCards = false;    // cards for a room without a stay
-    bool allowsRewriting = false;         // cards are written again without counting them
-    QTime lateDepartureTime{18, 0};       // for guests who leave late
+    QString lotNumberSource;      // "1" if each room counts its new cards; otherwise the hotel counts them together
+    bool storesLotNumber = false; // the encoder generates the numbers, and they have to be stored
+    bool reportsOverwrittenCard = false;
+    bool cancelsForSelectedGuest = false; // cancelling a card reduces the number of the selected guest's cards
+    bool requiresCheckIn = false;
+    bool allowsTemporaryCards = false; // allows cards for a room that has no guest
+    bool allowsRewriting = false;      // existing cards can be written again, which doesn't change their number
+    QTime lateDepartureTime{18, 0};
 
     static DoorCardRules load();
     int limit(bool ofStay) const { return ofStay ? stayLimit : resrvLimit; }
 };
 
-// Rows that were loaded become cards: their times, and one new card a room while all others are copies of it. Where a
-// guest of the room has a card already, or the row is known to be a copy, all are; where one was lost the first is new.
+// Sets the validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of
+// the room, so only the first card of each room is a new one. If the room already has a card, all others are copies,
+// unless that card was lost (`lostCards` contains the room).
 void prepareCards(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, const QDateTime &now,
                   const QStringList &lostCards = {});
-// This row has the new card of its room, or a copy.
+// To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other
+// cards become copies.
 void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now);
-// Where the program speaks to the encoder itself, a copy begins with the card that it copies, whoever of the room has
-// that, as far as the log knows it.
+// Some encoders require that a copy becomes valid at the same time as the original card. Fetches that time from the
+// server's log and passes the changed cards. The original may belong to any guest in the room.
 void alignCopiesWithOriginals(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
                               const Callback<QList<DoorcardMakeDto>> &done);
-// Guests of one room in its first row, for cards by person.
+// Returns one row for each room, with the names of all its guests. Used if every guest of a room gets a card.
 QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards);
 
-// The cards to be written: the ticked rows, and by person as many copies more as the room has guests.
+// Returns the cards for the selected rows. With `byPerson`, adds a copy for each further guest in the room.
 QList<DoorcardMakeDto> selectedCards(const QList<DoorcardMakeDto> &cards, bool byPerson);
 bool isOverLimit(const DoorcardMakeDto &card, int limit);
 

@@ -15,17 +15,17 @@ struct DoorcardReadMasterDto;
 struct DoorcardStation;
 struct MasterSub;
 
-// Door cards: the server is told of each one, and knows whose it is. Some names are spelt so.
+// The server records every door card and the guest that it belongs to. The misspelled names are defined by the server.
 namespace DoorcardFacadeService {
 inline constexpr auto destination = "doorcardFacadeService";
 
-// What may be written, for a stay and for those that go with it
+// The cards that can be made for a stay, and for the stays that are linked with it
 inline constexpr Remote<std::optional<DoorcardMakeDto>(QString stay)> getMasterMakeCardDto{destination,
                                                                                            "getMasterMakeCardDto"};
 inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QString id)> getLinkedMakeCardDto{destination,
                                                                                                "getLinkedMakeCardDto"},
     getGroupMakeCardDto{destination, "getGroupMakeCardDto"}, getLiveMakeCardDto{destination, "getLiveMakeCardDto"};
-// In the house "I", or still reserved "R".
+// `sta` is "I" for guests in the house and "R" for reservations.
 inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QString reservation, QString sta)> getResrvMakeCardDto{
     destination, "getResrvMakeCardDto"};
 inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QStringList stays)> getBatchMakeCardDto{
@@ -44,17 +44,17 @@ inline constexpr Remote<QVariantList(QString, QString, QString)> getMasterListBy
     destination, "getMasterListBytempMakeCard"};
 inline constexpr Remote<QVariant()> getBizDateDoorcardNumber{destination, "getBizDateDoorcardNumber"};
 
-// What was written and cancelled
+// Cards that were written or cancelled
 inline constexpr Remote<void(DoorcardMakeDto, bool ofStay)> singalDoorcardMake{destination, "singalDoorcardMake"},
     singalDoorcardMakeRefreesh{destination, "singalDoorcardMakeRefreesh"},
     doorcardCancel{destination, "doorcardCancel"};
 inline constexpr Remote<void(HotelIdTexts, DoorcardMakeDto, bool yes)> writeMainCardByNew{destination,
                                                                                           "writeMainCardByNew"};
-// Answers the stay's row after it, or nothing when no card is out.
+// Cancels a guest's card. Returns the guest's row with the new number of cards, or nothing if the guest has no card.
 inline constexpr Remote<std::optional<DoorcardMakeDto>(DoorcardBusiness example)> cancelCardByGuest{
     destination, "cancelCardByGuest"};
 
-// Whose card was read
+// The guest that a card belongs to
 inline constexpr Remote<std::optional<DoorcardMap>(QString lockNo)> readDoorcardMapbyLockNo{
     destination, "readDoorcardMapbyLockNo", ReadOnly};
 inline constexpr Remote<std::optional<DoorcardLog>(QString cardNo, HotelIds)> fingLastDoorCardLogByCardno{
@@ -63,7 +63,8 @@ inline constexpr Remote<std::optional<DoorcardBusiness>(DoorcardBusiness example
     destination, "getDoorcardBusinessByEntity"};
 inline constexpr Remote<QList<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByCardNo{
     destination, "getDoorcardBusinessByCardNo"};
-// Whoever still has the card; it isn't written then.
+// To be called before a card is written. Returns the guest if the card is still valid for one. Then it must not be
+// overwritten.
 inline constexpr Remote<std::optional<DoorcardReadMasterDto>(HotelIdTexts, TextOrNull physicalCardNo,
                                                              TextOrNull uniqueFlag)>
     preReadCardByMake{destination, "preReadCardByMake"};
@@ -94,7 +95,7 @@ inline constexpr Remote<void()> saveRebuildDoorcardMap{destination, "saveRebuild
 inline constexpr Remote<void(QString)> saveRebuildDoorcardMap2{destination, "saveRebuildDoorcardMap"},
     saveRebuildDoorcardMapOfLockNo{destination, "saveRebuildDoorcardMapOfLockNo"};
 
-// Workplaces and what writes the cards there. The first one answered is this workplace's.
+// Workstations and their encoders. The first row that judgeRightsOfOpenWnd() returns is this workstation.
 inline constexpr Remote<QList<DoorcardStation>()> judgeRightsOfOpenWnd{destination, "saveJudgeRightsOfOpenWnd"},
     listDoorcardStation{destination, "listDoorcardStation"};
 inline constexpr Remote<void(DoorcardStation)> saveDoorcardStation{destination, "saveDoorcardStation"},
@@ -106,12 +107,12 @@ inline constexpr Remote<void(DoorcardDevice)> saveDoorcardDevice{destination, "s
     updateDoorcardDevice{destination, "updateDoorcardDevice"},
     deleteDoorcardDevice{destination, "deleteDoorcardDevice"};
 
-// The log, and cards of the staff. The last argument of a search for their rules is "F".
+// The log of door cards, and cards for the staff. The last argument of findDoorcardConfigByType() is always "F".
 inline constexpr Remote<QList<DoorcardLog>(DoorcardLog example)> doorcardLogRead{destination, "doorcardLogRead"};
 inline constexpr Remote<QVariant(DoorcardLog)> getLastCardLogByRmno{destination, "getLastCardLogByRmno"};
 inline constexpr Remote<std::optional<DoorcardConfig>(HotelIds, QString kind, QString f)> findDoorcardConfigByType{
     destination, "getDoorcardConfigByCardType"};
-// 0 counts a card that was made, 1 one that was cleaned.
+// `direction` is 0 for a card that was made and 1 for a card that was cancelled.
 inline constexpr Remote<void(HotelIds, Num direction, QString kind)> increaseMakedNum{destination, "increaseMakedNum"};
 inline constexpr Remote<QVariant(DoorcardFeatureNumControl)> addMakedNumData{destination, "addMakedNumData"},
     getMakedNumData{destination, "getMakedNumData"};

@@ -14,12 +14,13 @@ struct Minutes
 using Field = std::variant<Nothing, Minutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
 using R = EncoderReply;
 
-// The protocol. Replies to reads and cancels have one of four shapes, as much as the encoder knows of the card.
+// The fields of each reply, by its code. Replies for reading and cancelling cards have several variants, because not
+// all encoders report the same data.
 const struct
 {
     EncoderLink link;
     QList<int> codes;
-    QList<Field> fields; // after the code
+    QList<Field> fields; // the fields after the code
 } table[] = {
     {EncoderLink::Gateway, {10}, {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::cardNo}},
     {EncoderLink::Gateway,
@@ -41,7 +42,7 @@ const struct
     {EncoderLink::StaffGateway, {11, 24, 34}, {&R::kind, &R::lockNo, &R::lotNo, &R::remark}},
 };
 
-// "20240229235959"
+// Parses a time such as "20240229235959".
 QDateTime time(const QString &digits) { return QDateTime::fromString(digits, QStringLiteral("yyyyMMddHHmmss")); }
 
 R::Operation operationOf(int code)
@@ -66,7 +67,8 @@ QString reasonOf(const QStringList &fields, EncoderLink link, R::Operation opera
     case EncoderLink::Gateway:
         return said.isEmpty() ? fields.value(2) : said;
     case EncoderLink::Direct:
-        if (said.isEmpty() && operation == R::Unknown) // an encoder that is out of order says only why
+        // If the encoder is defective, the reply has no code, but only the reason.
+        if (said.isEmpty() && operation == R::Unknown)
             return fields.value(2);
         return !said.isEmpty() ? said
                                : Language::text(operation == R::Write  ? "write_card_fail"

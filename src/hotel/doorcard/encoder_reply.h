@@ -2,14 +2,14 @@
 
 #include <QDateTime>
 
-// Who speaks to the encoder, which answers each of them with fields of its own.
+// How this program is connected to the device that writes door cards. Its replies have different fields for each kind
+// of connection.
 enum class EncoderLink {
-    Gateway,      // the device gateway
-    Direct,       // this program itself
-    StaffGateway, // the gateway, for cards of the staff
+    Gateway,
+    Direct,       // without the device gateway
+    StaffGateway, // through the device gateway, for staff cards
 };
 
-// What the encoder has done.
 struct EncoderReply
 {
     enum Operation { Unknown, Write, Read, Cancel };
@@ -17,16 +17,16 @@ struct EncoderReply
     Operation operation = Unknown;
     bool isDone = false;
     bool hasReply = true;
-    bool isOutcomeUnknown = false; // the card may be written all the same
-    QString reason;                // why it isn't done, for the user
+    bool isOutcomeUnknown = false; // there was no clear reply, so the card may have been written
+    QString reason;                // error text for the user
 
     QString lockNo, lotNo, cardNo;
-    QString physicalNo, stay, uniqueFlag; // whose card it is
+    QString physicalNo, stay, uniqueFlag; // identify the card
     QDateTime begin, end;
     QString remark;
-    QString kind; // of a card of the staff
+    QString kind; // the kind of a staff card
 
-    // The guest's card that was on it before.
+    // Data of the guest's card that was overwritten, if any.
     QString oldUniqueFlag;
     QDateTime oldBegin, oldEnd;
 

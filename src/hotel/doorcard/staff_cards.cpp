@@ -39,7 +39,7 @@ void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const Enco
         entry.doorType = rules.doorcardType;
         saveManagerLog(entry);
     }
-    // Some encoders echo the number of the lock as its lot, which it isn't.
+    // Some encoders return the number of the lock instead of a lot number. That must not be stored.
     if (isMade && card.ruleCode == u"S" && DoorCardRules::load().storesLotNumber && !reply.lockNo.isEmpty() &&
         !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo)
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);

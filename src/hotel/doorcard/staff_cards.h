@@ -4,7 +4,8 @@
 #include "hotel/doorcard/door_card.h"
 #include "hotel/doorcard/encoder_reply.h"
 
-// Cards of the staff belong to no guest. The hotel's rules for them go by a letter, the encoder's commands by a number.
+// The kinds of door cards for the hotel's staff. Each has two codes: a letter in the hotel's settings, and a number in
+// the commands for the encoder.
 struct StaffCard
 {
     const char *caption;
@@ -20,10 +21,9 @@ struct CardValidity
 {
     QDateTime begin, end;
 };
-// What the rules propose for a manager's card.
 CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, const QDateTime &now);
 bool canMakeMoreCards(const DoorcardConfig &rules);
 
-// Counts and logs what the encoder did.
+// Tells the server that the encoder has made or cancelled a staff card, so that it is counted and logged.
 void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const EncoderReply &reply,
                   const Callback<> &booked);

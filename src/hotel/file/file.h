@@ -3,11 +3,10 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A file kept by the hotel's file service.
 struct UploadFile : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, serviceName) // kind of what the file belongs to
+    FIELD(QString, serviceName) // type of the record that the file is attached to
     FIELD(Num, serviceId)
     FIELDS(QString, , dirCode, dir, name, size, realName, remark, fileType, isHalt)
 };

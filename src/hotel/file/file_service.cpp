@@ -15,7 +15,7 @@ namespace FileUtil {
 
 namespace {
 
-// Values are encoded whole: a "+" or "&" in a remark stays one.
+// Encodes all special characters, so that a "+" or "&" in a remark is preserved.
 QUrl address(const QString &operation, Server server, const Http::Fields &fields)
 {
     QStringList query;
@@ -30,12 +30,12 @@ Http::Options options(const TransferHandlers<Result> &transfer)
     return {.timeout = std::chrono::seconds(LoadConfig::requestTimeout), .progress = transfer.progress};
 }
 
-QString uploadError(const Http::Response &answer)
+QString uploadError(const Http::Response &response)
 {
-    if (answer)
+    if (response)
         return Language::text("fault_no_acknowledge");
-    const bool mayHaveArrived = answer.mayHaveArrived && answer.status < 400;
-    return mayHaveArrived ? Language::text(answer.timedOut ? "fault_timed_out" : "fault_in_doubt") : answer.error;
+    const bool mayHaveArrived = response.mayHaveArrived && response.status < 400;
+    return mayHaveArrived ? Language::text(response.timedOut ? "fault_timed_out" : "fault_in_doubt") : response.error;
 }
 
 Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &content,
@@ -43,12 +43,12 @@ Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &cont
 {
     return Http::postFile(url, name, content,
                           {UserManager::sessionContext(),
-                           [transfer](const Http::Response &answer) {
-                               const Num id = answer ? answer.text().trimmed().toLongLong() : 0;
+                           [transfer](const Http::Response &response) {
+                               const Num id = response ? response.text().trimmed().toLongLong() : 0;
                                if (id > 0)
                                    transfer.done(id);
                                else
-                                   transfer.failed(uploadError(answer));
+                                   transfer.failed(uploadError(response));
                            }},
                           options(transfer));
 }
@@ -115,11 +115,11 @@ Http::Transfer loadFile(const QString &fileId, const TransferHandlers<QByteArray
 {
     return Http::get(address("download", transfer.server, {{"id", fileId}}),
                      {UserManager::sessionContext(),
-                      [transfer](const Http::Response &answer) {
-                          if (answer)
-                              transfer.done(answer.body);
+                      [transfer](const Http::Response &response) {
+                          if (response)
+                              transfer.done(response.body);
                           else
-                              transfer.failed(answer.error);
+                              transfer.failed(response.error);
                       }},
                      options(transfer));
 }

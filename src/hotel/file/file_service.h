@@ -4,7 +4,7 @@
 #include "remote/http.h"
 #include "remote/remote.h"
 
-// What is known of the files that belong to guests, bills and accounts.
+// Records that describe uploaded files. Each file belongs to a guest, a bill or an account.
 namespace FileFacadeService {
 inline constexpr auto destination = "superFileFacadeService";
 inline constexpr auto groupDestination = "superFileFacadeService|group";
@@ -16,39 +16,40 @@ inline constexpr Remote<QVariant(UploadFileLog)> listUploadFileLog{groupDestinat
     listUploadFileLogGroup{groupDestination, "listUploadFileLogGroup"};
 } // namespace FileFacadeService
 
-// The files themselves, kept by the hotel's or the group's file service.
+// Transfers files to and from the file server of the hotel or of the group.
 namespace FileUtil {
 
 enum Server { HotelServer, GroupServer };
 
-// How a transfer goes on and ends: with `done` or `failed`.
+// Functions that are called during a transfer. At the end, either `done` or `failed` is called.
 template <class Result>
 struct TransferHandlers
 {
     Callback<Result> done;
-    Callback<QString> failed{};          // why
-    Callback<qint64, qint64> progress{}; // bytes done, bytes in all or -1
+    Callback<QString> failed{};          // error text
+    Callback<qint64, qint64> progress{}; // number of transferred bytes, and the total or -1 if it is unknown
     Server server = HotelServer;
 };
 
-// Sends a file from memory, named by `realName`, and answers its id:
+// Uploads `content` as a file with the name `file.realName`, and passes the id of the file to `done`:
 //     FileUtil::saveUploadFileForSingleByteArray(photo, file, {.done = {this, [this](Num id) { ... }}});
 Http::Transfer saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
                                                 const TransferHandlers<Num> &transfer);
-// Sends a file of this workstation. With `needExtName` it keeps its extension on the server.
+// Uploads a local file. Set `needExtName` if the file needs its extension on the server, too.
 Http::Transfer saveUploadFileForSingle(const QString &path, const UploadFile &file,
                                        const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel = {},
                                        bool needExtName = false);
-// The same in the place of the file with the record's id.
+// Replaces the uploaded file that has the id `file.id`.
 Http::Transfer updateUploadFileForSingle(const QString &path, const UploadFile &file,
                                          const TransferHandlers<Num> &transfer,
                                          const std::optional<HotelIds> &hotel = {}, bool needExtName = false);
 
 Http::Transfer loadFile(const QString &fileId, const TransferHandlers<QByteArray> &transfer);
-// Into a file of this workstation, which is there only when it is whole.
+// Downloads a file to `path`. The local file is only created after the download was successful.
 Http::Transfer downLoadFile(const QString &fileId, const QString &path, const TransferHandlers<QString> &transfer);
 
-// The address of "upload", "update" or "download"; empty without a group server.
+// Returns the URL for the operation "upload", "update" or "download". Returns an empty string if the hotel group has no
+// server.
 QString getLoadUrl(const QString &operation, Server server = HotelServer);
 QString getGroupFileServiceUrl();
 

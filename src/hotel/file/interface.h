@@ -8,7 +8,7 @@ struct InterfacePicture : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , picType, name)
-    FIELD(QString, remark, QStringLiteral("")) // first letter of masterType and the owner's id
+    FIELD(QString, remark, QStringLiteral("")) // first letter of `masterType`, followed by `masterId`
     FIELDS(QString, , masterType, masterId, scanText)
     FIELD(QByteArray, scanPic)
     FIELDS(QString, , stationId, linkUser)
@@ -16,7 +16,8 @@ struct InterfacePicture : OperationInfo
     FIELD(QString, groupAccnt)
 };
 
-// Which outside interface is told of what.
+// Defines which external system is notified of an event in the hotel. For example, the telephone system may have to
+// know of every check-in.
 struct InterfaceMap : EntityInfo
 {
     Q_GADGET
@@ -40,7 +41,7 @@ struct InterfaceAction : OperationInfo
     FIELD(QDateTime, wakeTime)
 };
 
-// A code of the point of sale and what it is here.
+// Maps a code of the restaurant's point-of-sale system to the hotel's own code.
 struct PosInterfaceMap : OperationInfo
 {
     Q_GADGET

@@ -3,7 +3,7 @@
 #include "hotel/file/interface.h"
 #include "remote/remote.h"
 
-// Pictures that devices took of documents, and whose they are.
+// Scanned identity documents, and the guests that they belong to.
 namespace InterfacePictureFacadeService {
 inline constexpr auto destination = "interfacePictureFacadeService";
 inline constexpr Remote<void(HotelIds, InterfacePicture)> saveOrUpdateInterfacePicture{
@@ -25,7 +25,7 @@ inline constexpr Remote<void(QString, QString, QString, QString, QString, QStrin
     destination, "updateLinkInterfacePictureByIdNo", NoBusyMask};
 } // namespace InterfacePictureFacadeService
 
-// Which outside interfaces are told of what happens in the hotel.
+// External systems, and the events in the hotel that they are notified of.
 namespace InterfaceMapFacadeService {
 inline constexpr auto destination = "interfaceMapFacadeService";
 inline constexpr Remote<QList<InterfaceMap>(InterfaceMap example)> listInterfaceMap{destination, "listInterfaceMap"};
@@ -35,7 +35,7 @@ inline constexpr Remote<void(InterfaceMap)> saveOrUpdateInterfaceMap{destination
     deleteInterfaceMap{destination, "deleteInterfaceMap"};
 } // namespace InterfaceMapFacadeService
 
-// The outlets and their bills, as the point of sale knows them.
+// Restaurants and shops of the hotel, and their bills in the point-of-sale system.
 namespace PosInterfaceQuellanFacadeService {
 inline constexpr auto destination = "posInterfaceQuellanFacadeService";
 inline constexpr Remote<QList<PosInterfaceMap>(PosInterfaceMap example)> infoOfPosInterfaceMap2{

@@ -3,12 +3,13 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// What the hotel hands to its accounts: a kind of voucher, its lines, and the items that these are posted to.
+// Vouchers that transfer the hotel's daily amounts to its accounting program. BursarCode is a kind of voucher,
+// BursarDef is one of its lines, and BursarItem is the accounting item that a line is posted to.
 struct BursarCode : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , code, descript, descriptEn)
-    FIELD(QString, bsClass) // of the list "bursar_class_arr"
+    FIELD(QString, bsClass) // a code from the list "bursar_class_arr"
     FIELDS(QString, , bsNo, isHalt, listOrder)
 };
 
@@ -16,7 +17,7 @@ struct BursarDef : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , bsCode, remark, bsItem)
-    FIELD(QString, dc) // "借" for debit, any other is credit
+    FIELD(QString, dc) // "借" for debit, any other value for credit
     FIELDS(QString, , dataSrc, dataClesses, isHalt, listOrder)
 };
 

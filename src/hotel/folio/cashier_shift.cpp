@@ -26,7 +26,8 @@ std::optional<Shift> shiftAt(int hour, const QString &hours)
         bool hasFrom = false, hasTo = false;
         const double from = segments[i].section(u'|', 0, 0).toDouble(&hasFrom);
         const double to = segments[i].section(u'|', 1, 1).toDouble(&hasTo);
-        // The evening ends after midnight; it is what is left.
+        // The evening shift ends after midnight, so the comparison below doesn't work for it. It is the last one and
+        // gets all remaining hours.
         if (order[i] == Evening ? hasFrom : hasFrom && hasTo && hour >= from && hour < to)
             return order[i];
     }
@@ -42,7 +43,7 @@ void checkBooksOpen(const Callback<> &open, const Callback<QString> &closed)
         const bool areClosed = areOpen.isValid() && !areOpen.isNull() && !areOpen.toBool();
         areClosed ? closed(Language::text("books_are_closed")) : open();
     };
-    // Whoever can't be answered now hears it from the hotel.
+    // If the request fails, the books are assumed to be open. The server checks that again when the payment is posted.
     const BackgroundScope quiet({login, [open](const Fault &) { open(); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(), {login, decide});
 }

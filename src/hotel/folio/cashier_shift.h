@@ -4,7 +4,7 @@
 #include "local/codes/fields.h"
 #include "remote/remote.h"
 
-// The shift in which a cashier works, and how it is opened at a login.
+// A cashier's shift. Also the request that opens one.
 struct AccountCashier : EntityInfo
 {
     Q_GADGET
@@ -14,20 +14,21 @@ struct AccountCashier : EntityInfo
     FIELD(QString, openUser, QStringLiteral(""))
     FIELD(Money, openAmount, 0)
     FIELD(QDateTime, openDatetime)
-    FIELD(QString, closeUser) // the password while a shift is opened
+    FIELD(QString, closeUser) // in the request that opens a shift, this is the user's password
     FIELD(QDateTime, closeDatetime)
     FIELDS(Money, , closeAmount, closeCash)
 };
 
-// Positions in the list of shifts.
+// The values are the indexes in the list of shifts from which the user selects one at the login.
 enum Shift { Morning, Middle, Evening, Night };
 Shift shiftAt(int hour);
-// By the hotel's own hours, "1|7;7|13;13|19;19|1" for night, morning, middle and evening; none when none of them fits.
+// Finds the shift in the hotel's own timetable. `hours` contains the first and the last hour of the night, morning,
+// middle and evening shift, such as "1|7;7|13;13|19;19|1". Returns nothing if no shift matches.
 std::optional<Shift> shiftAt(int hour, const QString &hours);
 
 namespace AccountSubFacadeService {
 inline constexpr auto destination = "accountSubFacade";
-// Answers the text "login_success" in the language of the request.
+// Opens a shift. Returns the message "login_success", translated to the user's language.
 inline constexpr Remote<QString(AccountCashier shift)> openAccount{destination, "openAccount"};
 } // namespace AccountSubFacadeService
 
@@ -37,17 +38,20 @@ inline constexpr Remote<QString(AccountCashier shift, QString passwordMode)> ope
     destination, "openAccountWithPwdMode"};
 } // namespace FAccountSubFacadeService
 
-// Whether a cashier's books are open, so that he may post to accounts. The names are spelt so.
+// In some hotels, cashiers have to "open their books" at the start of a shift. They can't post anything to an account
+// after the books were closed. The misspelled names are defined by the server.
 namespace AccountCashierLogFacadeService {
 inline constexpr auto destination = "accountCashierLogFacadeService";
 inline constexpr Remote<QVariant(HotelIds, QString user)> findOpenCashierStatus{destination, "findOpenCashierStatus"};
-// Yes, no, or null for unknown. A shift travels as the text of its number.
+// Open and close the user's books. The shift is sent as a text. findOpenCashierStatus() returns null if it is unknown
+// whether the books are open.
 inline constexpr Remote<void(HotelIds, QString user, QString workStation, QString shift, QDateTime bizDate)>
     updateOpenCahsier{destination, "updateOpenCahsier"}, updateCloseCahsier{destination, "updateCloseCahsier"};
-// Fails for a wrong password.
+// Fails if the password is wrong.
 inline constexpr Remote<void(HotelIds, QString user, QString password)> checkUserPassword{destination,
                                                                                           "checkUserPassword"};
 } // namespace AccountCashierLogFacadeService
 
-// Nothing is posted while the user's books are closed, which a colleague may have done since. So no money is taken.
+// To be called before the guest pays. Calls `closed` with an error text if the user's books are closed, because the
+// server would refuse to post the payment.
 void checkBooksOpen(const Callback<> &open, const Callback<QString> &closed);

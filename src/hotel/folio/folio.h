@@ -4,7 +4,7 @@
 #include "hotel/stay/stay_parts.h"
 #include "local/codes/fields.h"
 
-// A line of a folio: a charge or a payment.
+// A line of a folio, which is the account of a guest. Each line is either a charge or a payment.
 struct Account : OperationInfo
 {
     Q_GADGET
@@ -37,12 +37,13 @@ struct Account : OperationInfo
 
     bool isPayment() const { return arrangeCode > u"9"; }
     bool isOpen() const { return closeFlag.isEmpty(); }
-    // Is for the receivable account of that number, and for no stay.
+    // Value of `moduCode` in lines of a receivable account, which belongs to a company that pays later. Then `accnt` is
+    // the number of that account, not of a stay.
     static constexpr QLatin1String receivableModule{"22"};
     bool isReceivable() const { return moduCode == receivableModule; }
 };
 
-// The same once its account is history.
+// A line of a folio that was moved to the history after the guest's departure.
 struct AccountHistory : Account
 {
     Q_GADGET
@@ -52,10 +53,10 @@ struct AccountTransRmDto : Account
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QString, transRmno) // the room on the other side of a transfer
+    FIELD(QString, transRmno) // if the line was transferred: the room that it came from, or went to
 };
 
-// What an account is charged again and again.
+// A charge that the server posts to an account every night, such as for a parking space.
 struct FixedCharge : OperationInfo
 {
     Q_GADGET
@@ -84,7 +85,7 @@ struct SubAccount : OperationInfo
     FIELD(QString, remark, "")
 };
 
-// What requests to a folio carry.
+// The parameters of requests for folios. See FolioRequest for their meaning.
 struct AccountDto : Record
 {
     Q_GADGET
@@ -98,7 +99,7 @@ struct AccountDto : Record
     FIELDS(QString, , isxiaofeizhang, closeId)
 };
 
-// An article sold without a stay.
+// An article that was sold, but not charged to the account of a guest.
 struct AccountArticle : OperationInfo
 {
     Q_GADGET
@@ -112,7 +113,7 @@ struct AccountArticle : OperationInfo
     FIELD(QString, moduCode)
 };
 
-// A stay's room charge of the day.
+// The room charge of a stay for one day.
 struct AccountRmpost : EntityInfo
 {
     Q_GADGET

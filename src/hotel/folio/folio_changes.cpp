@@ -9,20 +9,20 @@
 
 namespace {
 
-// The hotel gives a mode to what it posts as a room charge. The lines don't say for which order they are, and of linked
-// rooms the first may be free.
+// Lists the room charges of an account, to find out whether a lost request has arrived.
 void listRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &charges, const Callback<Fault> &failed)
 {
     const auto request = *toRecord<AccountDto>(sent.what).fixedCharge;
-    const auto look = [charges](const QList<Account> &lines) {
+    const auto filterRoomCharges = [charges](const QList<Account> &lines) {
         charges(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
     AccountFacadeService::listAccountByAccnt(FolioRequest::parseIds(request.arrangeCode).value(0),
-                                             request.taCode != u"group", false, {UserManager::sessionContext(), look},
-                                             failed);
+                                             request.taCode != u"group", false,
+                                             {UserManager::sessionContext(), filterRoomCharges}, failed);
 }
 
-// What was reversed is marked "C" or "CO", what was moved "LT", "LL" or "LA".
+// Whether a line on the server is already changed as requested. Only the first letter of `actFlag` is compared, because
+// the server can set different values: "C" or "CO" for reversed lines, and "LT", "LL" or "LA" for moved ones.
 bool isSameLine(const Account &line, const Account &other)
 {
     const auto parts = [](const Account &one) {
@@ -33,43 +33,43 @@ bool isSameLine(const Account &line, const Account &other)
 
 void findReversedSettlement(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
 {
-    const auto look = [=](const QVariantList &settlements) {
+    const auto checkSettlements = [=](const QVariantList &settlements) {
         found(std::none_of(settlements.begin(), settlements.end(), [&](const QVariant &row) {
             return Num(value(row, "closeId").toDouble()).toString() == sent.what.toString();
         }));
     };
     AccountFacadeService::listAccountClose(sent.subject.section(u' ', -1).toDouble(),
-                                           {UserManager::sessionContext(), look}, failed);
+                                           {UserManager::sessionContext(), checkSettlements}, failed);
 }
 
 void findChangedLines(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
 {
-    // Those of one account tell of all.
+    // The server changes either all lines or none, so it is enough to check the lines of one account.
     auto wanted = toRecords<Account>(sent.what.toList());
     wanted.removeIf([first = wanted.value(0).accnt](const Account &line) { return line.accnt != first; });
-    const auto look = [=](const QList<Account> &now) {
+    const auto compare = [=](const QList<Account> &current) {
         found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
-            return std::ranges::any_of(now, [&](const Account &other) { return isSameLine(line, other); });
+            return std::ranges::any_of(current, [&](const Account &other) { return isSameLine(line, other); });
         }));
     };
-    AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, true, false, {UserManager::sessionContext(), look},
-                                             failed);
+    AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, true, false,
+                                             {UserManager::sessionContext(), compare}, failed);
 }
 
 void listFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &rows, const Callback<Fault> &failed)
 {
     const auto wanted = toRecord<FixedCharge>(sent.what);
-    const auto look = [=](const QList<FixedCharge> &charges) {
+    const auto filterMatching = [=](const QList<FixedCharge> &charges) {
         rows(filterRows(charges, [&](const FixedCharge &other) {
             return other.taCode == wanted.taCode && other.amount == wanted.amount;
         }));
     };
-    AccountFacadeService::listFixedCharge({}, wanted.accntType, wanted.accnt, {UserManager::sessionContext(), look},
-                                          failed);
+    AccountFacadeService::listFixedCharge({}, wanted.accntType, wanted.accnt,
+                                          {UserManager::sessionContext(), filterMatching}, failed);
 }
 
-// Who reverses a line that arrived unheard knows of it, even before it was looked for, and means another one when the
-// same is typed next.
+// Discards the stored requests of payments that the user has just reversed. If the user then enters the same payment
+// again, it is a new one, not a repeated request.
 void forgetArrivedPayments(const QList<Account> &lines)
 {
     for (const auto &sent : PendingRequest::all())
@@ -81,12 +81,12 @@ void forgetArrivedPayments(const QList<Account> &lines)
 }
 
 void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)> &concerns, const Callback<> &free,
-                            const Callback<Fault> &told)
+                            const Callback<Fault> &failed)
 {
     for (const auto &sent : PendingRequest::all())
         if (!sent.isProcessed() && concerns(sent)) {
-            const auto next = [=] { resolveEarlierRequests(concerns, free, told); };
-            return RequestKind::find(sent)->resolveEarlier(sent, {UserManager::sessionContext(), next}, told);
+            const auto next = [=] { resolveEarlierRequests(concerns, free, failed); };
+            return RequestKind::find(sent)->resolveEarlier(sent, {UserManager::sessionContext(), next}, failed);
         }
     free();
 }
@@ -103,22 +103,22 @@ const RequestKind folioRequestKinds[]{
 void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun,
                                  const Callback<> &done, const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "room charge " + request.fixedCharge->arrangeCode;
-    order.key = request.fixedCharge->amount.toString();
-    order.begun = begun;
-    order.text = LanguageUtil::getMessage(Language::text("room_charge_of"), room);
-    order.what = QVariant::fromValue(request);
+    PendingRequest pending;
+    pending.subject = "room charge " + request.fixedCharge->arrangeCode;
+    pending.key = request.fixedCharge->amount.toString();
+    pending.begun = begun;
+    pending.text = LanguageUtil::getMessage(Language::text("room_charge_of"), room);
+    pending.what = QVariant::fromValue(request);
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        // What the hotel refuses comes as an answer.
-        const auto answered = [=](const QString &answer) {
-            if (answer == u"SUCCESS")
+        // The server reports a refusal as a normal reply.
+        const auto handleReply = [=](const QString &reply) {
+            if (reply == u"SUCCESS")
                 return done();
-            failed(Fault::businessFault(answer));
+            failed(Fault::businessFault(reply));
         };
-        FAccountSubFacadeService::addRoomCharge(request, {UserManager::sessionContext(), answered}, failed);
+        FAccountSubFacadeService::addRoomCharge(request, {UserManager::sessionContext(), handleReply}, failed);
     };
-    createOnce(order, send, listRoomCharges, done, failed);
+    createOnce(pending, send, listRoomCharges, done, failed);
 }
 
 void FolioChanges::listSettlements(Num account, const Callback<QVariantList> &listed)
@@ -134,78 +134,78 @@ void FolioChanges::listSettlements(Num account, const Callback<QVariantList> &li
 void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTime &begun, const Callback<> &done,
                                      const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "settlement " + account.toString();
-    order.begun = begun;
-    order.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
-    order.what = order.key = settlement.toString();
+    PendingRequest pending;
+    pending.subject = "settlement " + account.toString();
+    pending.begun = begun;
+    pending.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
+    pending.what = pending.key = settlement.toString();
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         AccountSubFacadeService::revocationCheckOut(FolioRequest{{account}, {}, settlement}.toDto(), done, failed);
     };
-    sendOnce(order, send, findReversedSettlement, done, failed);
+    sendOnce(pending, send, findReversedSettlement, done, failed);
 }
 
 void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QDateTime &begun,
                                const Send &send, const Callback<> &done, const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "lines " + changed.first().accnt.toString();
+    PendingRequest pending;
+    pending.subject = "lines " + changed.first().accnt.toString();
     for (const auto &line : changed)
-        order.key += QStringList{line.id.toString(), line.charge.toString(),     line.pay.toString(),
-                                 line.actFlag,       line.transAccnt.toString(), ""}
-                         .join(u' ');
-    order.begun = begun;
-    order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
-    order.what = toVariantRows(changed);
-    const auto changedThem = [=] {
+        pending.key += QStringList{line.id.toString(), line.charge.toString(),     line.pay.toString(),
+                                   line.actFlag,       line.transAccnt.toString(), ""}
+                           .join(u' ');
+    pending.begun = begun;
+    pending.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
+    pending.what = toVariantRows(changed);
+    const auto finish = [=] {
         forgetArrivedPayments(changed);
         done();
     };
-    sendOnce(order, send, findChangedLines, {UserManager::sessionContext(), changedThem}, failed);
+    sendOnce(pending, send, findChangedLines, {UserManager::sessionContext(), finish}, failed);
 }
 
-void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &told)
+void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed)
 {
     const auto concerns = [accounts](const PendingRequest &sent) {
         if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))
             return false;
         auto changed = FolioRequest::parseIds(sent.subject.section(u' ', -1));
         for (const auto &line : toRecords<Account>(sent.what.toList()))
-            changed << line.accnt << line.transAccnt; // who pays for it now, and then
+            changed << line.accnt << line.transAccnt; // the accounts that the line is moved from and to
         return std::ranges::any_of(changed, [&](Num account) { return accounts.contains(account); });
     };
-    resolveEarlierRequests(concerns, free, told);
+    resolveEarlierRequests(concerns, free, failed);
 }
 
 void FolioChanges::ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &free,
-                                            const Callback<Fault> &told)
+                                            const Callback<Fault> &failed)
 {
     const auto concerns = [lines](const PendingRequest &sent) {
         return sent.subject.startsWith(u"lines ") &&
                std::ranges::any_of(toRecords<Account>(sent.what.toList()),
                                    [&](const Account &line) { return lines.contains(line.id); });
     };
-    resolveEarlierRequests(concerns, free, told);
+    resolveEarlierRequests(concerns, free, failed);
 }
 
 void FolioChanges::settleLines(const FolioRequest &request, const Callback<Num> &settled, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto look = [=](const Fault &fault) {
-        const auto judge = [=](const std::optional<Num> &number) { number ? settled(*number) : failed(fault); };
-        findSettlement(request, {login, judge}, {login, [=](const Fault &) { failed(fault); }});
+    const auto checkForLostReply = [=](const Fault &fault) {
+        const auto reportResult = [=](const std::optional<Num> &number) { number ? settled(*number) : failed(fault); };
+        findSettlement(request, {login, reportResult}, {login, [=](const Fault &) { failed(fault); }});
     };
-    AccountSubFacadeService::anticipatedCheckOut(request.toDto(), settled, {login, look});
+    AccountSubFacadeService::anticipatedCheckOut(request.toDto(), settled, {login, checkForLostReply});
 }
 
 void FolioChanges::findSettlement(const FolioRequest &request, const Callback<std::optional<Num>> &found,
                                   const Callback<Fault> &failed)
 {
-    const auto compare = [=](const QList<Account> &now) {
+    const auto compare = [=](const QList<Account> &current) {
         Num number;
         for (const auto id : request.lines) {
-            const auto line = std::ranges::find(now, id, &Account::id);
-            if (line == now.end() || line->closeFlag != u"B" || (number.isSet() && line->closeId != number))
+            const auto line = std::ranges::find(current, id, &Account::id);
+            if (line == current.end() || line->closeFlag != u"B" || (number.isSet() && line->closeId != number))
                 return found(std::nullopt);
             number = line->closeId;
         }
@@ -219,27 +219,27 @@ void FolioChanges::listLines(QList<Num> rooms, bool openOnly, const Callback<QLi
 {
     auto *login = UserManager::sessionContext();
     const auto room = rooms.takeFirst();
-    const auto goOn = [=](const QList<Account> &lines) {
+    const auto listOthers = [=](const QList<Account> &lines) {
         if (rooms.isEmpty())
             return listed(lines);
         listLines(rooms, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }}, failed);
     };
-    AccountFacadeService::listAccountByAccnt(room, true, openOnly, {login, goOn}, failed);
+    AccountFacadeService::listAccountByAccnt(room, true, openOnly, {login, listOthers}, failed);
 }
 
 void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "fixed charge " + charge.accnt.toString();
-    order.begun = charge.createDatetime;
-    order.key = QStringList{charge.taCode, charge.amount.toString(), charge.quantity.toString(),
-                            charge.beginDatetime.toString(Qt::ISODate), charge.endDatetime.toString(Qt::ISODate)}
-                    .join(u' ');
-    order.text = LanguageUtil::getMessage(Language::text("charge_of"), charge.amount.toString());
-    order.what = QVariant::fromValue(charge);
+    PendingRequest pending;
+    pending.subject = "fixed charge " + charge.accnt.toString();
+    pending.begun = charge.createDatetime;
+    pending.key = QStringList{charge.taCode, charge.amount.toString(), charge.quantity.toString(),
+                              charge.beginDatetime.toString(Qt::ISODate), charge.endDatetime.toString(Qt::ISODate)}
+                      .join(u' ');
+    pending.text = LanguageUtil::getMessage(Language::text("charge_of"), charge.amount.toString());
+    pending.what = QVariant::fromValue(charge);
     auto *login = UserManager::sessionContext();
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         AccountFacadeService::updateFixedCharge(charge, {login, [done](const QVariant &) { done(); }}, failed);
     };
-    createOnce(order, send, listFixedCharges, done, failed);
+    createOnce(pending, send, listFixedCharges, done, failed);
 }

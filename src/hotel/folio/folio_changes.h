@@ -6,36 +6,41 @@
 
 struct FolioRequest;
 
-// What changes a folio and must not be done twice when its answer gets lost. `begun` is the moment of the order: what
-// is sent again for it is the same.
+// Changes to a guest's account (the "folio"). If the reply gets lost and the user tries again, the change isn't made
+// twice. `begun` is the time at which the user started the operation. Pass the same time if it is repeated.
 namespace FolioChanges {
 
-// A room, or several that are linked, for a day or half of it.
+// Adds the price of a room to its account, for a whole day or half a day. The request can also contain several linked
+// rooms.
 void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun, const Callback<> &posted,
                    const Callback<Fault> &failed);
-// The settlements of an account, the latest first.
+// Lists the settlements of an account, the latest first. A settlement marks a group of charges and payments as paid.
 void listSettlements(Num account, const Callback<QVariantList> &listed);
-// Who left with it is in the house again.
+// Reverses a settlement, so that its lines are open again. If guests have checked out with it, their check-out is
+// reversed, too.
 void reverseSettlement(Num account, Num settlement, const QDateTime &begun, const Callback<> &done,
                        const Callback<Fault> &failed);
-// Lines are reversed, split or moved together. They are given as they stand when that is done, which tells it from what
-// a colleague did to them. With another amount or for another account it is another order.
+// Reverses, splits or moves several lines. `send` sends the request, and `changed` are the lines as they should be
+// afterwards. If the reply gets lost, they are compared with the lines on the server to find out whether the change has
+// arrived. `text` describes the change to the user.
 using Send = std::function<void(const Callback<> &done, const Callback<Fault> &failed)>;
 void changeLines(const QList<Account> &changed, const QString &text, const QDateTime &begun, const Send &send,
                  const Callback<> &done, const Callback<Fault> &failed);
-// Before these accounts are settled: `free` is called unless a room charge, or a change to their lines, still may
-// arrive.
-void ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &told);
-// The same before only these lines are settled, which nothing else on the bill holds up.
-void ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &free, const Callback<Fault> &told);
-// Settles lines and answers the settlement's number, which they have when its answer got lost.
+// To be called before these accounts are settled. If the reply to an earlier change got lost, it may still arrive and
+// change the amount due. Calls `free` if there is no such change, otherwise `failed`.
+void ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed);
+// The same check for settling only some lines. Pending changes to other lines are ignored.
+void ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &free, const Callback<Fault> &failed);
+// Settles lines and passes the settlement's number. If the reply gets lost, the number is read from the lines on the
+// server.
 void settleLines(const FolioRequest &request, const Callback<Num> &settled, const Callback<Fault> &failed);
-// That number, if one settlement has closed them all.
+// Passes the number of the settlement that contains all lines of the request, or nothing if there is none.
 void findSettlement(const FolioRequest &request, const Callback<std::optional<Num>> &found,
                     const Callback<Fault> &failed);
-// Of each room with who shares it: a reservation doesn't list its rooms.
+// Lists the account lines of these rooms, including those of all guests in them. If one of the accounts is a
+// reservation, the lines of its rooms aren't included.
 void listLines(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed, const Callback<Fault> &failed);
-// Posted every night from then on, so a second one costs the guest more than once.
+// Adds a charge that the server posts every night.
 void addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed);
 
 } // namespace FolioChanges

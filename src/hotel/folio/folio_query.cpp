@@ -10,7 +10,7 @@ namespace {
 struct Criterion
 {
     const char *name;
-    const char *test; // "@" stands for the table
+    const char *test; // SQL; "@" is replaced by the prefix for the table
     bool isNumber = false;
 };
 
@@ -38,12 +38,13 @@ constexpr Criterion billCriteria[] = {{"outlet", "@pos_code = ?"},     {"payWay"
                                       {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
 
 template <size_t count>
-QString buildCondition(const Criterion (&questions)[count], const QVariantMap &asked, const QString &table)
+QString buildCondition(const Criterion (&questions)[count], const QVariantMap &criteria, const QString &table)
 {
     QStringList tests{"1 = 1"};
     for (const auto &[name, test, isNumber] : questions) {
-        auto value = asked.value(QLatin1String(name));
-        // The point of sale keeps days, the folios the moment when one begins.
+        auto value = criteria.value(QLatin1String(name));
+        // The point-of-sale system stores dates as text, but the accounts of guests store the time at which the day
+        // begins.
         if (const auto day = value.toDateTime(); value.typeId() == QMetaType::QDateTime)
             value = table == u"pm" ? QVariant(day.toString("yyyy-MM-dd")) : QVariant(day.date().startOfDay());
         if (value.isNull() || value.toString().trimmed().isEmpty())
@@ -53,7 +54,8 @@ QString buildCondition(const Criterion (&questions)[count], const QVariantMap &a
         if (isNumber) {
             bool isRight = false;
             const double number = value.toDouble(&isRight);
-            value = isRight ? QVariant(number) : QVariant(); // which nothing equals
+            // If the text isn't a number, compares with null, so that no line matches.
+            value = isRight ? QVariant(number) : QVariant();
         }
         tests +=
             bindSqlValues(QString::fromLatin1(test).replace(u'@', table.isEmpty() ? table : table + u'.'), {value});
@@ -63,24 +65,27 @@ QString buildCondition(const Criterion (&questions)[count], const QVariantMap &a
 
 } // namespace
 
-QString FolioQuery::condition(const QVariantMap &asked, const QString &table)
+QString FolioQuery::condition(const QVariantMap &criteria, const QString &table)
 {
-    // The hotels of a group share their tables.
+    // All hotels of the group use the same tables, so the lines are limited to this hotel.
     const HotelIds here;
-    auto ours = asked;
+    auto ours = criteria;
     ours.insert({{"hotelGroupId", here.group.toDouble()}, {"hotelId", here.hotel.toDouble()}});
     return buildCondition(lineCriteria, ours, table);
 }
 
-QString FolioQuery::sums(const QVariantMap &asked)
+QString FolioQuery::sums(const QVariantMap &criteria)
 {
-    const auto from = [inner = condition(asked)](const char *table) {
+    const auto from = [inner = condition(criteria)](const char *table) {
         return QStringLiteral("SELECT hotel_group_id, hotel_id, charge, pay, create_user, cashier, rmno, ta_no, accnt, "
                               "grp_accnt, biz_date, close_flag, ta_code, close_id FROM %1 WHERE %2")
             .arg(QLatin1String(table), inner);
     };
     return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + from("account") +
-           " UNION ALL " + from("account_history") + ") a WHERE " + condition(asked, "a");
+           " UNION ALL " + from("account_history") + ") a WHERE " + condition(criteria, "a");
 }
 
-QString FolioQuery::outletBillCondition(const QVariantMap &asked) { return buildCondition(billCriteria, asked, "pm"); }
+QString FolioQuery::outletBillCondition(const QVariantMap &criteria)
+{
+    return buildCondition(billCriteria, criteria, "pm");
+}

@@ -2,16 +2,18 @@
 
 #include <QVariantMap>
 
-// Folio lines of all accounts of the hotel, also of those that are history, by what is asked for: "rmno", "taCode",
-// "dateBegin", "isOpen" (1 or 0) ... What is left out asks nothing.
+// Builds SQL for searching charges and payments in the accounts of all guests, including those who have left.
+// `criteria` contains the values to search for, such as "rmno", "taCode", "dateBegin" and "isOpen" (1 or 0). A missing
+// criterion matches all lines.
 namespace FolioQuery {
 
-// SQL text over the columns of a table with this name, or without one.
-QString condition(const QVariantMap &asked, const QString &table = {});
-// Counts the lines and adds them up: "num", "charge", "pay".
-QString sums(const QVariantMap &asked);
+// Returns an SQL condition. If `table` is set, the names of the columns are prefixed with it.
+QString condition(const QVariantMap &criteria, const QString &table = {});
+// Returns an SQL statement whose result has one row: the number of lines ("num") and the sums of their charges
+// ("charge") and payments ("pay").
+QString sums(const QVariantMap &criteria);
 
-// The same for the bills of the outlets, whose table is `pm`.
-QString outletBillCondition(const QVariantMap &asked);
+// Returns an SQL condition for the bills of the hotel's restaurants and shops. The name of their table must be `pm`.
+QString outletBillCondition(const QVariantMap &criteria);
 
 } // namespace FolioQuery

@@ -2,24 +2,23 @@
 
 #include "hotel/folio/folio.h"
 
-// What the hotel is asked to do with folios, and where in its records the remote methods carry it. The program writes
-// them here, and the practice hotel reads them here:
+// The parameters of requests for folios, the accounts of guests. They are sent as an AccountDto. The practice hotel,
+// which stands in for the server, also reads them with this class.
 //
-//     getChargeAndPay          accounts, or lines          what they come to, as "charge,pay"
-//     getCheckOutPromp         accounts                    what the guests should be asked first, as texts
-//     checkOut                 accounts                    settles them together; their guests leave
-//     anticipatedCheckOut      accounts, lines             settles these lines; everybody stays
-//     addRoomChargeAndsuspend  accounts                    the guests leave, the balance stays
-//     revocationCheckOut       accounts, closeId           takes a settlement back, and who left with it
-//     splitAccount             line, part                  moves a part of a line's amount to a line of its own
-//
-// An account stands for its room: who shares it pays and leaves with it.
+//     getChargeAndPay          accounts, or lines          returns their sums as "charge,pay"
+//     getCheckOutPromp         accounts                    returns questions to ask the guests first
+//     checkOut                 accounts                    settles them together and checks out their guests
+//     anticipatedCheckOut      accounts, lines             settles these lines; the guests stay
+//     addRoomChargeAndsuspend  accounts                    checks out the guests, the balance stays open
+//     revocationCheckOut       accounts, closeId           reverses a settlement and its check-outs
+//     splitAccount             line, part                  moves a part of a line's amount to a new line
+// Each account also stands for the other guests in the same room: they are settled and checked out together.
 struct FolioRequest
 {
-    QList<Num> accounts{}; // the first one asks, and takes the payments
+    QList<Num> accounts{}; // payments are posted to the first one
     QList<Num> lines{};
     Num closeId{};
-    Account line{}; // as the user saw it
+    Account line{}; // the line to split, as it was shown to the user
     Money splitAmount = 0;
 
     AccountDto toDto() const;

@@ -14,11 +14,11 @@ struct Receipt;
 struct ReceiptDto;
 struct ScanPayParamDto;
 
-// The lines of a folio and what they come to.
+// Requests for the lines of folios (the accounts of guests) and their sums.
 namespace AccountFacadeService {
 inline constexpr auto destination = "fAccountFacade";
 
-// Lists. Rows count from 0.
+// Lists of account lines. `firstRow` starts from 0.
 inline constexpr Remote<QList<Account>(Num accnt, bool thisRoom, bool openLines)> listAccountByAccnt{
     destination, "listAccountByAccnt"},
     listAccountHistoryByAccnt{destination, "listAccountHistoryByAccnt"};
@@ -41,9 +41,9 @@ inline constexpr Remote<Container(QString condition, QString list, int firstRow,
 inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
 inline constexpr Remote<QVariant(QString, QString)> findStaONotBalance{destination, "findStaONotBalance"};
 
-// One line
-inline constexpr Remote<Num(Account)> saveAccount{destination, "saveAccount"}; // answers the line's id
-// Gives a line its voucher number.
+// Requests for a single line. saveAccount() adds a line and returns its id.
+inline constexpr Remote<Num(Account)> saveAccount{destination, "saveAccount"};
+// These requests return the line. updateAccountTano() assigns a voucher number to it first.
 inline constexpr Remote<Account(Num line)> updateAccountTano{destination, "updateAccountTano"},
     updateCloseAccountTano{destination, "updateCloseAccountTano"}, findAccountById{destination, "findAccountById"},
     findAccountHistoryById{destination, "findAccountHistoryById"};
@@ -52,26 +52,27 @@ inline constexpr Remote<void(Num line, QString remark)> updateTaremark{destinati
 inline constexpr Remote<QVariant(Num, Num, Account, QVariantList)> saveAccountForCardTreat{destination,
                                                                                            "saveAccountForCardTreat"};
 
-// Sums, packed into texts: see FolioSummary; the user's takings are credit, cash and other.
+// Sums, as strings with several values: see FolioSummary. findCashInfo() returns the payments that the user has
+// received, as the sums for credit, cash and other payments.
 inline constexpr Remote<QString(Num accnt)> findPreAccountInfo{destination, "findPreAccountInfo"},
     findPreAccountInfoLink{destination, "findPreAccountInfoLink"};
 inline constexpr Remote<QString()> findCashInfo{destination, "findCashInfo", NoBusyMask};
 inline constexpr Remote<QVariant(Num)> findExecPayFormula{destination, "findExecPayFormula"};
 
-// Between accounts
+// Transfers between accounts
 inline constexpr Remote<void(HotelIds, Num reservation, Num stay)> transAccountCreditToMB{destination,
                                                                                           "transAccountCreditToMB"};
-// The kind of the other account is "F" at the front desk.
+// Moves lines to another account. `kind` is the type of the target account: "F" for the account of a guest.
 inline constexpr Remote<void(QString from, QString to, QString kind, int shift, QString reason, QStringList lines,
                              QString remark)>
     transferAccount{destination, "transferAccount"};
 inline constexpr Remote<QVariant(QString, QString, QString, int, QString, QVariantList, QString, Account, QString)>
     transferAccountAndCheckOut{destination, "transferAccountAndCheckOut"};
 inline constexpr Remote<QVariant(QVariantList, QString)> balanceAccount{destination, "balanceAccount"};
-// Sets lines off against their opposites.
+// Marks lines as settled because their amounts add up to zero, for example a charge and its correction.
 inline constexpr Remote<void(QStringList lines, QString accnt, QString reason)> balanceAccountReason{
     destination, "balanceAccountReason"};
-// "LINKED|CHARGED": the accounts of the linked rooms, and where their room charge goes.
+// Returns two lists of accounts, separated by "|": those of the linked rooms, and those that pay the room charges.
 inline constexpr Remote<QString(Num accnt)> listGroupAccnts{destination, "listGroupAccnts"};
 inline constexpr Remote<QVariant(AccountDto)> update{destination, "update"}, save{destination, "save"},
     findGrpfee{destination, "getTree"}, getMainTree{destination, "getMainTree"}, deleteMid{destination, "deleteMid"};
@@ -90,18 +91,19 @@ inline constexpr Remote<QVariantList(Num, Num, QString, Num, QString, bool)> lis
     listAccreditHistory{destination, "listAccreditHistory"}, listAccreditRCV{destination, "listAccreditRCV"};
 inline constexpr Remote<QVariantList(Num, Num, QString, Num, QString)> listAccreditAR{destination, "listAccreditAR"};
 
-// Fixed charges; a stay's are of the kind "MASTER".
+// Charges that are posted every night. `accntType` is "MASTER" for a stay.
 inline constexpr Remote<QList<FixedCharge>(HotelIds, QString accntType, Num accnt)> listFixedCharge{destination,
                                                                                                     "listFixedCharge"};
 inline constexpr Remote<QVariant(FixedCharge)> updateFixedCharge{destination, "updateFixedCharge"},
     deleteFixedCharge{destination, "deleteFixedCharge"};
 
-// Payments by code
+// Payments by phone
 inline constexpr Remote<QVariant(HotelIds, Num accnt)> getLastScan{destination, "getLastScan", Writes};
 inline constexpr Remote<QList<Account>(HotelIdTexts, QString order)> findAccountByHotelOutId{destination,
                                                                                              "findAccountByHotelOutId"};
 inline constexpr Remote<QVariantMap(HotelIds, Num line)> scanPayRefundCheck{destination, "scanPayRefundCheck"};
-// Collects from a phone by the code that it shows, through "ALIPAY" or "WEIXIN", and answers the line's id.
+// Collects a payment with the code that was scanned from the guest's phone, and posts it. `channel` is the payment
+// service, "ALIPAY" or "WEIXIN". Returns the id of the account line.
 inline constexpr Remote<Num(Account, QString phoneCode, Num, Num, QString channel, QString, QString, QString, QString,
                             QString)>
     scanAndCharge{destination, "scanAndCharge"};
@@ -121,11 +123,12 @@ inline constexpr Remote<QVariant(Num, Num, QvldCouponDto, QString, QString, QDat
     destination, "updateQvldCouponUse"};
 } // namespace AccountFacadeService
 
-// Whole accounts. Two destinations share the work, and some names.
+// Operations on whole accounts. The server has two services for them, and some requests exist in both.
 namespace FAccountSubFacadeService {
-// "SUCCESS" when the room was charged.
+// Adds the price of a room to its account. Returns "SUCCESS", or the reason why it wasn't possible.
 inline constexpr Remote<QString(AccountDto)> addRoomCharge{destination, "addRoomCharge"};
-// What addRoomCharge would post, a room a row: "rmno", "name", and the amounts "wholeDay" and "halfDay".
+// Returns the amounts that addRoomCharge() would post. There is a row for each room with its "rmno", the guest's
+// "name", and the prices for a day ("wholeDay") and half a day ("halfDay").
 inline constexpr Remote<QVariantList(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge", ReadOnly};
 inline constexpr Remote<QVariant(AccountDto)> getDayUseArr{destination, "getDayUseArr"},
     updateTeamPay{destination, "updateTeamPay"}, updateMasterBaseOtoS{destination, "updateMasterBaseOtoS"};
@@ -137,13 +140,14 @@ inline constexpr Remote<QVariant(QString, QString, QString, DayuseAccountDto)> a
 inline constexpr Remote<QVariant(QString, QString, QString)> calculateRate{destination, "calculateRate"};
 inline constexpr Remote<QVariant(Account, QString)> checkOut{destination, "checkOut"};
 inline constexpr Remote<QVariant(Account)> saveAccountCheckOut{destination, "saveAccountCheckOut"};
-// Answers the number of the settlement.
+// Posts a sale together with its payments. Returns the settlement's number.
 inline constexpr Remote<QString(Account sale, QList<AccountArticle>, QList<Account> payments)>
     updateBusinessCheckOutMivo{destination, "updateBusinessCheckOutMivo"};
 inline constexpr Remote<void(Receipt, QList<ReceiptDto>)> saveReceipt{destination, "saveReceipt"};
 inline constexpr Remote<void(Receipt, QList<ReceiptDto>, QString empty)> updateReceipt{destination, "updateReceipt"};
 inline constexpr Remote<void(QString receipt)> deleteReceiptById{destination, "deleteReceiptById"};
-// What the marketplace pays for a stay: "accounts", listed, and their "balance". The check-out sends both back.
+// For guests whose room is paid by the marketplace where they have booked it. Returns the "accounts" and the "balance"
+// that the marketplace pays. updateCheckOutTaoBaoFace() needs both values to check the guest out.
 inline constexpr Remote<QVariantMap(HotelIds, Num accnt)> findTaoBaoFaceResrvListAndBalance{
     destination, "findTaoBaoFaceResrvListAndBalance"};
 inline constexpr Remote<void(HotelIds, Num accnt, QString accounts, Num balance, QString remark)>
@@ -151,15 +155,16 @@ inline constexpr Remote<void(HotelIds, Num accnt, QString accounts, Num balance,
 } // namespace FAccountSubFacadeService
 
 namespace AccountSubFacadeService {
-// Settlements; FolioRequest says what their records hold.
+// Requests for settlements and check-outs. FolioRequest describes their parameters.
 inline constexpr Remote<QString(AccountDto)> getChargeAndPay{destination, "getChargeAndPay"};
 inline constexpr Remote<QStringList(AccountDto)> getCheckOutPromp{destination, "getCheckOutPromp"};
-inline constexpr Remote<Num(Account, QString accounts)> checkOut{destination, "checkOut"}; // answers its number
+inline constexpr Remote<Num(Account, QString accounts)> checkOut{destination,
+                                                                 "checkOut"}; // returns the settlement's number
 inline constexpr Remote<Num(AccountDto)> anticipatedCheckOut{destination, "anticipatedCheckOut"};
 inline constexpr Remote<void(AccountDto)> addRoomChargeAndsuspend{destination, "addRoomChargeAndsuspend"},
     revocationCheckOut{destination, "revocationCheckOut"}, splitAccount{destination, "splitAccount"};
 
-// What the head of a bill says.
+// Returns the data for the head of a bill, such as the guest's name.
 inline constexpr Remote<QVariantMap(AccountDto)> getMasterObj{destination, "getMasterObj"};
 inline constexpr Remote<void(QString accnt, Num line)> updateMasterPayway{destination, "updateMasterPayway"};
 inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
@@ -175,7 +180,7 @@ inline constexpr Remote<void(BursarItem)> saveBursarItem{destination, "saveBursa
 inline constexpr Remote<QVariant(QVariant payment)> saveCardPayAccount{destination, "saveCardPayAccount"};
 inline constexpr Remote<QVariant(Account)> checkOutPart{destination, "checkOutPart"},
     saveAccountCheckOut{destination, "saveAccountCheckOut"};
-// Of an article sale, whose number stands in place of the account.
+// Reverses the settlement of an article sale. `accnt` is the number of the sale.
 inline constexpr Remote<void(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"};
 inline constexpr Remote<QVariant(AccountDto)> getAnticipated{destination, "getAnticipated"},
     getTheLastLeave{destination, "getTheLastLeave"}, updateTeamPay{destination, "updateTeamPay"},

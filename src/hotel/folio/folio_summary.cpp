@@ -174,7 +174,7 @@ QString settlementText(const QVariant &settlement)
     return (at + "  " + Money(value(settlement, "charge").toDouble()).toString()).trimmed();
 }
 
-// What a terminal writes of a payment.
+// Matches the part of a remark that contains the data of a card terminal.
 static const auto cardRemark = QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;]*;[^;]*;[^;]*;(?:;[\\d.]*;\\d*)?");
 
 LineRemark LineRemark::of(const QString &taRemark)
@@ -192,15 +192,15 @@ QString LineRemark::fullText() const
     return terminalText + (terminalText.startsWith(u'A') && !userText.isEmpty() ? ";" : "") + userText;
 }
 
-// A code, or the words of who took a line back.
+// Returns the text for a reason. Usually it is a code, but for reversed lines, the user can enter any text.
 static QString reasonOf(const QString &reason)
 {
     const auto known = reason.isEmpty() ? std::nullopt : codeRow<CodeReason>("code = ?", {reason});
     return known ? LanguageUtil::localizedName(known->descript, known->descriptEn) : reason;
 }
 
-// Why it was posted stands first. Of what a terminal wrote, the card and its voucher: how long the card is good is
-// nobody's business.
+// Returns the reason and the remark of a line as they are shown to the user. From the data of a card terminal, only the
+// numbers of the card and of the transaction are included.
 QString displayRemark(const QVariant &line)
 {
     static const QRegularExpression written(cardRemark + "[; ]?");

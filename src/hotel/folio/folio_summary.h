@@ -3,7 +3,7 @@
 #include "base/text/string_utils.h"
 #include "hotel/folio/folio.h"
 
-// What was taken in advance for a stay, or for the rooms linked with it, as the server packs it:
+// Sums of a guest's account, or of the accounts of all linked rooms. The server sends them as a string:
 // "deposits,count,pre-authorisations,count,balance,consumption".
 struct FolioSummary
 {
@@ -12,7 +12,6 @@ struct FolioSummary
 
     static FolioSummary of(const QString &packed);
     Money balanceLessPreAuth() const { return balance - preAuth; }
-    // Another deposit, or an amount that a card holds.
     void add(Money amount, bool isHeld)
     {
         (isHeld ? preAuth : deposit) += amount;
@@ -22,10 +21,9 @@ struct FolioSummary
     }
 };
 
-// Large amounts lose their cents so that they fit.
+// Returns the amount as a text. The cents of large amounts are omitted to save space.
 QString shortAmount(Money amount);
 
-// What some lines of a folio come to.
 struct FolioTotals
 {
     int lines = 0, charges = 0, payments = 0;
@@ -36,35 +34,40 @@ struct FolioTotals
     Money balance() const { return charge - pay; }
 };
 
-// A folio by room or by transaction code: a row for each, in their order, with the number of its lines in `taRemark`.
+// Return the account lines as a tree, grouped by room or by transaction code. In the row of a group, `taRemark` is the
+// number of its lines.
 QVariantList folioByRoom(const QList<AccountTransRmDto> &lines);
 QVariantList folioByCode(const QList<AccountTransRmDto> &lines);
-// The rooms of a whole reservation, each with the sums that the hotel has for it. Their lines come when one is opened.
+// Returns a row for each room of a reservation, with its sums. The lines of a room are only fetched when the user
+// expands its row.
 QVariantList reservationFolios(const QVariantList &rooms);
 bool isNotLoaded(const QVariant &room);
-// A room with its lines, which are also added to the others.
+// Returns the row of a room with its lines as children, and appends the lines to `lines`. `answer` is the server's
+// reply.
 QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);
-// The lines behind rows that were chosen in any of these lists, each once and in the order of the folio: a row of a
-// group stands for its lines.
+// Returns the account lines for the rows that the user has selected in one of these lists. If the row of a group is
+// selected, all of its lines are returned. The order is that of `lines`.
 QList<AccountTransRmDto> selectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
-// "B77;" for settled lines, "LT801;" for transferred ones
+// Returns short marks for a line, such as "B77;" if it belongs to the settlement 77, or "LT801;" if it was transferred
+// to room 801.
 QString folioFlags(const QVariant &line);
-// "2026-12-24 18:10  406.00"
+// Returns the time and the amount of a settlement, such as "2026-12-24 18:10  406.00".
 QString settlementText(const QVariant &settlement);
 
-// What a card terminal wrote into the remark of a line, which a refund needs, and what people remark behind it.
+// The remark of an account line. For card payments, it begins with a text from the card terminal, which is needed for
+// refunds. The user's own text follows.
 struct LineRemark
 {
     QString terminalText, userText;
 
     static LineRemark of(const QString &taRemark);
     QString fullText() const;
-    // What is typed, as screens show it, and the whole with what somebody made of that.
+    // The user only sees a masked text, in which long numbers are hidden. withEditedText() restores these numbers after
+    // the user has edited the masked text, and returns the full remark.
     QString maskedText() const { return maskNumbers(userText); }
     QString withEditedText(const QString &shown) const
     {
         return LineRemark{terminalText, restoreMaskedNumbers(shown, userText)}.fullText();
     }
 };
-// All of it in short.
 QString displayRemark(const QVariant &line);

@@ -19,7 +19,7 @@ bool FolioView::canSettleHere() const
     return !isMarketplace() || optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
 }
 
-// Who has yet to leave.
+// Whether the guest hasn't checked out yet.
 static bool isHere(const FMasterDto &guest)
 {
     return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::SUSPENDED;
@@ -28,7 +28,8 @@ static bool isHere(const FMasterDto &guest)
 bool FolioView::isUnsettled(bool linked) const
 {
     const auto &sharers = stay.masterLiveList;
-    const bool isOwed = onlyOpenLines ? !isEmpty : amountOwed() != Money(0); // settled lines stand there, too
+    // If settled lines are shown, too, the number of lines says nothing about the open amount.
+    const bool isOwed = onlyOpenLines ? !isEmpty : amountOwed() != Money(0);
     return isOwed || isHere(stay) || std::any_of(sharers.begin(), sharers.end(), isHere) || rooms(linked).size() > 1;
 }
 
@@ -78,7 +79,7 @@ QList<Num> FolioView::accountsInRooms(const QList<Num> &rooms) const
     for (const auto &shared : QList{stay} + stay.masterLinkList)
         if (rooms.contains(shared.masterBase.id))
             for (const auto &sharer : shared.masterLiveList)
-                if (!accounts.contains(sharer.masterBase.id)) // linked rooms may list them, too
+                if (!accounts.contains(sharer.masterBase.id)) // the same guest may be listed for several linked rooms
                     accounts += sharer.masterBase.id;
     return accounts;
 }
@@ -94,7 +95,7 @@ QList<FolioView::Room> FolioView::rooms(bool linked) const
 {
     QList<Room> rooms{room(stay)};
     const auto &base = stay.masterBase;
-    // A group lists who has left it, too.
+    // For the account of a group, masterLinkList can also contain rooms that no longer belong to the group.
     const auto isWithUs = [&](const FMasterDto &other) {
         return !stay.isReservation() || base.rsvClass != StayClass::GROUP || other.masterBase.grpAccnt == base.id;
     };

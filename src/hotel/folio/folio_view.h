@@ -3,47 +3,48 @@
 #include "hotel/folio/folio.h"
 #include "hotel/stay/stay.h"
 
-// The folio of a stay as somebody works on it, and what the hotel allows there.
+// The folio (account) of a guest as it is shown on the screen, and the operations that are possible with it.
 struct FolioView
 {
     FMasterDto stay;
-    bool onlyThisRoom = true;  // or those of all linked rooms
-    bool onlyOpenLines = true; // or also what is settled
+    bool onlyThisRoom = true;  // false if linked rooms are shown, too
+    bool onlyOpenLines = true; // false if settled lines are shown, too
     QList<AccountTransRmDto> selectedLines{};
     bool hasSettlements = false;
     bool isHistory = false;
-    std::optional<Money> balance{}; // more recent than the stay
-    bool isAutoSelected = false;    // the chosen lines were just posted, nobody picked them
-    bool isEmpty = false;           // no lines stand there
+    std::optional<Money> balance{}; // the latest balance from the server, if it was fetched after `stay`
+    bool isAutoSelected = false;    // the program has selected the lines because they were just posted
+    bool isEmpty = false;
 
     QStringList names() const { return {stay.displayName()}; }
-    // Somebody can still post here.
+    // Whether charges and payments can still be posted.
     bool isOpen() const;
-    // Neither a marketplace nor a booking channel settles it.
+    // Whether the stay can be settled in this program. In some hotels that isn't possible if the room was booked on a
+    // marketplace that pays for it.
     bool canSettleHere() const;
-    // Somebody has yet to leave, or something stands open.
+    // Whether there is still something to settle: an amount is open, or one of the guests hasn't checked out yet.
     bool isUnsettled(bool linked) const;
     bool isMarketplace() const;
     bool canReverse() const;
-    // Of the chosen lines those that a settlement has closed.
+    // The selected lines that belong to a settlement.
     QList<AccountTransRmDto> settledLines() const;
-    // What the room owes, with all who share it.
+    // The balance of the room, including all guests who share it.
     Money amountOwed() const;
 
-    // The rooms to settle together, this one first, each with its guest's name.
+    // A room that is settled together with others. rooms() begins with the room of this stay.
     struct Room
     {
         Num accnt;
         QString name; // "703 Yang Jianguo"
     };
     QList<Room> rooms(bool linked) const;
-    // Anybody who lives here or in a linked room.
+    // Finds the guest with this account in this room and in the linked rooms.
     std::optional<FMasterDto> findGuest(Num accnt) const;
     QString guestName(Num accnt) const;
-    // The accounts of these rooms, with those of who shares them.
+    // The accounts of all guests in these rooms.
     QList<Num> accountsInRooms(const QList<Num> &rooms) const;
-    // Nobody else leaves with these rooms, and no house account is closed.
+    // Whether these rooms have only one guest. False for a house account, which belongs to no guest.
     bool isSingleGuest(const QList<Num> &rooms) const;
-    // The lines that an invoice may cover, as a condition on the folio table "a".
+    // Returns the SQL condition for the lines that can be part of an invoice. The alias of the table must be "a".
     QString invoiceCondition() const;
 };

@@ -16,22 +16,23 @@ QString AbstractOfflineCredit::getErrorMsg() const { return MivoUtil::marketplac
 void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callback<> &accepted,
                                const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "credit stay " + request.masterId.toString();
-    order.key = toJson(request);
-    order.text = Language::text("offline_stay_credit") + u' ' + DateUtils::format(request.checkOut, "YYYY-MM-DD");
-    order.what = QVariant::fromValue(request);
+    PendingRequest pending;
+    pending.subject = "credit stay " + request.masterId.toString();
+    pending.key = toJson(request);
+    pending.text = Language::text("offline_stay_credit") + u' ' + DateUtils::format(request.checkOut, "YYYY-MM-DD");
+    pending.what = QVariant::fromValue(request);
     const auto extend = [request](const Callback<> &done, const Callback<Fault> &failed) {
         sendMarketplaceRequest(OfflineCreditFacadeService::extend, request, done, failed);
     };
     const auto find = [](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed) {
         const auto wanted = toRecord<OfflineCreditExtend>(sent.what);
-        const auto look = [=](const std::optional<OfflineCreditMainDto> &now) {
-            found(now && DateUtils::datetimeCompare(now->checkOut, wanted.checkOut) >= 0);
+        const auto checkDeparture = [=](const std::optional<OfflineCreditMainDto> &current) {
+            found(current && DateUtils::datetimeCompare(current->checkOut, wanted.checkOut) >= 0);
         };
-        OfflineCreditFacadeService::findMain({}, wanted.masterId, {UserManager::sessionContext(), look}, failed);
+        OfflineCreditFacadeService::findMain({}, wanted.masterId, {UserManager::sessionContext(), checkDeparture},
+                                             failed);
     };
-    sendOnce(order, extend, find, accepted, failed);
+    sendOnce(pending, extend, find, accepted, failed);
 }
 
 void OfflineCreditCancel::send(const OfflineCreditCancel &request, const Callback<> &accepted,

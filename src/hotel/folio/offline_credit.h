@@ -5,8 +5,8 @@
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
-// Stays on credit: a marketplace answers for the guest, who pays after the departure. What it was asked for and how
-// that went.
+// For guests who pay after their departure, because the marketplace where they have booked guarantees the payment. Each
+// of these records contains both a request to the marketplace and its result.
 struct AbstractOfflineCredit : EntityInfo
 {
     Q_GADGET
@@ -55,7 +55,8 @@ struct OfflineCreditExtend : AbstractOfflineCredit
     FIELD(Num, extendFee)
     FIELD(QString, extendDailyPriceInfo)
 
-    // Once, also when the answer gets lost.
+    // Extends the guarantee to a later departure. If the reply gets lost and the user tries again, it isn't extended
+    // twice.
     static void send(const OfflineCreditExtend &request, const Callback<> &accepted, const Callback<Fault> &failed);
 };
 
@@ -98,7 +99,7 @@ struct OfflineCreditExtendDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     PART(OfflineCreditExtend, extend)
-    FIELD(QVariant, masterDto) // the stay
+    FIELD(QVariant, masterDto)
 };
 
 struct OfflineCreditSettleFeeDto : Record

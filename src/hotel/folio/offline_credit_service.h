@@ -3,8 +3,8 @@
 #include "hotel/folio/offline_credit.h"
 #include "remote/remote.h"
 
-// The marketplace, as the hotel's server talks to it about a stay on credit. Each answer says how it went. It is
-// settled with the folio, by FAccountSubFacadeService::updateCheckOutTaoBaoFace.
+// Requests for stays that a marketplace guarantees to pay for. The hotel's server passes them on to the marketplace.
+// The check-out has its own request: FAccountSubFacadeService::updateCheckOutTaoBaoFace.
 namespace OfflineCreditFacadeService {
 inline constexpr auto destination = "offlineCreditFacadeService";
 inline constexpr Remote<std::optional<OfflineCreditMainDto>(HotelIds, Num stay)> findMain{destination, "findMain"};

@@ -11,7 +11,8 @@ namespace {
 
 using Vouchers::RowsCallback;
 
-// A row comes as its columns in the order of the statement.
+// Queries rows with an SQL statement and converts them to maps. `fields` are the keys for its columns, in the same
+// order.
 void read(const QStringList &fields, QStringView statement, const QVariantList &values,
           const std::function<QVariantMap(QVariantMap)> &finish, const RowsCallback &found)
 {

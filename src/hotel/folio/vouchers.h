@@ -4,17 +4,19 @@
 
 #include <QVariant>
 
-// What the hotel hands to its accounts, as it stands in the books: rows with the fields of BursarCode, BursarDef and
-// BursarItem, and the entries of the days.
+// Vouchers that transfer the hotel's daily amounts to its accounting program. The rows have the fields of BursarCode,
+// BursarDef and BursarItem.
 namespace Vouchers {
 using RowsCallback = Callback<QVariantList>;
 
 void findCodes(bool onlyInUse, const RowsCallback &found);
 void findLines(const QString &code, const RowsCallback &found);
 void findItems(const RowsCallback &found);
-// Of whole days. An entry keeps the voucher that it belongs to.
+// Finds the amounts that were posted with a voucher between two days, inclusive. Each row contains the code and the
+// number of the voucher.
 void findEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to, const RowsCallback &found);
 
-// The entries as a table that any accounting program reads: a line each, tabs between the columns, names in the first.
+// Returns the entries as tab-separated text, which accounting programs can import. The first line contains the names of
+// the columns.
 QString toTabSeparatedText(const QVariantList &entries);
 } // namespace Vouchers

@@ -30,56 +30,58 @@ DocumentOwner DocumentOwner::find(const MasterGuest &read, const QList<PresentGu
     using Guest = const PresentGuest &;
     const auto isNamed = [&](Guest guest) { return isSameGuest(guest.person, read); };
     const auto isNamedAndBorn = [&](Guest guest) {
-        return isNamed(guest) && read.birth.isValid() && guest.person.birth.isValid(); // on the same day
+        return isNamed(guest) && read.birth.isValid() && guest.person.birth.isValid();
     };
-    const auto isSlip = [&](Guest guest) {
+    const auto hasTypo = [&](Guest guest) {
         const auto &name = guest.person.name;
         return guest.person.idNo.isEmpty() &&
                (MasterUtil::isTypo(name, read.name) || (!read.name2.isEmpty() && MasterUtil::isTypo(name, read.name2)));
     };
     const auto isNearlyNamed = [&](Guest guest) {
         return (guest.person.idNo.isEmpty() && isPartialName(guest.person, read)) ||
-               (isSlip(guest) && (read.name.size() > 4 || guest.requiresIdNo || isReplaceable(guest)));
+               (hasTypo(guest) && (read.name.size() > 4 || guest.requiresIdNo || isReplaceable(guest)));
     };
-    // One character makes another name of a short one; and Zhou Min may be 周敏, whom the hotel can't spell.
+    // Similar names for which the user has to decide. In a short name, one different character may mean another person.
+    // "Zhou Min" may be 周敏 if the document has no Latin name.
     const auto mayBeNamed = [&](Guest guest) {
         const bool isSpelled = isLatin(guest.person.name) && !isLatin(read.name + read.name2);
-        return isSlip(guest) || (guest.person.idNo.isEmpty() && isSpelled);
+        return hasTypo(guest) || (guest.person.idNo.isEmpty() && isSpelled);
     };
     const auto isUnnamed = [](Guest guest) { return ::isUnnamed(guest.person); };
-    enum Whom { Shown, Anybody }; // the shown one first
+    // The rules are for the guest that the form shows, or for all guests, beginning with the shown one.
+    enum Scope { Shown, Anybody };
     const struct
     {
-        Whom whom;
-        std::function<bool(Guest)> holds;
-        Action answer;
+        Scope scope;
+        std::function<bool(Guest)> matches;
+        Action action;
     } rules[] = {
         {Anybody, [](Guest guest) { return guest.hasSwappedIdNo; }, AssignToGuest},
         {Anybody, [&](Guest guest) { return !read.idNo.isEmpty() && guest.person.idNo == read.idNo; }, AssignToGuest},
-        // Their first one, or a newer one than the hotel knows.
+        // The guest's first document, or a newer one that the user has scanned for this guest.
         {Anybody,
          [&](Guest guest) { return isNamed(guest) && (!guest.isDocumentScanned || guest.isDocumentRequested); },
          AssignToGuest},
-        {Anybody, isNamedAndBorn, AssignToGuest}, // such as their passport after their identity card
-        {Anybody, isNamed, AskUser},              // a second one of their own, or a namesake's
-        {Shown, isUnnamed, AssignToGuest},        // a son has his father's family name
+        {Anybody, isNamedAndBorn, AssignToGuest}, // such as a passport after the identity card
+        {Anybody, isNamed, AskUser},       // a second document of the guest, or of another person with the same name
+        {Shown, isUnnamed, AssignToGuest}, // before isNearlyNamed, because a son has his father's family name
         {Anybody, isNearlyNamed, AssignToGuest},
         {Shown, isReplaceable, AssignToGuest},
         {Anybody, mayBeNamed, AskUser},
-        // Who booked comes after somebody else was read.
+        // The guest who booked arrives after another guest's document was scanned.
         {Anybody, [&](Guest guest) { return isSameGuest(guest.bookedGuest, read); }, AddGuest},
         {Anybody, isUnnamed, AssignToGuest},
         {Anybody, isReplaceable, AssignToGuest},
         {Anybody, [](Guest guest) { return guest.isKeptByUser && isKnownByNameOnly(guest); }, AskUser},
         {Anybody, [](Guest guest) { return guest.idNoSource == FactSource::Booking; },
-         AskUser}, // and hasn't been seen yet
+         AskUser}, // the guest's document hasn't been scanned yet
     };
-    for (const auto &[whom, holds, answer] : rules) {
-        if (holds(guests[shown]))
-            return {answer, shown};
-        const auto found = whom == Anybody ? std::ranges::find_if(guests, holds) : guests.end();
+    for (const auto &[scope, matches, action] : rules) {
+        if (matches(guests[shown]))
+            return {action, shown};
+        const auto found = scope == Anybody ? std::ranges::find_if(guests, matches) : guests.end();
         if (found != guests.end())
-            return {answer, int(found - guests.begin())};
+            return {action, int(found - guests.begin())};
     }
     return {AddGuest, shown};
 }

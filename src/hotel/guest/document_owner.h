@@ -2,33 +2,33 @@
 
 #include "hotel/guest/guest_identity.h"
 
-// A guest of the room when a document is read.
 struct PresentGuest
 {
-    MasterGuest person{};                            // as they stand now
-    MasterGuest bookedGuest{};                       // as the hotel has them; nobody while they are new
-    FactSource nameSource = FactSource::FormDefault; // who told it
+    MasterGuest person{};      // current data, including the user's edits
+    MasterGuest bookedGuest{}; // data on the server; empty for a new guest
+    FactSource nameSource = FactSource::FormDefault;
     FactSource idNoSource = FactSource::FormDefault;
-    bool isDocumentScanned = false;   // the document with this number, at this desk
-    bool requiresIdNo = false;        // to come in; not who lives here already or comes to the quick check-in
-    bool isIdNoMissing = false;       // and can't be saved without
-    bool hasMobile = false;           // typed by the user; whoever takes their place gets it
-    bool isDocumentRequested = false; // their document
-    bool isNameBeingTyped = false;    // the name, at this moment
-    bool hasOtherRooms = false;       // booked several by this name, and lives in one of them at most
-    bool isKeptByUser = false;        // the user has been asked, and hasn't let them go
-    bool isInOtherRoom = false;       // lives in another room by this number
-    bool hasSwappedIdNo = false;      // was saved with the number of somebody else, who had theirs
+    bool isDocumentScanned = false; // the guest's document was scanned at this desk
+    bool requiresIdNo = false;      // the guest can't check in without an ID number; false for guests in house
+    bool isIdNoMissing = false;     // the ID number is required, but empty
+    bool hasMobile = false; // the user entered a mobile number, which a guest who replaces this one would inherit
+    bool isDocumentRequested = false; // the user has started the scan for this guest
+    bool isNameBeingTyped = false;
+    bool hasOtherRooms = false;  // the guest has booked several rooms, but can only stay in one
+    bool isKeptByUser = false;   // the user was asked, and doesn't want to replace the guest
+    bool isInOtherRoom = false;  // a guest in another room has the same ID number
+    bool hasSwappedIdNo = false; // by mistake, this guest and another one were saved with each other's ID number
 };
 
-// Whoever lays down a document is here, and stays in this room. Of those who are there, only who hasn't come in yet and
-// is known by no more than a name makes way unasked, or who was read and lives in another room.
+// Decides to which guest of a room a scanned document belongs. Its holder is at the desk and will stay in this room.
+// Some guests in the form are replaced by the holder without asking the user: those who are only known by name and
+// haven't checked in, and those whose document was scanned although they live in another room.
 struct DocumentOwner
 {
     enum Action {
-        AssignToGuest, // the guest becomes who was read
-        AskUser,       // comes in place of the guest, or beside them
-        AddGuest       // comes beside those who are here, unless the guest was a mistake
+        AssignToGuest, // the document belongs to the guest, or its holder replaces the guest
+        AskUser,       // the user decides whether the document's holder replaces the guest or is added
+        AddGuest       // the document's holder is another guest, who is added to the room
     };
     Action action = AssignToGuest;
     int guestIndex = -1;
@@ -37,5 +37,5 @@ struct DocumentOwner
 };
 
 bool isUnnamed(const MasterGuest &guest);
-// Whoever comes next takes their place.
+// Whether another guest may take this guest's place without asking the user.
 bool isReplaceable(const PresentGuest &guest);

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Scans whose guests are being checked in, by the number of their stay while it is new.
+// The path of face scans whose guests are being checked in. Their keys are the serialVersionUID of the new stays.
 QString pendingScansPath() { return hotelStorePath("face scans"); }
 
 void keep(const QString &walkIn, const TaobaoFacescan &scan)
@@ -32,7 +32,8 @@ void mark(const QString &walkIn, const TaobaoFacescan &scan, const Callback<> &d
                                  {login, [done](const Fault &) { done(); }});
 }
 
-// The hotel joins its list from two sides, with other names for the tables.
+// Returns an SQL condition. `stay` and `guest` are the aliases of the tables, which the server joins in two different
+// ways.
 QString condition(const QString &typed, const QString &stay, const QString &guest)
 {
     const QString reserved = " AND " + stay + ".sta = 'R'";
@@ -69,10 +70,10 @@ void FaceMatch::markMatched(const FMasterDto &walkIn, Num stay)
         return;
     auto scan = toRecord<TaobaoFacescan>(value(kept, "scan"));
     const auto isScanned = [&scan](const FMasterDto &guest) {
-        const auto &who = guest.masterGuest;
-        return (!who.idNo.isEmpty() && who.idNo == scan.certificateNum) || who.name == scan.guestName;
+        const auto &person = guest.masterGuest;
+        return (!person.idNo.isEmpty() && person.idNo == scan.certificateNum) || person.name == scan.guestName;
     };
-    // The form may have served somebody else in the end.
+    // The form may have been used for another guest after the scan.
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
     if (std::none_of(guests.begin(), guests.end(), isScanned))
         return SealedStore::remove(pendingScansPath(), key);
@@ -97,7 +98,7 @@ void FaceMatch::retryUnsentMatches(const Callback<> &done)
             ++*open;
             mark(key, scan, marked);
         } else if (value(kept, "at").toDateTime().daysTo(QDateTime::currentDateTime()) > 1) {
-            SealedStore::remove(pendingScansPath(), key); // nobody came of it
+            SealedStore::remove(pendingScansPath(), key); // the scanned guest wasn't checked in
         }
     }
     marked();

@@ -6,16 +6,16 @@
 
 struct FMasterDto;
 
-// Whom a scanned face belongs to.
 namespace FaceMatch {
 
-// Reserved stays that go with a name, a room, a telephone or a number.
+// Returns a query for reserved stays by name, room, phone number or reservation number.
 MasterQueryDto buildStayQuery(const QString &typed);
 
-// A walk-in begins with what was scanned. The scan counts as matched once the guest has come.
+// savePendingScan() stores a face scan whose data was filled into the form for a walk-in. Once the guest has checked
+// in, markMatched() tells the server to which stay the scan belongs.
 void savePendingScan(const TaobaoFacescan &scan, const FMasterDto &walkIn);
 void markMatched(const FMasterDto &walkIn, Num stay);
-// Tells the hotel once more of those that it didn't hear of.
+// Sends the results of markMatched() again that the server hasn't confirmed.
 void retryUnsentMatches(const Callback<> &done);
 
 } // namespace FaceMatch

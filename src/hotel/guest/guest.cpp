@@ -9,7 +9,7 @@ RECORDS(GuestSearchDto)
 GuestSearchDto GuestSearchDto::fromText(const QString &typed)
 {
     GuestSearchDto search;
-    // Numbers are often written with blanks.
+    // Users often enter numbers with blanks or hyphens.
     const auto number = typed.normalized(QString::NormalizationForm_KC).remove(u' ').remove(u'-');
     if (StringUtils::isEmailAddress(typed))
         search.email = typed;

@@ -3,7 +3,7 @@
 #include "base/record.h"
 #include "local/codes/fields.h"
 
-// What guest profiles are searched by.
+// Search criteria for guest profiles.
 struct GuestSearchDto : Record
 {
     Q_GADGET
@@ -15,9 +15,9 @@ struct GuestSearchDto : Record
     FIELD(QString, searchText, "")
     FIELD(QString, scope, "HOTEL")
     FIELD(QString, hotels, "")
-    FIELD(QString, includeYear, "F") // of a birthday
+    FIELD(QString, includeYear, "F") // whether `birth` is compared with its year
     FIELDS(QString, , searchFront, belongCode)
 
-    // By whatever the text is: an e-mail address, a national identity number, a mobile number or a name.
+    // Recognises e-mail addresses, national identity numbers and mobile numbers. Any other text is searched as a name.
     static GuestSearchDto fromText(const QString &typed);
 };

@@ -5,11 +5,12 @@
 
 RECORDS(GuestFile)
 
-// What is one thing in several fields is taken whole, or not at all.
+// Copies fields from `other` that are empty in `part`. Fields that belong together, such as the parts of a name, form a
+// group. A group is copied as a whole if its first field is empty.
 template <class T>
-static void fill(T &part, const T &other, const QList<QByteArrayList> &things)
+static void fill(T &part, const T &other, const QList<QByteArrayList> &fieldGroups)
 {
-    for (const auto &fields : things) {
+    for (const auto &fields : fieldGroups) {
         if (!value(part, fields.first()).toString().isEmpty())
             continue;
         for (const auto &name : fields) {
@@ -19,14 +20,14 @@ static void fill(T &part, const T &other, const QList<QByteArrayList> &things)
     }
 }
 
-// All that the record has; each field that is in none of the things is one of its own.
+// Fills all empty fields. Those that are in no group are copied individually.
 template <class T>
-static void fillEmptyFields(T &part, const T &other, QList<QByteArrayList> things = {})
+static void fillEmptyFields(T &part, const T &other, QList<QByteArrayList> fieldGroups = {})
 {
     for (const auto &field : RecordType::of<T>().ownFields())
-        if (std::ranges::none_of(things, [&](const auto &fields) { return fields.contains(field.name); }))
-            things << QByteArrayList{field.name};
-    fill(part, other, things);
+        if (std::ranges::none_of(fieldGroups, [&](const auto &fields) { return fields.contains(field.name); }))
+            fieldGroups << QByteArrayList{field.name};
+    fill(part, other, fieldGroups);
 }
 
 void GuestFile::mergeFrom(const GuestFile &other)
@@ -52,7 +53,7 @@ void GuestFile::mergeFrom(const GuestFile &other)
     if (street.isEmpty())
         street = other.street;
     if (guestType.sysCat == other.guestType.sysCat) {
-        if (guestType.vip == u"0" && !other.guestType.vip.isEmpty()) // which is none
+        if (guestType.vip == u"0" && !other.guestType.vip.isEmpty()) // "0" means no VIP
             guestType.vip = other.guestType.vip;
         fill(guestType, other.guestType, {{"vip"}, {"latency"}});
     }
@@ -80,7 +81,7 @@ GuestInfoDto GuestFile::toProfile(const GuestFile &before) const
         if (type.sysCat != u'B' && profile.guestBlack)
             profile.guestBlack->blackType = "";
     }
-    // What is typed for the first time is this guest's, too.
+    // New parts of the profile don't have the guest's id yet.
     const auto guest = profile.guestBase.id;
     if (profile.guestPrefer)
         profile.guestPrefer->guestId = guest;

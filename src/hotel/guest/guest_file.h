@@ -2,21 +2,21 @@
 
 #include "hotel/guest/guest_profile.h"
 
-// A guest's profile as forms show it: the street of the usual address stands in a field of its own.
+// A guest profile as forms edit it. The street of the default address is a field of its own.
 struct GuestFile : GuestInfoDto
 {
     Q_GADGET
     FIELD(QString, street)
 
-    // A new one has room for wishes, also while there are none.
+    // Forms have fields for the preferences, so `guestPrefer` must exist even if it is empty.
     GuestFile() { guestPrefer.emplace(); }
     GuestFile(const GuestInfoDto &profile)
         : GuestInfoDto(profile)
         , street(profile.street())
     {}
-    // What the hotel keeps of a typed one: a kind of guest leaves nothing of the others, and the hour of a birth stays.
+    // Returns the profile to save. `before` is the profile as it was loaded. Values that don't apply to the guest's
+    // category are removed. The time of birth is kept, because forms only show the date.
     GuestInfoDto toProfile(const GuestFile &before) const;
-    // Another file of the same guest: what isn't known here comes from there, and whom the hotel doesn't want in one of
-    // them it doesn't want.
+    // Fills empty fields from another profile of the same guest. If one of the two is blacklisted, so is the result.
     void mergeFrom(const GuestFile &other);
 };

@@ -11,7 +11,7 @@ const QByteArray Name("name"), Latin("name2"), IdNo("idNo"), Card("masterBase.me
 const QByteArrayList contacts{"mobile", "phone", "email"};
 const QByteArrayList documentFields{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
 
-// Nobody tells them: each record begins with them, or they follow from others.
+// Fields that aren't tracked, because they have default values or are derived from other fields.
 const QByteArrayList derivedFields{
     "profileType", "country", "nameCombine", "masterBase.memberType", "masterBase.innerCardId", "masterBase.isSend"};
 
@@ -30,33 +30,34 @@ bool isEmpty(const QVariant &value)
     return value.toString().isEmpty() || (value.typeId() == QMetaType::Double && !(value.toDouble() > 0));
 }
 
-// A character may have been misread.
+// Whether the ID numbers are equal, except for one character that may have been misread.
 bool isSameIdNo(const QString &number, const QString &other)
 {
     return number == other || (std::min(number.size(), other.size()) > 5 && MasterUtil::isTypo(number, other));
 }
 
-// A namesake, as only their national numbers tell: a regular guest's birthday may have been mistyped.
+// Whether two guests with the same name must be different people. Only the birthdays in their national ID numbers can
+// show that, because a birthday that was entered by hand may be wrong.
 bool areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
 {
     const auto born = MasterUtil::birthDateFromIdNo(one), otherBorn = MasterUtil::birthDateFromIdNo(other);
     return born.isValid() && otherBorn.isValid() && born != otherBorn && !isSameIdNo(one.idNo, other.idNo);
 }
 
-// One letter differs, and nothing says that it is a brother.
+// Whether the names differ by a typing error. If the birthdays are different, too, it is another person, such as a
+// brother.
 bool isTypo(const MasterGuest &one, const MasterGuest &other)
 {
     const bool areBorn = one.birth.isValid() && other.birth.isValid();
     return MasterUtil::isTypo(one.name, other.name) && (!areBorn || one.birth.date() == other.birth.date());
 }
 
-// By the name it may be one guest, of whom more is known later.
 bool mayBeSameName(const MasterGuest &one, const MasterGuest &other)
 {
     return MasterUtil::isSameName(one, other) || MasterUtil::isPartialName(one, other) || isTypo(one, other);
 }
 
-// As far as it tells who booked under a part of the name.
+// Returns the fields that isPartialName() compares.
 MasterGuest personOf(const auto &facts)
 {
     MasterGuest person;
@@ -66,11 +67,11 @@ MasterGuest personOf(const auto &facts)
     return person;
 }
 
-bool isConfirmedDifferent(const GuestFacts &each) { return each.userDecision == IdentityMatch::Different; }
+bool isConfirmedDifferent(const GuestFacts &facts) { return facts.userDecision == IdentityMatch::Different; }
 
-// How to reach a guest, as it came with them.
-constexpr auto isContactFact = [](const auto &each) {
-    const auto &[field, fact] = each;
+// Whether a fact is contact data from the stay or a document. The user hasn't entered it.
+constexpr auto isContactFact = [](const auto &entry) {
+    const auto &[field, fact] = entry;
     return (contacts.contains(field) || field == "street") &&
            (fact.source == FactSource::Stay || fact.source == FactSource::ReportDocument);
 };
@@ -91,66 +92,67 @@ GuestFacts GuestFacts::fromSource(GuestSource source, const QVariant &known, con
 
 IdentityMatch GuestIdentity::match(const GuestFacts &next) const
 {
-    const auto is = toMasterGuest(knownFacts);
-    const bool isHand = next.source == FactSource::UserInput;
-    if (is.name.isEmpty() || is.name == StaticConst::NoName || next.values.value(Name) == StaticConst::NoName ||
-        knownFacts.at(Name).source == FactSource::FormDefault) // nobody was named
-        return !isHand && areDifferentPeople(is, toMasterGuest(mergeFacts({}, next))) ? IdentityMatch::Different
-                                                                                      : IdentityMatch::Same;
-    return isHand ? matchTyped(next) : matchFound(next);
+    const auto known = toMasterGuest(knownFacts);
+    const bool isUserInput = next.source == FactSource::UserInput;
+    if (known.name.isEmpty() || known.name == StaticConst::NoName || next.values.value(Name) == StaticConst::NoName ||
+        knownFacts.at(Name).source == FactSource::FormDefault) // no guest was named yet
+        return !isUserInput && areDifferentPeople(known, toMasterGuest(mergeFacts({}, next))) ? IdentityMatch::Different
+                                                                                              : IdentityMatch::Same;
+    return isUserInput ? matchTyped(next) : matchFound(next);
 }
 
-// A name or a number is typed over the guest who is known.
+// Compares the known guest with an entered name or number.
 IdentityMatch GuestIdentity::matchTyped(const GuestFacts &next) const
 {
-    const auto is = toMasterGuest(knownFacts), typed = toMasterGuest(mergeFacts(tentativeFacts, next));
+    const auto known = toMasterGuest(knownFacts), typed = toMasterGuest(mergeFacts(tentativeFacts, next));
     const bool isNamed = tentativeFacts.contains(Name) || next.values.contains(Name);
     const bool isNumbered = tentativeFacts.contains(IdNo) || next.values.contains(IdNo);
-    const bool isKnown = MasterUtil::isIdentified(is), isSlip = ::isTypo(typed, is);
+    const bool isKnown = MasterUtil::isIdentified(known), isSlip = ::isTypo(typed, known);
 
-    if (!isNamed || MasterUtil::isSameName(is, typed))
+    if (!isNamed || MasterUtil::isSameName(known, typed))
         return IdentityMatch::Same;
-    if (typed.name.isEmpty()) // who comes instead is typed next
+    if (typed.name.isEmpty()) // the user has cleared the name to enter another guest
         return IdentityMatch::Unsure;
-    if ((isSlip && isNameFrom(FactSource::UserInput)) || (!isKnown && mayBeSameName(is, typed)))
+    if ((isSlip && isNameFrom(FactSource::UserInput)) || (!isKnown && mayBeSameName(known, typed)))
         return IdentityMatch::Same;
-    if (isNameFrom(FactSource::Booking) && !isSlip) // anybody may come in place of who booked
+    if (isNameFrom(FactSource::Booking) && !isSlip) // another person may come instead of the guest who booked
         return IdentityMatch::Different;
-    if (isNumbered && !is.idNo.isEmpty() && !isSameIdNo(typed.idNo, is.idNo)) // neither name nor number is theirs
+    if (isNumbered && !known.idNo.isEmpty() && !isSameIdNo(typed.idNo, known.idNo)) // neither name nor number match
         return IdentityMatch::Different;
     const bool isMember = !isEmpty(value(Card)) && sourceOf(Card) != FactSource::FormDefault;
     return isKnown || isNumbered || isMember || isNameFromBooking() ? IdentityMatch::Unsure : IdentityMatch::Same;
 }
 
-// Somebody is found by a number, is the holder of a card, has shown a document or was chosen.
+// Compares the known guest with one who was found by number or card, has shown a document, or was selected.
 IdentityMatch GuestIdentity::matchFound(const GuestFacts &next) const
 {
-    const auto is = toMasterGuest(knownFacts), typed = toMasterGuest(tentativeFacts),
+    const auto known = toMasterGuest(knownFacts), typed = toMasterGuest(tentativeFacts),
                found = toMasterGuest(mergeFacts({}, next));
-    const bool isKnown = MasterUtil::isIdentified(is) || !typed.idNo.isEmpty();
+    const bool isKnown = MasterUtil::isIdentified(known) || !typed.idNo.isEmpty();
     const bool isOtherProfile =
-        is.profileId.orZero() > 0 && found.profileId.orZero() > 0 && is.profileId != found.profileId;
-    const bool isNamed = mayBeSameName(is, found);
+        known.profileId.orZero() > 0 && found.profileId.orZero() > 0 && known.profileId != found.profileId;
+    const bool isNamed = mayBeSameName(known, found);
     const bool isTyped =
         (tentativeFacts.contains(Name) && (typed.name.isEmpty() || MasterUtil::isSameName(typed, found))) ||
         (!typed.idNo.isEmpty() && found.idNo == typed.idNo);
-    // A letter of the name was corrected, but a brother has come.
+    // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such as a
+    // brother.
     const bool isCorrected =
         isNameFrom(FactSource::UserInput) && knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
-    const bool isBrother = isCorrected && found.birth.isValid() && is.birth.date() != found.birth.date();
+    const bool isBrother = isCorrected && found.birth.isValid() && known.birth.date() != found.birth.date();
 
     if (!next.hasName())
-        return areDifferentPeople(is, found) || isBrother ? IdentityMatch::Different : IdentityMatch::Same;
-    if (!is.idNo.isEmpty() && found.idNo == is.idNo &&
-        knownFacts.at(IdNo).source != FactSource::UserInput) // their document was seen
+        return areDifferentPeople(known, found) || isBrother ? IdentityMatch::Different : IdentityMatch::Same;
+    if (!known.idNo.isEmpty() && found.idNo == known.idNo &&
+        knownFacts.at(IdNo).source != FactSource::UserInput) // the known guest's document was scanned
         return IdentityMatch::Same;
-    if (isNamed && !isOtherProfile && !areDifferentPeople(is, found))
+    if (isNamed && !isOtherProfile && !areDifferentPeople(known, found))
         return IdentityMatch::Same;
-    if (next.source ==
-        FactSource::MemberCard) // takes the place of nobody of whom more than a name is known, unless they gave way
+    // The card's holder only replaces a guest who is known by name alone, or whose name the user has overwritten.
+    if (next.source == FactSource::MemberCard)
         return isTyped || !(isKnown || hasFactFrom(FactSource::Stay)) ? IdentityMatch::Different
                                                                       : IdentityMatch::Unsure;
-    // A document tells the name of whom only a name was known.
+    // The first document completes or corrects a name that was entered.
     const bool isFirst = !isKnown && !hasFactFrom(FactSource::IdNumber) && !hasFactFrom(FactSource::MemberCard) &&
                          !hasFactFrom(FactSource::ReportDocument);
     return next.source == FactSource::ReportDocument && isFirst && !isNameFromBooking() ? IdentityMatch::Same
@@ -159,34 +161,36 @@ IdentityMatch GuestIdentity::matchFound(const GuestFacts &next) const
 
 void GuestIdentity::apply(const GuestFacts &next)
 {
-    // Their number was typed first, and it wasn't that of who lives here.
+    // The user has entered the ID number first. Only now does the name show that the number belongs to another guest,
+    // so the former guest's contact data is removed.
     if (next.hasName() && knownFacts.contains(Name) && isNameFrom(FactSource::FormDefault) &&
         !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(mergeFacts({}, next))))
         std::erase_if(knownFacts, isContactFact);
     lastMatch = next.userDecision.value_or(match(next));
     if (lastMatch == IdentityMatch::Unsure &&
-        next.source != FactSource::UserInput) // the user has taken the card's holder
+        next.source != FactSource::UserInput) // the user has accepted the card's holder
         lastMatch = IdentityMatch::Different;
     const bool isFound = next.source != FactSource::UserInput && next.hasName();
     if (lastMatch == IdentityMatch::Different) {
         if (next.source == FactSource::MemberCard &&
-            !tentativeFacts.contains(Name)) // the number was typed for who goes, with what it told
-            std::erase_if(tentativeFacts, [](const auto &each) {
-                return each.first == IdNo || each.second.source != FactSource::UserInput;
+            !tentativeFacts.contains(Name)) // the number was entered for the replaced guest
+            std::erase_if(tentativeFacts, [](const auto &entry) {
+                return entry.first == IdNo || entry.second.source != FactSource::UserInput;
             });
         removeReplacedGuest(next);
     }
-    if (lastMatch == IdentityMatch::Same && isFound) // whatever name was typed meanwhile
-        std::erase_if(tentativeFacts, [](const auto &each) { return each.first == Name || each.first == Latin; });
+    if (lastMatch == IdentityMatch::Same && isFound) // replaces a name that the user has entered since
+        std::erase_if(tentativeFacts, [](const auto &entry) { return entry.first == Name || entry.first == Latin; });
     if (next.source == FactSource::ReportDocument &&
-        next.values.value(IdNo) != value(IdNo)) // a new one, without the old visa
-        std::erase_if(knownFacts, [](const auto &each) {
-            return each.second.source != FactSource::UserInput && documentFields.contains(each.first);
+        next.values.value(IdNo) != value(IdNo)) // the old visa isn't valid for a new document
+        std::erase_if(knownFacts, [](const auto &entry) {
+            return entry.second.source != FactSource::UserInput && documentFields.contains(entry.first);
         });
     if (lastMatch == IdentityMatch::Different || (lastMatch == IdentityMatch::Same && next.values.contains(Name)))
         for (const auto &[field, fact] : std::exchange(tentativeFacts, {}))
             knownFacts[field] = fact;
-    // What is typed over a guest whom the user hasn't named may be of who comes instead, with what that tells.
+    // Values that the user enters over the data of a known guest may belong to another one, unless the user has also
+    // entered the name.
     const bool isOtherNumber = next.values.contains(IdNo) && knownFacts.contains(IdNo);
     const bool isOver = next.source == FactSource::UserInput
                             ? !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isOtherNumber
@@ -196,26 +200,28 @@ void GuestIdentity::apply(const GuestFacts &next)
     FMasterDto fresh;
     const auto name = value(Name);
     auto news = next.values;
-    news.removeIf(
-        [&](const auto &fact) { return isExistingPreferred(fact.key(), next); }); // before any of them is taken
+    // All values are filtered before the first one is stored, because the filter compares the old ones.
+    news.removeIf([&](const auto &fact) { return isExistingPreferred(fact.key(), next); });
     for (const auto &[field, told] : news.asKeyValueRange()) {
-        MasterUtil::setGuestField(fresh, field, told); // with the field's own type
+        MasterUtil::setGuestField(fresh, field, told); // converts the value to the field's type
         facts[field] = {MasterUtil::guestField(fresh, field), next.source};
     }
-    if (value(Name) != name && isEmpty(news.value(Latin))) // that of the other name
+    if (value(Name) != name && isEmpty(news.value(Latin))) // the Latin form belonged to the old name
         facts[Latin] = {QString(), next.source};
 }
 
-// What came from or with the former one goes. A namesake has the name, too; whoever is found by a number that was typed
-// has whatever was typed; and a telephone that was typed is that of who stands here. Where only the number is another,
-// it may have been somebody else's before.
+// Removes the former guest's data, but keeps
+//     - the name, until the new guest's name is known,
+//     - contact data that the user has entered, because it belongs to the guest at the desk,
+//     - everything that the user has entered, if the new guest was found by the ID number,
+//     - all contact data, if only the ID number is new, because the old number may have been wrong.
 void GuestIdentity::removeReplacedGuest(const GuestFacts &next)
 {
     isReplaced = true;
     const bool isNumbered = !tentativeFacts.contains(Name) && !next.hasName();
-    std::erase_if(knownFacts, [&](const auto &each) {
-        const auto &[field, fact] = each;
-        if (isNumbered && isContactFact(each))
+    std::erase_if(knownFacts, [&](const auto &entry) {
+        const auto &[field, fact] = entry;
+        if (isNumbered && isContactFact(entry))
             return false;
         if (field == Name || field == Latin)
             return next.hasName();
@@ -224,7 +230,7 @@ void GuestIdentity::removeReplacedGuest(const GuestFacts &next)
         return field != "idCode" && fact.source != FactSource::FormDefault && !isTheirs;
     });
     if (const auto name = knownFacts.find(Name); name != knownFacts.end())
-        name->second.source = FactSource::FormDefault; // which nobody has told of them
+        name->second.source = FactSource::FormDefault; // the new guest's name isn't confirmed yet
 }
 
 bool GuestIdentity::isExistingPreferred(const QByteArray &field, const GuestFacts &next) const
@@ -236,14 +242,15 @@ bool GuestIdentity::isExistingPreferred(const QByteArray &field, const GuestFact
     if (next.source != FactSource::IdNumber && next.source != FactSource::MemberCard)
         return isEmpty(next.values[field]) && (field == Latin || field == "birth" || field == "profileId");
     if (isEmpty(next.values[field]) ||
-        (field == "profileId" && next.values.value(IdNo) == number)) // the hotel finds it
+        (field == "profileId" && next.values.value(IdNo) == number)) // the profile was found by this number
         return true;
     if (!isEmpty(number) && !isTyped && sourceOf(IdNo) != next.source && MasterUtil::isOnDocument(field) &&
-        (field != Latin || !isEmpty(value(Latin)))) // which was seen
+        (field != Latin || !isEmpty(value(Latin)))) // the document was scanned
         return true;
-    if (field == "street" && !next.hasName() && !isEmpty(value(field))) // the number tells no more than the region
+    if (field == "street" && !next.hasName() && !isEmpty(value(field))) // an ID number only contains the region
         return true;
-    if (isTyped && (field == IdNo || (field == "idCode" && next.values.value(IdNo) != number))) // of a newer document
+    // The user has entered the number of a newer document.
+    if (isTyped && (field == IdNo || (field == "idCode" && next.values.value(IdNo) != number)))
         return true;
     return sourceOf(field) == FactSource::UserInput && !isEmpty(value(field)) &&
            (contacts.contains(field) || field == "street");
@@ -251,7 +258,7 @@ bool GuestIdentity::isExistingPreferred(const QByteArray &field, const GuestFact
 
 bool GuestIdentity::hasFactFrom(FactSource teller) const
 {
-    return std::ranges::any_of(knownFacts, [teller](const auto &each) { return each.second.source == teller; });
+    return std::ranges::any_of(knownFacts, [teller](const auto &entry) { return entry.second.source == teller; });
 }
 
 GuestIdentity::Fact GuestIdentity::factFor(const QByteArray &field) const
@@ -296,7 +303,7 @@ bool GuestFactLog::isReservation(const MasterBase &base)
 GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isBooking)
 {
     const bool isBooked = guest.masterBase.sta == StaySta::RESERVED;
-    // Of whom no more than a name was told, these are still what the form began with.
+    // If only a name is known, these fields have the form's defaults.
     const bool isOnlyNamed = !MasterUtil::isIdentified(guest.masterGuest) && !guest.masterGuest.birth.isValid();
     const QByteArrayList begun{"sex", "nation", "race", "language"};
     GuestFacts loaded{isBooked        ? FactSource::Booking
@@ -312,7 +319,7 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isBooking)
             (isTyped ? typed : isForms ? form : loaded).values[field] = value;
     }
     entries = {loaded, form, typed};
-    // The room may have been checked in before anybody stood there: its telephone is still that of who booked.
+    // If the room was checked in before its guest arrived, the phone number is still the booker's.
     const auto &base = guest.masterBase;
     const auto &person = guest.masterGuest;
     if (base.sta == StaySta::IN_HOUSE && !MasterUtil::isIdentified(person) && !base.mobile.isEmpty() &&
@@ -330,7 +337,8 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
             const bool isLoaded = value == MasterUtil::guestField(loaded, field);
             if (isLoaded)
                 entries.first().values[field] = value;
-            // Something else was told since. The card that was agreed only stands in for whoever has none.
+            // The loaded value had already been replaced by a later one. If the form has it again, the user must have
+            // entered it. Cards are different, because the loaded card is used if the guest has none.
             if (!isLoaded || (field != Card && currentIdentity().value(field) != value))
                 typed.values[field] = value;
         }
@@ -342,15 +350,16 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
 
 void GuestFactLog::setTypedName(const QString &name)
 {
-    // One that nothing came after is typed anew.
-    const auto last = std::find_if(entries.rbegin(), entries.rend(), [](const GuestFacts &each) {
-        return each.values.contains(Name) || each.values.contains(IdNo);
+    // The new name replaces the last name that the user has entered, unless another name or ID number came in between.
+    const auto last = std::find_if(entries.rbegin(), entries.rend(), [](const GuestFacts &entry) {
+        return entry.values.contains(Name) || entry.values.contains(IdNo);
     });
     if (last != entries.rend() && last->source == FactSource::UserInput && !last->userDecision &&
         !last->values.contains(IdNo))
         entries.erase(std::next(last).base());
     const auto now = currentIdentity();
-    // Who was read or chosen by mistake takes nothing along, nor does who was said to be another guest.
+    // After a guest was scanned, selected or confirmed by mistake, the user can enter the previous name to restore the
+    // previous guest.
     const bool isRead =
         now.sourceOf(Name) == FactSource::MemberCard || now.sourceOf(Name) == FactSource::ReportDocument;
     const bool isSaid = std::ranges::any_of(entries, isConfirmedDifferent);
@@ -358,20 +367,20 @@ void GuestFactLog::setTypedName(const QString &name)
         entries << GuestFacts{FactSource::UserInput, {{Name, name}, {Latin, ""}}};
 }
 
-// Whose name or number is typed again is there again, with all that was known of them.
+// Restores an earlier guest with all known facts, if that guest's name or number is entered again.
 bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &typed)
 {
-    const auto whose = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &each) {
-        return each.source != FactSource::UserInput && each.hasName() && each.values.value(field) == typed;
+    const auto earlier = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
+        return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == typed;
     });
-    if (typed.isEmpty() || whose == entries.rend() ||
-        MasterUtil::isSameName(whose->values[Name].toString(), currentIdentity().formerName()))
+    if (typed.isEmpty() || earlier == entries.rend() ||
+        MasterUtil::isSameName(earlier->values[Name].toString(), currentIdentity().formerName()))
         return false;
-    auto before = entries.first(entries.rend() - whose);
-    std::copy_if(whose.base(), entries.end(), std::back_inserter(before), [&](const GuestFacts &each) {
-        return each.source == FactSource::FormDefault ||
-               (!each.values.contains(IdNo) && !each.values.contains("idCode") &&
-                !(field == Name && each.values.contains(Name)) && !isConfirmedDifferent(each));
+    auto before = entries.first(entries.rend() - earlier);
+    std::copy_if(earlier.base(), entries.end(), std::back_inserter(before), [&](const GuestFacts &entry) {
+        return entry.source == FactSource::FormDefault ||
+               (!entry.values.contains(IdNo) && !entry.values.contains("idCode") &&
+                !(field == Name && entry.values.contains(Name)) && !isConfirmedDifferent(entry));
     });
     const bool isBack = currentIdentity(before).value(field) == typed;
     if (isBack)
@@ -379,26 +388,28 @@ bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &t
     return isBack;
 }
 
-// What was known of a typed number goes with it, unless it was of who is named: they have a new document. Who was named
-// by the number alone may be somebody else: without their profile, and what nobody sees in the form.
+// Removes the ID number that the user has entered, and the data that was found by it. This data is kept if it belongs
+// to the guest whose name was entered, because that guest only has a new document. If no name was entered, the next
+// number may belong to another person. The guest then also loses the profile and, unless `isSeen`, the fields that the
+// form doesn't show.
 void GuestFactLog::removeTypedIdNo(const MasterGuest &next, bool isSeen)
 {
     const auto now = currentIdentity();
     const auto number = now.value(IdNo).toString();
-    const auto isOf = [&](const GuestFacts &each) { return each.values.value(IdNo) == number; };
-    const auto isTyped = [](const GuestFacts &each) {
-        return each.source == FactSource::UserInput && !isEmpty(each.values.value(IdNo));
+    const auto isOf = [&](const GuestFacts &entry) { return entry.values.value(IdNo) == number; };
+    const auto isTyped = [](const GuestFacts &entry) {
+        return entry.source == FactSource::UserInput && !isEmpty(entry.values.value(IdNo));
     };
     if (number.isEmpty() || now.sourceOf(IdNo) != FactSource::UserInput)
         return;
     QString found;
-    for (const auto &each : std::as_const(entries))
-        if (isOf(each) && each.source != FactSource::UserInput && each.hasName())
-            found = each.values[Name].toString();
+    for (const auto &entry : std::as_const(entries))
+        if (isOf(entry) && entry.source != FactSource::UserInput && entry.hasName())
+            found = entry.values[Name].toString();
     const auto forgetIn = [&](QList<GuestFacts> &told) {
-        for (auto &each : told)
-            if (isTyped(each) && isOf(each))
-                each.values.remove(IdNo);
+        for (auto &entry : told)
+            if (isTyped(entry) && isOf(entry))
+                entry.values.remove(IdNo);
     };
     auto others = entries;
     forgetIn(others);
@@ -409,22 +420,23 @@ void GuestFactLog::removeTypedIdNo(const MasterGuest &next, bool isSeen)
     holder.idNo = number;
     const bool isHolder =
         !found.isEmpty() && MasterUtil::isPartialName(name, found) && !areDifferentPeople(holder, next);
-    // The first one of a named guest is still theirs if another name follows the next one.
+    // If the guest's name was entered, the first ID number is kept, in case the user enters another name after the next
+    // number.
     const bool isTheirs = !isHolder && rest.sourceOf(Name) == FactSource::UserInput && !next.idNo.isEmpty() &&
                           !isSameIdNo(number, next.idNo) && std::ranges::count_if(entries, isTyped) == 1;
     if (!isTheirs)
         forgetIn(entries);
-    entries.removeIf([&](const GuestFacts &each) {
-        return isOf(each) && each.source != FactSource::UserInput && !(isHolder && each.hasName());
+    entries.removeIf([&](const GuestFacts &entry) {
+        return isOf(entry) && entry.source != FactSource::UserInput && !(isHolder && entry.hasName());
     });
     if (!name.isEmpty())
         return;
     const auto isDoubted = [&](const auto &fact) {
         return fact.key() == "profileId" || (!isSeen && (fact.key() == "birth" || fact.key() == "street"));
     };
-    for (auto &each : entries)
-        if (isOf(each))
-            each.values.removeIf(isDoubted);
+    for (auto &entry : entries)
+        if (isOf(entry))
+            entry.values.removeIf(isDoubted);
 }
 
 void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isSeen)
@@ -432,7 +444,8 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isSeen)
     removeTypedIdNo(guest, isSeen);
     if (currentIdentity().value(IdNo) == guest.idNo || restoreEarlierGuest(IdNo, guest.idNo))
         return;
-    // Nobody has chosen the kind, and a citizen's number tells it. That of a residence permit begins with an 8.
+    // If the user hasn't selected a document type, an ID number in the national format means an identity card.
+    // Residence permits have the same format, but begin with 8.
     auto citizen = guest;
     if (currentIdentity().sourceOf("idCode") == FactSource::FormDefault && !guest.idNo.startsWith(u'8'))
         citizen.idCode = optionValue("profile", "cn_id_code");
@@ -445,40 +458,43 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isSeen)
                            {"idCode", citizen.idCode},
                            {"sex", guest.idNo[16].digitValue() % 2 ? "1" : "2"},
                            {"nation", "CN"}}};
-    if (StringUtils::isIDCardNO(guest.idNo)) // a slip may be in the birthday
+    if (StringUtils::isIDCardNO(guest.idNo)) // otherwise the birthday in the number may be wrong, too
         entries.last().values["birth"] = born.startOfDay();
 }
 
-// What is found by a number is as old as that.
+// Data that was found by an ID number is inserted right after this number.
 void GuestFactLog::add(const GuestFacts &telling)
 {
     if (telling.source == FactSource::ReportDocument && telling.values.value(IdNo) != currentIdentity().value(IdNo))
         removeTypedIdNo(MasterGuest());
-    // Who was known before is here after all, and somebody else's document was read by mistake.
-    const auto known = std::ranges::find_if(entries, [&](const GuestFacts &each) {
-        return each.source != FactSource::UserInput &&
-               MasterUtil::isPartialName(personOf(each.values), personOf(telling.values));
+    // If this document belongs to an earlier guest, the current guest's document was scanned by mistake. Restores the
+    // earlier guest.
+    const auto known = std::ranges::find_if(entries, [&](const GuestFacts &entry) {
+        return entry.source != FactSource::UserInput &&
+               MasterUtil::isPartialName(personOf(entry.values), personOf(telling.values));
     });
     if (telling.source == FactSource::ReportDocument && known != entries.end() &&
         !MasterUtil::isPartialName(personOf(known->values), personOf(currentIdentity())))
         restoreEarlierGuest(Name, known->values[Name].toString());
-    if (telling.source == FactSource::IdNumber && telling.hasName()) // and not who was found by the one before
-        entries.removeIf([&](const GuestFacts &each) {
-            return each.source == FactSource::IdNumber && each.values.value(IdNo) != telling.values[IdNo];
+    if (telling.source == FactSource::IdNumber && telling.hasName()) // removes the guest found by the previous number
+        entries.removeIf([&](const GuestFacts &entry) {
+            return entry.source == FactSource::IdNumber && entry.values.value(IdNo) != telling.values[IdNo];
         });
-    const auto question = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &each) {
-        return telling.source == FactSource::IdNumber && each.values.value(IdNo) == telling.values[IdNo];
+    const auto question = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
+        return telling.source == FactSource::IdNumber && entry.values.value(IdNo) == telling.values[IdNo];
     });
     entries.insert(question == entries.rend() ? entries.end() : question.base(), telling);
 }
 
-void GuestFactLog::setUserDecision(IdentityMatch who)
+void GuestFactLog::setUserDecision(IdentityMatch decision)
 {
-    const auto isName = [](const GuestFacts &each) { return each.source == FactSource::UserInput && each.hasName(); };
+    const auto isName = [](const GuestFacts &entry) {
+        return entry.source == FactSource::UserInput && entry.hasName();
+    };
     const auto last = std::find_if(entries.rbegin(), entries.rend(), isName);
     if (last != entries.rend() &&
-        !(who == IdentityMatch::Different && restoreEarlierGuest(Name, last->values[Name].toString())))
-        last->userDecision = who;
+        !(decision == IdentityMatch::Different && restoreEarlierGuest(Name, last->values[Name].toString())))
+        last->userDecision = decision;
 }
 
 void GuestFactLog::addBookingGuest(const MasterGuest &booked)
@@ -486,7 +502,7 @@ void GuestFactLog::addBookingGuest(const MasterGuest &booked)
     const auto person = personOf(currentIdentity());
     if (person.name.isEmpty() || !MasterUtil::isPartialName(booked, person) ||
         std::ranges::any_of(
-            entries, [](const GuestFacts &each) { return each.source == FactSource::Booking && each.hasName(); }))
+            entries, [](const GuestFacts &entry) { return entry.source == FactSource::Booking && entry.hasName(); }))
         return;
     GuestFacts earlier{FactSource::Booking, {{Name, booked.name}}};
     FMasterDto guest;
@@ -499,22 +515,22 @@ void GuestFactLog::addBookingGuest(const MasterGuest &booked)
 
 void GuestFactLog::removeCardFacts(const QString &cardNo)
 {
-    const auto isHolder = [&](const GuestFacts &each) {
-        return (each.source == FactSource::MemberCard || each.source == FactSource::IdNumber) &&
-               each.values.value(Card) == cardNo;
+    const auto isHolder = [&](const GuestFacts &entry) {
+        return (entry.source == FactSource::MemberCard || entry.source == FactSource::IdNumber) &&
+               entry.values.value(Card) == cardNo;
     };
     const auto holder = std::ranges::find_if(entries, isHolder);
     if (holder == entries.end())
         return;
-    entries.removeIf([&, idNo = holder->values[IdNo].toString()](const GuestFacts &each) {
-        const bool isOfNumber = each.source == FactSource::UserInput || each.source == FactSource::IdNumber;
-        return isHolder(each) || (isOfNumber && !idNo.isEmpty() && each.values.value(IdNo) == idNo);
+    entries.removeIf([&, idNo = holder->values[IdNo].toString()](const GuestFacts &entry) {
+        const bool isOfNumber = entry.source == FactSource::UserInput || entry.source == FactSource::IdNumber;
+        return isHolder(entry) || (isOfNumber && !idNo.isEmpty() && entry.values.value(IdNo) == idNo);
     });
 }
 
 void GuestFactLog::setLatinName(const QString &name, const QString &latin)
 {
-    const auto isNamed = [&](const GuestFacts &each) { return each.values.value(Name) == name; };
+    const auto isNamed = [&](const GuestFacts &entry) { return entry.values.value(Name) == name; };
     if (const auto last = std::find_if(entries.rbegin(), entries.rend(), isNamed); last != entries.rend())
         last->values[Latin] = latin;
 }
@@ -530,12 +546,12 @@ GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &told)
 void GuestFactLog::applyChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now)
 {
     for (const auto &field : trackedFields())
-        if (const auto was = before.value(field), is = now.value(field);
-            field != Card && was != is && MasterUtil::guestField(guest, field) == was)
-            MasterUtil::setGuestField(guest, field, is);
+        if (const auto oldValue = before.value(field), newValue = now.value(field);
+            field != Card && oldValue != newValue && MasterUtil::guestField(guest, field) == oldValue)
+            MasterUtil::setGuestField(guest, field, newValue);
 }
 
-// For records that nobody has kept account of.
+// For records without a GuestFactLog.
 
 bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &former)
 {
@@ -544,12 +560,13 @@ bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &form
     facts.setTypedName(guest.masterGuest.name);
     facts.setLatinName(guest.masterGuest.name, guest.masterGuest.name2);
     const auto now = facts.currentIdentity();
-    return now.needsUserDecision() ? std::ranges::none_of(QByteArrayList{IdNo, Card, "profileId", "birth"} + contacts,
-                                                          [&](const QByteArray &field) {
-                                                              const auto is = guestField(guest, field);
-                                                              return !isEmpty(is) && is == guestField(former, field);
-                                                          })
-                                   : now.isReplaced;
+    return now.needsUserDecision()
+               ? std::ranges::none_of(QByteArrayList{IdNo, Card, "profileId", "birth"} + contacts,
+                                      [&](const QByteArray &field) {
+                                          const auto current = guestField(guest, field);
+                                          return !isEmpty(current) && current == guestField(former, field);
+                                      })
+               : now.isReplaced;
 }
 
 QByteArrayList MasterUtil::personalFields(const MasterBase &base)
@@ -564,7 +581,7 @@ bool MasterUtil::clearFormerGuest(FMasterDto &guest, const FMasterDto &former)
 {
     GuestFactLog facts(former, GuestFactLog::isReservation(guest.masterBase));
     auto typed = guest;
-    typed.masterGuest.name2 = former.masterGuest.name2; // goes with the name
+    typed.masterGuest.name2 = former.masterGuest.name2; // the Latin name is replaced together with the name
     facts.addEditedFields(typed, former);
     const auto before = facts.currentIdentity();
     facts.setTypedIdNo(guest.masterGuest);
@@ -573,7 +590,7 @@ bool MasterUtil::clearFormerGuest(FMasterDto &guest, const FMasterDto &former)
         facts.setUserDecision(IdentityMatch::Different);
     const auto now = facts.currentIdentity();
     GuestFactLog::applyChanges(guest, before, now);
-    if (now.isReplaced && guest.masterBase.isSend == u'T') // the police's machine knows the former one
+    if (now.isReplaced && guest.masterBase.isSend == u'T') // the local police system still has the former guest
         guest.masterBase.isSend = 'F';
     return now.isReplaced;
 }

@@ -2,43 +2,44 @@
 
 #include "hotel/guest/guest_matching.h"
 
-// Who told something of a guest; from Number on somebody who knows them.
+// Where a value in a guest's data comes from. IdNumber and the sources after it identify a certain person.
 enum class FactSource {
-    FormDefault, // nobody: what a form begins with, how to reach who booked, a card that was lent; stays, whoever comes
-    Booking,     // in whose place anybody may come
-    Stay,        // of who lives here
-    UserInput,   // the user's
-    IdNumber,    // what the hotel knows of a number that was typed
-    MemberCard,  // a member's
-    ReportDocument, // read, or a row that was chosen
+    FormDefault, // a form's default, the booker's contact data or somebody else's card; kept if the guest is replaced
+    Booking,     // the booking; the guest who arrives may be another person
+    Stay,        // the stay of a guest in house
+    UserInput,
+    IdNumber, // data that the server has for an ID number entered by the user
+    MemberCard,
+    ReportDocument, // a scanned document, or a list row that the user selected
 };
 enum class IdentityMatch { Same, Different, Unsure };
 
 struct GuestFacts
 {
     FactSource source = FactSource::FormDefault;
-    QMap<QByteArray, QVariant> values{};         // by field
-    std::optional<IdentityMatch> userDecision{}; // by the user
+    QMap<QByteArray, QVariant> values{}; // values by field name
+    std::optional<IdentityMatch> userDecision{};
 
     static GuestFacts fromSource(GuestSource source, const QVariant &known, const QString &number = {});
     bool hasName() const { return !values.value("name").toString().isEmpty(); }
 };
 
-// A guest, and beside them what was typed over them since, which may be of who comes instead.
+// Combines the data that several sources have provided about a guest. `tentativeFacts` are values that the user has
+// entered over `knownFacts`. They may be corrections, or belong to another guest.
 class GuestIdentity
 {
 public:
     QVariant value(const QByteArray &field) const { return factFor(field).value; }
     FactSource sourceOf(const QByteArray &field) const { return factFor(field).source; }
-    // Whether only the user can say who is meant: whoever was there, or whose name was typed over theirs.
+    // Whether the user has to be asked if a newly entered name corrects the old one or belongs to another guest.
     bool needsUserDecision() const { return !toMasterGuest(tentativeFacts).name.isEmpty(); }
     QString formerName() const { return toMasterGuest(knownFacts).name; }
     bool isFromStayOrBooking() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
     IdentityMatch match(const GuestFacts &next) const;
     void apply(const GuestFacts &next);
 
-    IdentityMatch lastMatch = IdentityMatch::Same; // whom the last telling meant
-    bool isReplaced = false;                       // whoever was there first
+    IdentityMatch lastMatch = IdentityMatch::Same;
+    bool isReplaced = false;
 
 private:
     struct Fact
@@ -52,7 +53,8 @@ private:
     static Facts mergeFacts(Facts facts, const GuestFacts &next);
     static MasterGuest toMasterGuest(const Facts &facts);
     bool isNameFrom(FactSource teller) const;
-    // By the booking alone, also where the room was checked in before anybody stood there.
+    // Whether the name comes from the booking. That is possible even in house, because a room may be checked in before
+    // its guest arrives.
     bool isNameFromBooking() const;
     bool hasFactFrom(FactSource teller) const;
     void removeReplacedGuest(const GuestFacts &next);
@@ -62,8 +64,8 @@ private:
     Facts knownFacts, tentativeFacts;
 };
 
-// All that was told of a guest since they were loaded, in its order. Who is meant follows from it each time anew, so
-// that a name or a number that is typed again takes nothing along of what the one before had brought.
+// Logs all data about a guest since the form was loaded. The guest's identity is always computed from the whole log. So
+// when a wrong name or number is corrected, the data that was found with it disappears, too.
 class GuestFactLog
 {
 public:
@@ -72,22 +74,25 @@ public:
         : GuestFactLog(guest, isReservation(guest.masterBase))
     {}
     GuestFactLog(const FMasterDto &guest, bool isBooking);
-    // A reservation itself, not one of its rooms: how to reach who made it stays, whoever comes.
+    // Whether the record is a reservation itself, not one of its rooms. The contact data of a reservation belongs to
+    // the booker, and is kept if the guest is replaced.
     static bool isReservation(const MasterBase &base);
 
     bool isInitialized() const { return entries.size() > 1; }
     GuestIdentity currentIdentity() const { return currentIdentity(entries); }
-    // What was typed in other fields than name and number; what the form was loaded with is nobody's.
+    // Adds the fields that the user has edited, except for name and ID number.
     void addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource by = FactSource::UserInput);
     void setTypedName(const QString &name);
     void setTypedIdNo(const MasterGuest &guest, bool isSeen = true);
     void add(const GuestFacts &telling);
-    void setUserDecision(IdentityMatch who);
-    // Who booked the room comes, too, after somebody else took their place in it: how to reach them goes along.
+    void setUserDecision(IdentityMatch decision);
+    // Restores the booker's contact data. Needed if the form already had another guest, and then the booker arrives
+    // after all.
     void addBookingGuest(const MasterGuest &booked);
     void removeCardFacts(const QString &cardNo);
     void setLatinName(const QString &name, const QString &latin);
-    // Lays into the record what is another now; what is being typed stays.
+    // Copies the fields that differ between `before` and `now` into the record. Fields that the user has edited since
+    // `before` are left unchanged.
     static void applyChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
 
 private:
@@ -95,29 +100,28 @@ private:
     bool restoreEarlierGuest(const QByteArray &field, const QString &typed);
     void removeTypedIdNo(const MasterGuest &next, bool isSeen = true);
 
-    QList<GuestFacts> entries{{}}; // first what the record began with
+    QList<GuestFacts> entries{{}}; // the first entry contains the loaded record
 };
 
-// The same for a record that nobody has kept account of.
+// These functions are for records without a GuestFactLog.
 namespace MasterUtil {
 
-// Whether somebody else has taken the place of who was there. Where only the user could say it, what is still there of
-// the former one tells what they said.
+// Whether `guest` is another person than `former`. If the names aren't clear enough, both are the same person if they
+// still have a number, the birthday or contact data in common.
 bool isGuestReplaced(const FMasterDto &guest, const FMasterDto &former);
-// What goes with a guest whose place somebody else takes: all that belongs to them, but for how to reach who made a
-// reservation.
+// Returns the fields to replace if another guest comes. In a reservation, the contact data isn't among them, because it
+// belongs to the booker.
 QByteArrayList personalFields(const MasterBase &base);
 
-// Somebody else may be named than the record was for: who comes in place of who booked, or who has another name and
-// another document. Then what it still has of the former one goes, and what was typed since stays. A reservation keeps
-// how to reach who made it; its rooms don't. Tells whether anything went.
+// If the record now names another guest than `former`, removes the former guest's data and returns true. It is another
+// guest if both name and document differ. In a booking, a different name is enough. Fields that the user has edited are
+// kept, and so is the contact data of a reservation.
 bool clearFormerGuest(FMasterDto &guest, const FMasterDto &former);
-// The same where nothing but the name is asked for. Sex and nationality are then those that each form begins with, or
-// begin with them again.
+// Like clearFormerGuest(), but also resets sex and nationality, for forms that only ask for the name.
 bool resetFormerGuest(FMasterDto &guest, const FMasterDto &former);
-// Whom a source knows.
 MasterGuest guestFromSource(GuestSource source, const QVariant &known);
-// Takes over what a source knows. What was changed since it was asked stays, and so does what was read from a document.
+// Fills in data that was found about the guest, for example by a member card. `whenAsked` is the record at the time of
+// the query. Fields that the user has edited since, or that were read from a document, are left unchanged.
 void applySourceFacts(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
                       bool hasDocument);
 

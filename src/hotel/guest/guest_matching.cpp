@@ -10,7 +10,7 @@ namespace {
 constexpr struct
 {
     const char *field;
-    std::array<const char *, 5> known; // by source
+    std::array<const char *, 5> known; // field names in the source's data, by GuestSource
     bool onDocument = false;
 } fields[] = {
     // Profile                    IdNumber            Member         Card                                     Chosen
@@ -34,7 +34,7 @@ constexpr struct
     {"masterBase.innerCardId", {nullptr, nullptr, "innerCardNo", "cardInfoDto.cardBase.innerCardNo"}},
 };
 
-// The one that is marked, else the first.
+// Returns the street of the default address, or else of the first.
 QVariant defaultStreet(const QVariantList &addresses)
 {
     for (const auto &address : addresses)
@@ -49,7 +49,7 @@ QVariant sourceValue(const QVariant &known, const QByteArray &name)
         if (const auto addresses = value(known, list); name == "address" && addresses.isValid())
             return defaultStreet(addresses.value<QVariantList>());
     const auto found = value(known, name);
-    // Old records have the word.
+    // Old records have the Chinese word instead of the code.
     if (name.endsWith("sex"))
         return found == "男" ? "1" : found == "女" ? "2" : found;
     if (!name.endsWith("birth") || found.typeId() != QMetaType::QString)
@@ -67,7 +67,8 @@ std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByte
     return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
 }
 
-// Passports write José Núñez-O'Hara as NUNEZ OHARA JOSE.
+// Returns the name in lower case, without accents and punctuation, because passports have NUNEZ OHARA JOSE for José
+// Núñez-O'Hara.
 QString normalizedName(const QString &name)
 {
     static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"), blanks("[-/]"),
@@ -80,7 +81,7 @@ QString normalizedName(const QString &name)
     return plain.normalized(QString::NormalizationForm_C).simplified();
 }
 
-// "SMITH, JOHN" and "John Smith" have the same ones.
+// Returns the words of the name in alphabetical order, so that "SMITH, JOHN" and "John Smith" are equal.
 QString sortedNameWords(const QString &name)
 {
     auto words = normalizedName(name).split(u' ');
@@ -88,7 +89,7 @@ QString sortedNameWords(const QString &name)
     return words.join(u' ');
 }
 
-// The machine-readable line of a passport has Müller as MUELLER.
+// Replaces umlauts as in the machine-readable line of a passport, which has MUELLER for Müller.
 QString withoutUmlauts(QString name)
 {
     for (const auto &[letter, written] :
@@ -97,14 +98,15 @@ QString withoutUmlauts(QString name)
     return name;
 }
 
-// Smith J, or J. Smith, may be John.
+// Whether the name contains all words or initials of `part`. "Smith J" and "J. Smith" are parts of "John Smith".
 bool containsNameWords(const QString &name, const QString &part)
 {
     auto words = sortedNameWords(name).split(u' '), parts = sortedNameWords(part).split(u' ');
     const auto isInitial = [isAlone = parts.size() == 1](const QString &word) {
         return !isAlone && (word.size() == 1 || (word.size() == 2 && word[1] == u'.'));
     };
-    std::stable_partition(parts.begin(), parts.end(), std::not_fn(isInitial)); // J John is both
+    // Matches whole words first. Otherwise the initial in "J John" could be matched with the word "John".
+    std::stable_partition(parts.begin(), parts.end(), std::not_fn(isInitial));
     return std::ranges::all_of(parts, [&](const QString &each) {
         const auto found = std::ranges::find_if(
             words, [&](const QString &word) { return isInitial(each) ? word.startsWith(each[0]) : word == each; });
@@ -182,7 +184,7 @@ bool MasterUtil::isPartialName(const MasterGuest &booked, const MasterGuest &gue
 {
     static const QRegularExpression man("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
         woman("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
-    // A form begins with a sex, but not with a birthday.
+    // Without a birthday, the sex may be the form's default.
     const auto sex = birthDateFromIdNo(guest).isValid() ? QString::number(2 - guest.idNo[16].digitValue() % 2)
                      : guest.birth.isValid()            ? guest.sex
                                                         : QString();
@@ -205,7 +207,7 @@ bool MasterUtil::isIdentified(const MasterGuest &guest)
 bool MasterUtil::isTypo(const QString &name, const QString &other)
 {
     auto a = name.simplified().toLower().toUcs4(), b = other.simplified().toLower().toUcs4();
-    for (int side = 0; side < 2; ++side) { // what both end with goes, then what both begin with
+    for (int side = 0; side < 2; ++side) { // removes the common end, then the common beginning
         while (!a.isEmpty() && !b.isEmpty() && a.last() == b.last()) {
             a.removeLast();
             b.removeLast();
@@ -220,15 +222,15 @@ bool MasterUtil::isTypo(const QString &name, const QString &other)
 
 bool MasterUtil::isLatin(const QString &name)
 {
-    return std::ranges::any_of(name, [](QChar each) { return each.script() == QChar::Script_Latin; });
+    return std::ranges::any_of(name, [](QChar character) { return character.script() == QChar::Script_Latin; });
 }
 
 bool MasterUtil::isSameName(const MasterGuest &guest, const MasterGuest &other)
 {
-    const auto is = [](const QString &name, const QString &known) {
+    const auto matches = [](const QString &name, const QString &known) {
         return !name.isEmpty() && isSameName(name, known);
     };
-    return is(guest.name, other.name) || is(guest.name, other.name2) || is(guest.name2, other.name);
+    return matches(guest.name, other.name) || matches(guest.name, other.name2) || matches(guest.name2, other.name);
 }
 
 bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)

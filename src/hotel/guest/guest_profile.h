@@ -2,7 +2,6 @@
 
 #include "hotel/guest/production.h"
 
-// Who a guest is.
 struct GuestBase : OperationInfo
 {
     Q_GADGET
@@ -21,14 +20,13 @@ struct GuestBase : OperationInfo
     FIELDS(QString, , createHotel, modifyHotel)
 };
 
-// What he is to a hotel.
 struct GuestType : OperationInfo
 {
     Q_GADGET
     FIELD(Num, guestId)
-    FIELD(QString, sta, "I") // "O" stopped, "X" deleted; neither that nor "N" can be saved
+    FIELD(QString, sta, "I") // "O" stopped, "X" deleted; "X" and "N" can't be saved
     FIELD(QString, manualNo, "")
-    FIELD(QString, sysCat, "") // "N" usual, "P" may come, "B" not wanted
+    FIELD(QString, sysCat, "") // "N" normal, "P" potential, "B" blacklisted
     FIELDS(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, market, vip, belongAppCode,
            membershipType, membershipNo, membershipLevel)
     FIELD(QString, overRsvsrc, "F")
@@ -39,7 +37,7 @@ struct GuestType : OperationInfo
     FIELDS(QString, "", extraFlag, extraInfo, comments)
 };
 
-// What he likes. Codes are separated by ",".
+// Codes of the guest's preferences, separated by ",".
 struct GuestPrefer : OperationInfo
 {
     Q_GADGET
@@ -47,7 +45,7 @@ struct GuestPrefer : OperationInfo
     FIELDS(QString, "", specials, amenity, feature, roomPrefer, interest, preferFront, preferFb, preferOther)
 };
 
-// Why the hotel doesn't want him.
+// Why the guest is blacklisted.
 struct GuestBlack : OperationInfo
 {
     Q_GADGET
@@ -94,10 +92,11 @@ struct GuestInfoDto : BaseEntity
     FIELD(QList<GuestLinkAddr>, guestLinkAddrs)
 
     bool isNew() const { return guestType.isNew(); }
-    // Makes one, or marks the first, when there is none.
+    // Returns the default address. If there is none, the first address becomes the default one, or a new one is
+    // created.
     GuestLinkAddr &getDefaultAddr();
     void setDefaltAddr(const QString &street) { getDefaultAddr().street = street; }
-    // The street of the default address; leaves the profile as it is.
+    // Doesn't change the profile, unlike getDefaultAddr().
     QString street() const;
 };
 
@@ -126,7 +125,6 @@ struct Contact : OperationInfo
     FIELD(Num, listOrder, 0)
 };
 
-// What the number of an identity card says.
 struct IdentityCardVO : Record
 {
     Q_GADGET

@@ -51,7 +51,7 @@ PoliceReport reportOf(const QVariant &kept)
     report.birth = person.birth.toString("yyyyMMdd");
     report.idCode = person.idCode.isEmpty() ? "01" : person.idCode;
     report.idNo = person.idNo;
-    report.division = person.idNo.size() == 18 ? person.idNo.first(6) : QString(); // a passport has none
+    report.division = person.idNo.size() == 18 ? person.idNo.first(6) : QString(); // passport numbers contain none
     report.street = person.street;
     report.arr = time(stay.arr);
     report.dep = time(stay.dep);
@@ -61,7 +61,7 @@ PoliceReport reportOf(const QVariant &kept)
 
 const char *const policeReportTask = "police/machine", *const reportedFlagTask = "police/reported";
 
-// A guest's later report takes the place of an earlier one that still waits, also from another room.
+// A later report about a guest replaces a pending one.
 PendingTask keptAs(const PoliceReport &report) { return {policeReportTask, report.flag + report.masterId}; }
 
 void sendReportedFlag(const PendingTask &reported)
@@ -74,7 +74,7 @@ void sendReportedFlag(const PendingTask &reported)
             PendingTask::retryLater([=] { sendReportedFlag(reported); });
     };
     reported.runWhenUnclaimed([=] {
-        const IgnoreFailures background; // the next guest is being typed
+        const IgnoreFailures background; // shows no faults, because the user is already entering the next guest
         const auto what = reported.data();
         FMasterFacadeService::updatePoliceSendFlag(value(what, "stay").toDouble(), value(what, "isSend").toString(),
                                                    {PoliceReportQueue::instance(), [=] { reported.markDone(); }},
@@ -86,7 +86,7 @@ bool send(const PendingTask &report, const QVariant &what, const Callback<> &sen
 {
     const auto done = [=](bool hasLeft) {
         if (!hasLeft)
-            return; // it stays until the user has decided
+            return; // the report stays pending until the user has decided
         report.markDone();
         if (value(what, "updateServer").toBool())
             MasterUtil::saveReportedFlag(toRecord<FMasterDto>(value(what, "guest")).masterBase.id,

@@ -5,38 +5,38 @@
 
 struct PoliceReport;
 
-// The guests of a stay as the hotel and the police want them.
+// Completes and validates the guests of a stay, and reports them to the police.
 namespace MasterUtil {
 
 inline constexpr QLatin1String CHECK_IN{"checkin"}, CHECK_OUT{"checkout"};
 inline constexpr int maxSharers = 4;
 
-// Whether the guest holds a national identity card, whose number tells birth and region.
+// Whether the guest has a national identity card, whose number implies birthday and region.
 bool hasNationalId(const MasterGuest &guest);
-// What the number says of the birth; invalid when that is no date.
+// Returns the birthday that the ID number contains, or an invalid date.
 QDate birthDateFromIdNo(const MasterGuest &guest);
-// Completes the guests before a stay is saved. What a number says of the birth counts only when it is a date.
+// Fills in defaults, and the data that the guests' ID numbers contain, such as the birthday.
 void prepareData(FMasterDto &stay);
 
-// An order of the online marketplace that is paid after the departure, and one of the booking centre.
+// isTaoBaoFace(): the order comes from the online marketplace, and is paid after the departure. isCrsOrder(): the
+// reservation comes from the booking centre.
 inline bool isTaoBaoFace(const MasterSub &order) { return order.webClass.contains(u"TAOBAO_FACE"); }
 inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().isEmpty(); }
 
-// Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
+// Reports the guest to the local police system, and then calls `sent`. `updateServer`: also calls saveReportedFlag().
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Callback<> &sent = {});
-// Tells the hotel whether the police's machine knows the guest, until it has heard.
+// Tells the server whether the guest is registered in the local police system. Retries until the server has replied.
 void saveReportedFlag(Num stay, bool isReported);
-// Those that an earlier login left, and those that went wrong.
 void resumePoliceReports();
 void discardPoliceReport(const PoliceReport &report);
 
-// What a form may want to know of a guest; the hotel's options decide about the last four.
+// Fields that a form may require. Some of them are only required if the hotel's options say so.
 enum class RequiredGuestField {
     Name = 1,
-    RealName = 2, // not StaticConst::NoName
+    RealName = 2, // a name other than StaticConst::NoName
     IdType = 4,
     IdNo = 8,
-    Mobile = 16, // only a right one
+    Mobile = 16, // the number may be missing, but not invalid
     Email = 32,
     MemberNo = 64,
     Everything = 127
@@ -44,7 +44,7 @@ enum class RequiredGuestField {
 Q_DECLARE_FLAGS(RequiredGuestFields, RequiredGuestField)
 Q_DECLARE_OPERATORS_FOR_FLAGS(RequiredGuestFields)
 
-// What a guest lacks, in the order in which it is asked for: the name of the field, or nothing, and the text for it.
+// The first field that is missing or invalid, and the key of the error text; null if the guest is valid.
 struct GuestFieldError
 {
     const char *field = nullptr;

@@ -7,13 +7,13 @@ struct GuestCombItem;
 struct GuestInfoDto;
 struct MasterBase;
 
-// Who is known to the hotel. Profiles of hotel 0 belong to the group.
+// Guest profiles. Profiles with the hotel id 0 belong to the hotel group.
 namespace GuestInfoFacadeService {
 inline constexpr auto destination = "guestInfoFacadeService";
-// What a national number says of its holder; nothing for a number that can't be.
+// Returns the data that a national ID number contains, such as the birthday; empty if the number is invalid.
 inline constexpr Remote<QVariantMap(QString idNo)> validateIdCardNo{destination, "validateIdCardNo",
                                                                     NoBusyMask | ReadOnly};
-// The profile stands in `gstDto`.
+// The reply has the profile in `gstDto`.
 inline constexpr Remote<QVariantMap(QString idNo)> findGuestProfileByIdNo{destination, "findGuestProfileByIdNo",
                                                                           NoBusyMask};
 inline constexpr Remote<QVariantList(GuestSearchDto)> findByGuestSearchDtoMIVO{destination, "findByGuestSearchDtoMIVO",
@@ -25,24 +25,24 @@ inline constexpr Remote<QVariant(Num, Num, QString)> countGuestByNameFront{desti
 inline constexpr Remote<std::optional<GuestInfoDto>(Num guest, HotelIds)> findDtoById{destination, "findDtoById"};
 inline constexpr Remote<void(GuestInfoDto)> save{destination, "save"};
 inline constexpr Remote<GuestInfoDto(GuestInfoDto)> updateGuestInfo{destination, "updateGuestInfo"};
-// The ids are those of the profile; the hotel comes first here.
+// The ids of the hotel and the group come in the opposite order from HotelIds.
 inline constexpr Remote<void(Num guest, Num hotel, Num group)> deleteGuestProfile{destination, "deleteGuestProfile"};
-// Makes a profile of the group known to the hotel.
+// Copies a profile of the group to the hotel.
 inline constexpr Remote<GuestInfoDto(Num guest)> copyGroupToHotel{destination, "copyGroupToHotel"};
 inline constexpr Remote<void(GuestInfoDto, Num)> updateMergedProfiles{destination, "updateMergedProfiles"};
 inline constexpr Remote<QVariantList(Num, Num)> listGuestProfiles{destination, "listGuestProfiles"};
 inline constexpr Remote<QList<GuestCombItem>(QString belongClass)> listGuestCombItemByBelongClass{
     destination, "listGuestCombItemByBelongClass"};
 
-// A guest signed a bill; the kind is "GUEST_SIG".
+// Saves a guest's signature on a bill; `kind` is "GUEST_SIG".
 inline constexpr Remote<void(QString baseType, QString stay, QString kind, QString file, HotelIdTexts)>
     updateGuestSignAndPic{destination, "updateGuestSignAndPic"};
-// The stays in the same room.
+// Returns the stays in the same room.
 inline constexpr Remote<QList<MasterBase>(QVariant dataId, QString group, QString hotel)> findMasterBaseByLiveId{
     destination, "findMasterBaseByLiveId"};
 } // namespace GuestInfoFacadeService
 
-// The server's queue of reports to the police.
+// The queue of reports that the server sends to the police.
 namespace InterfacePoliceFacadeService {
 inline constexpr auto destination = "interfacePoliceFacadeService";
 inline constexpr Remote<void(QString point, QString stay, HotelIds)> saveInterfacePoliceByBizPoint{

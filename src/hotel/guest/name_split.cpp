@@ -11,7 +11,7 @@ QString capitalized(const QString &name)
 {
     auto result = name.toLower();
     for (qsizetype i = 0; i < result.size(); ++i)
-        if (i == 0 || !result[i - 1].isLetterOrNumber()) // "O'Neill-Taylor"
+        if (i == 0 || !result[i - 1].isLetterOrNumber()) // capitalises all parts of "O'Neill-Taylor"
             result[i] = result[i].toUpper();
     return result;
 }

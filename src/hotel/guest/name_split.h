@@ -5,10 +5,9 @@
 struct CodeRentalPlu;
 struct CodeRentalShowPeriod;
 
-// A typed name, split into its parts.
 struct TextInputEvent
 {
-    QString name; // as typed, when the server split it
+    QString name; // the entered name; empty if it was split locally
     QString enFirstName, enLastName;
     QString cnFirstName, cnLastName;
     QString shortCut;
@@ -19,15 +18,15 @@ struct TextInputEvent
     QString enLastNameLC() const { return enLastName.toLower(); }
     QString enFirstNameUP() const { return enFirstName.toUpper(); }
     QString enLastNameUP() const { return enLastName.toUpper(); }
-    // "Van Der Berg"
+    // Returns the name in capitalised form, such as "Van Der Berg".
     QString enFirstNameNn() const;
     QString enLastNameNn() const;
     QString enFullNameNnFL() const { return enFirstNameNn() + u' ' + enLastNameNn(); }
     QString enFullNameNnLF() const { return enLastNameNn() + u' ' + enFirstNameNn(); }
-    // The Latin form that guests, companies and stays keep as their second name.
+    // The Latin form that guests, companies and stays store as `name2`.
     QString name2() const { return enFirstName.isEmpty() && enLastName.isEmpty() ? QString() : enFullNameNnFL(); }
     QString name3() const { return name2(); }
-    // As a record holds it
+    // Returns name2(), cut to the maximum length in records.
     QString latinName() const { return name2().trimmed().left(60); }
     QString nameCombine() const;
 };
@@ -36,7 +35,7 @@ namespace CodePinYinFacadeService {
 inline constexpr auto destination = "codePinYinFacadeService";
 inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName",
                                                                           NoBusyMask | ReadOnly};
-// What guests can borrow
+// Items that guests can rent
 inline constexpr Remote<QVariant(CodeRentalPlu)> saveCodeRentalPlu{destination, "saveCodeRentalPlu"},
     updateCodeRentalPlu{destination, "updateCodeRentalPlu"}, deleteCodeRentalPlu{destination, "deleteCodeRentalPlu"};
 inline constexpr Remote<QVariant(QString, QString)> findCodeRentalSort{destination, "findCodeRentalSort"};
@@ -47,9 +46,8 @@ inline constexpr Remote<QVariant(CodeRentalShowPeriod)> saveCodeRentalShowPeriod
 } // namespace CodePinYinFacadeService
 
 namespace NameSplitUtil {
-// Names in Latin letters are split here and at once, others by the server. When that fails, the name comes back without
-// its parts, so that nobody keeps those of an earlier one.
+// Splits names in Latin letters locally, others on the server. If that fails, `done` gets the name without its parts.
 void splitName(const QString &name, const Callback<TextInputEvent> &done, bool pinyin = false);
-// The Latin form by which a guest may be known. Nobody waits long for it: without an answer it is empty.
+// Calls `done` with the Latin form of the name, or with an empty text after a short timeout.
 void fetchLatinName(const QString &name, const Callback<QString> &done);
 } // namespace NameSplitUtil

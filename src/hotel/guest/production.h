@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// What a guest or a company brought the hotel, as the server counts.
+// Stays and revenue of a guest or a company, as counted by the server.
 struct ProfileProduction : OperationInfo
 {
     Q_GADGET

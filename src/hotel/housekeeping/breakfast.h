@@ -3,41 +3,40 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// Where guests show that their rate includes breakfast; one a workstation.
+// A workstation at the entrance to the breakfast room. It checks whether the guest's room price includes breakfast.
 struct PosBfStation : EntityInfo
 {
     Q_GADGET
-    FIELD(QString, taCode) // what is posted there; a station without it isn't set up
+    FIELD(QString, taCode) // code for charging a breakfast; empty if the workstation isn't configured
     FIELDS(QString, , taDescript, taDescriptEn)
     FIELD(QString, packageCat)
     FIELDS(QString, , mac, descript)
-    FIELD(QString, isSound) // "1" plays files, "2" or "T" says the room
+    FIELD(QString, isSound) // "1" plays sound files, "2" or "T" speaks the room number
 };
 
-// What a stay may eat on a day.
+// A meal that is included in the price of a stay, for one day.
 struct PackageBfDetail : EntityInfo
 {
     Q_GADGET
-    FIELD(QString, sta) // of the stay
+    FIELD(QString, sta) // state of the stay
     FIELDS(QString, , accnt, linkAccnt, rmno, rmnoSon)
     FIELD(QDateTime, bizDate)
     FIELDS(QString, , code, codeCategory, descript, descriptEn)
     FIELDS(QDateTime, , startingDate, closingDate)
     FIELDS(QString, , name, guestType, startingTime, closingTime, taCodes)
     FIELDS(QString, , quantity, quantityUsed, amountLimit, amountUse)
-    FIELD(QString, quantityleft) // worked out here
+    FIELD(QString, quantityleft) // computed by this program
 
-    // Not a number where the hotel's figures are none.
+    // Returns the portions that the guest can still eat, or NaN if the server's quantities aren't numbers.
     double remainingPortions() const;
 };
 
-// The figures of a day.
 struct BreakFastNumDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, , bfTotal, bfUsed, bfCost)
-    FIELD(QString, bfLeft) // worked out here
+    FIELD(QString, bfLeft) // computed by this program
 };
 
 struct BreakFastGuestInfoDto : Record
@@ -49,16 +48,16 @@ struct BreakFastGuestInfoDto : Record
     FIELDS(QString, , accnt, grpAccnt, companyId, companyDescript, companyRemark, groupName, remark, sta, allowAccnt)
 };
 
-// What was eaten.
+// A record of the portions that a guest has used.
 struct PosBfCost : OperationInfo
 {
     Q_GADGET
     FIELD(QDateTime, bizDate)
-    FIELD(QString, sta) // "I", or "X" once it was taken back
+    FIELD(QString, sta) // "I", or "X" if it was cancelled
     FIELDS(QString, , rmno, code, codeCategory, quantity, descript)
     FIELD(QDateTime, pbizDate)
     FIELDS(QString, , accnt, taCode)
 };
 
-// The difference of two such figures, as short as it can be written.
+// Returns the difference between two quantities without unnecessary decimals, such as "1" or "0.5".
 QString remainingMeals(const QString &all, const QString &used);

@@ -3,7 +3,8 @@
 #include "hotel/file/interface_service.h"
 #include "hotel/housekeeping/breakfast.h"
 
-// The breakfast station of this workstation. Guests queue while it asks: nothing here holds the keyboard.
+// Requests for checking the guests at the entrance to the breakfast room. Most of them don't block the window, because
+// the next guests are already waiting.
 namespace PosInterfaceQuellanFacadeService {
 inline constexpr Remote<std::optional<PosBfStation>()> bfStationget{destination, "bfStationget", NoBusyMask | ReadOnly};
 inline constexpr Remote<std::optional<PosBfStation>(PosBfStation)> bfStationSave{destination, "bfStationSave"};
@@ -19,14 +20,15 @@ inline constexpr Remote<std::optional<BreakFastNumDto>()> breakFastHeardGet{dest
 inline constexpr Remote<QList<BreakFastGuestInfoDto>(QString rmno)> bfGuestDetail{destination, "bfGuestDetail",
                                                                                   NoBusyMask | ReadOnly};
 inline constexpr Remote<void(PosBfCost)> breakFastUsed{destination, "breakFastUsed", NoBusyMask};
-// Of the day; those of a room, of a stay, or all. A use that was taken back has the status "X".
+// Returns the portions that were used today by a room or a stay; all of them if both are empty. `sta` is "X" to list
+// cancelled records instead.
 inline constexpr Remote<QList<PosBfCost>(QString accnt, QString rmno, QString sta)> breakFastCostList{
     destination, "breakFastCostList", NoBusyMask | ReadOnly};
 inline constexpr Remote<void(PosBfCost)> breakFastCancel{destination, "breakFastCancel"};
 inline constexpr Remote<void(HotelIds, QDateTime bizDate, QDateTime now, QString rmno, QString taCode,
                              QString packageCat)>
     savePosAccntToMaster{destination, "savePosAccntToMaster", NoBusyMask};
-// The last one is null.
+// The last argument is always null.
 inline constexpr Remote<void(HotelIds, QString cardNo, Num points, QString rmno, TextOrNull)> packagePointExchange{
     destination, "packagePointExchange"};
 } // namespace PosInterfaceQuellanFacadeService

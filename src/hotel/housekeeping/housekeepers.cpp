@@ -15,8 +15,8 @@ void HousekeepingDepartment::load(const Callback<HousekeepingDepartment> &found)
 {
     SysOptionFacadeService::findSysOptionByCatalogItem2(
         catalog, item, {}, {UserManager::sessionContext(), [found](const auto &option) {
-                                const auto place = option ? option->setValue : QString();
-                                found({place.section(u'|', 0, 0), place.section(u'|', 1, 1)});
+                                const auto department = option ? option->setValue : QString();
+                                found({department.section(u'|', 0, 0), department.section(u'|', 1, 1)});
                             }});
 }
 
@@ -37,8 +37,8 @@ QString HousekeepingDepartment::condition() const
 
 void listHousekeepers(const Callback<QVariantList> &answer)
 {
-    HousekeepingDepartment::load({UserManager::sessionContext(), [answer](const HousekeepingDepartment &place) {
-                                      FCommonFacadeService::listBySyslistMeta({}, "list_user_f", place.condition(),
+    HousekeepingDepartment::load({UserManager::sessionContext(), [answer](const HousekeepingDepartment &department) {
+                                      FCommonFacadeService::listBySyslistMeta({}, "list_user_f", department.condition(),
                                                                               answer);
                                   }});
 }

@@ -4,16 +4,17 @@
 
 #include <QVariant>
 
-// Who keeps house: the users of a department and, in some hotels, of a job of it. The hotel's option says "HK|MAID".
+// Defines which users are housekeepers: those who belong to this department and, if `job` is set, have this job. Stored
+// as a hotel setting such as "HK|MAID".
 struct HousekeepingDepartment
 {
     QString dept, job;
 
     static void load(const Callback<HousekeepingDepartment> &found);
     void save(const Callback<> &saved) const;
-    // For the list "list_user_f".
+    // Returns an SQL condition for the server's list of users, "list_user_f".
     QString condition() const;
 };
 
-// All users where nothing is set.
+// Fetches the housekeepers, or all users if the hotel hasn't configured their department.
 void listHousekeepers(const Callback<QVariantList> &answer);

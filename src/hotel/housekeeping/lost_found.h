@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A thing that was found in the house, and who fetched it.
+// An item that was found in the hotel, and the person who has collected it.
 struct LostFoundReg : OperationInfo
 {
     Q_GADGET
@@ -15,16 +15,16 @@ struct LostFoundReg : OperationInfo
     FIELD(QDateTime, getDate)
     FIELDS(QString, , getReason, getPhone, getAddress, auditUser, lostFoundRepId, lostFoundRepBillNo)
 
-    // From the hotel's list, which spells one column in its own way.
+    // Converts a row from the server's list, in which one column has another name than the field.
     static LostFoundReg ofRow(const QVariant &row);
 };
 
-// A thing that somebody misses.
+// An item that was reported as lost.
 struct LostFoundRep : OperationInfo
 {
     Q_GADGET
     FIELD(QString, billNo)
-    FIELD(QString, sta) // "I", "O" or "X"
+    FIELD(QString, sta) // "I" still lost, "O" returned or settled, "X" given up
     FIELDS(QString, , goodsGrade, goodsClass, goodsName, remark, amount, loseGuestId, loseName, loseMobile, loseAddress)
     FIELD(QDateTime, loseDate)
     FIELDS(QString, , loseDescript, repMan)
@@ -34,7 +34,7 @@ struct LostFoundRep : OperationInfo
     static LostFoundRep ofRow(const QVariant &row) { return toRecord<LostFoundRep>(row); }
 };
 
-// Carries one of them.
+// The parameter of requests that handle both kinds of records. Only one of the fields is set.
 struct LostAndFoundDto : Record
 {
     Q_GADGET

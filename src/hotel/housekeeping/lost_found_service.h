@@ -10,7 +10,7 @@ inline constexpr Remote<std::optional<LostAndFoundDto>(LostAndFoundDto)> updateL
                                                                                                "updateLostAndFoundDto"};
 inline constexpr Remote<void(LostAndFoundDto)> saveOrUpdateLostAndFoundDtoHistory{destination,
                                                                                   "saveOrUpdateLostAndFoundDtoHistory"};
-// The first page is 1; the condition may be null.
+// Returns a page of a list. The first page is 1. `condition` may be null.
 inline constexpr Remote<Container(HotelIds, QString list, int page, int size, TextOrNull condition)> listBySyslistMeta{
     destination, "listBySyslistMeta"};
 inline constexpr Remote<QVariant(Num, Num)> listLostFoundReg{destination, "listLostFoundReg"},

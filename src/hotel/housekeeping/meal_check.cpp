@@ -56,7 +56,7 @@ double MealCheck::remainingPortions() const
 {
     double sum = 0;
     for (const auto &meal : meals)
-        sum += std::max(0.0, meal.remainingPortions()); // none of what is no number
+        sum += std::max(0.0, meal.remainingPortions()); // std::max() returns 0 if the value is NaN
     return sum;
 }
 
@@ -77,41 +77,44 @@ QString subjectOf(const PackageBfDetail &meal) { return "meal of " + meal.accnt 
 void listUses(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {
     const auto text = [&](const char *field) { return value(sent.what, field).toString(); };
-    const auto look = [=, code = text("code"), portions = text("quantity").toDouble()](const QList<PosBfCost> &costs) {
+    const auto filterMatching = [=, code = text("code"),
+                                 portions = text("quantity").toDouble()](const QList<PosBfCost> &costs) {
         uses(filterRows(
             costs, [&](const PosBfCost &cost) { return cost.code == code && cost.quantity.toDouble() == portions; }));
     };
-    breakFastCostList(text("accnt"), text("rmno"), "I", {UserManager::sessionContext(), look}, failed);
+    breakFastCostList(text("accnt"), text("rmno"), "I", {UserManager::sessionContext(), filterMatching}, failed);
 }
 
-// On the folio of the room, by the code of the station.
+// Lists the breakfasts that were charged to the room, to find out whether a lost request has arrived.
 void listPosted(const PendingRequest &sent, const Callback<QVariantList> &posted, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto look = [=, code = value(sent.what, "taCode").toString()](const QList<Account> &lines) {
+    const auto filterByCode = [=, code = value(sent.what, "taCode").toString()](const QList<Account> &lines) {
         posted(filterRows(lines, [&](const Account &line) { return line.taCode == code; }));
     };
-    const auto list = [=](const QList<BreakFastGuestInfoDto> &guests) {
+    const auto listLines = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             return posted({});
-        AccountFacadeService::listAccountByAccnt(guests.first().accnt.toDouble(), true, false, {login, look}, failed);
+        AccountFacadeService::listAccountByAccnt(guests.first().accnt.toDouble(), true, false, {login, filterByCode},
+                                                 failed);
     };
-    bfGuestDetail(value(sent.what, "rmno").toString(), {login, list}, failed);
+    bfGuestDetail(value(sent.what, "rmno").toString(), {login, listLines}, failed);
 }
 
-// Who was told to ask again does so with the same.
-void sendMealRequest(const std::function<void(const Callback<> &done, const Callback<Fault> &failed)> &order,
+// Sends a request again after a failure, because the user checks the same guest again. If the first request has
+// arrived, it isn't repeated.
+void sendMealRequest(const std::function<void(const Callback<> &done, const Callback<Fault> &failed)> &send,
                      const Callback<> &done, const Callback<Fault> &failed)
 {
-    order(done, {UserManager::sessionContext(), [=](const Fault &fault) {
-                     if (PendingRequest::isDuplicateAlreadySent(fault))
-                         return done();
-                     if (!PendingRequest::isSafeToResend(fault))
-                         return failed(fault);
-                     for (const auto &sent : PendingRequest::find(fault))
-                         sent.discard();
-                     order(done, failed);
-                 }});
+    send(done, {UserManager::sessionContext(), [=](const Fault &fault) {
+                    if (PendingRequest::isDuplicateAlreadySent(fault))
+                        return done();
+                    if (!PendingRequest::isSafeToResend(fault))
+                        return failed(fault);
+                    for (const auto &sent : PendingRequest::find(fault))
+                        sent.discard();
+                    send(done, failed);
+                }});
 }
 
 } // namespace
@@ -119,16 +122,16 @@ void sendMealRequest(const std::function<void(const Callback<> &done, const Call
 void findMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &found, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto look = [=](const QList<BreakFastGuestInfoDto> &guests) {
+    const auto findStay = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             return found({});
         const IgnoreFailures background;
-        const auto take = [found](const std::optional<FMasterDto> &stay) {
+        const auto reportCards = [found](const std::optional<FMasterDto> &stay) {
             found(stay ? stay->memberCards() : QStringList());
         };
-        FMasterFacadeService::findByMasterId({}, guests.first().accnt.toDouble(), {login, take}, failed);
+        FMasterFacadeService::findByMasterId({}, guests.first().accnt.toDouble(), {login, reportCards}, failed);
     };
-    bfGuestDetail(rmno, {login, look}, failed);
+    bfGuestDetail(rmno, {login, findStay}, failed);
 }
 
 void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Callback<> &used,
@@ -147,15 +150,15 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.descript = meal.descript;
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
-    const auto order =
+    const auto pending =
         request(subjectOf(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
                 toMap(QVariant::fromValue(cost)));
     const auto send = [cost](const Callback<> &done, const Callback<Fault> &failed) {
         breakFastUsed(cost, done, failed);
     };
-    sendMealRequest(
-        [=](const Callback<> &done, const Callback<Fault> &failed) { createOnce(order, send, listUses, done, failed); },
-        used, failed);
+    sendMealRequest([=](const Callback<> &done,
+                        const Callback<Fault> &failed) { createOnce(pending, send, listUses, done, failed); },
+                    used, failed);
 }
 
 void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
@@ -167,11 +170,10 @@ void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<
     if (!sent || sent->isDone)
         return findUnreportedPortions(meals.mid(1), eaten, failed, sum);
     const auto add = [=](const QVariantList &uses) {
-        const bool isThere = !sent->newRows(uses).isEmpty();
-        if (isThere)
+        const bool isUsed = !sent->newRows(uses).isEmpty();
+        if (isUsed)
             sent->discard();
-        findUnreportedPortions(meals.mid(1), eaten, failed,
-                               sum + (isThere ? value(sent->what, "quantity").toInt() : 0));
+        findUnreportedPortions(meals.mid(1), eaten, failed, sum + (isUsed ? value(sent->what, "quantity").toInt() : 0));
     };
     listUses(*sent, {UserManager::sessionContext(), add}, failed);
 }
@@ -179,15 +181,15 @@ void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<
 void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Callback<> &posted,
                       const Callback<Fault> &failed)
 {
-    const auto order = request("breakfast on " + rmno,
-                               rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
-                               QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
+    const auto pending = request("breakfast on " + rmno,
+                                 rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
+                                 QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              done, failed);
     };
     sendMealRequest([=](const Callback<> &done,
-                        const Callback<Fault> &failed) { createOnce(order, send, listPosted, done, failed); },
+                        const Callback<Fault> &failed) { createOnce(pending, send, listPosted, done, failed); },
                     posted, failed);
 }
 
@@ -199,7 +201,7 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
     };
     const auto pay = [=](const std::optional<CardInfoDto> &card) {
         if (!card)
-            return send(paid, failed); // the hotel says why not
+            return send(paid, failed); // let the server return the error text
         sendMealRequest(
             CardChange{.card = "breakfast " + rmno + ' ' + cardNo,
                        .text = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),

@@ -4,15 +4,17 @@
 #include "hotel/housekeeping/breakfast.h"
 #include "remote/fault.h"
 
-// How the hotel's breakfast stations work: the options of the catalog "package".
+// The hotel's settings for checking guests at breakfast.
 struct MealRules
 {
-    bool usesPortionImmediately = false; // a check takes one portion, without a window to choose
-    bool confirmsDepartedGuest = false;  // before somebody eats who isn't in the house any more
-    bool canChargeRoom = false;          // who has no breakfast may have it on the folio
-    bool acceptsPoints = false;          // or pay with a member's points
-    bool checksByAccount = false;        // of the guest whose card was read, not by room
-    bool supportsPointsPayment = false;  // only this group knows points; for others the option is like the one before
+    bool usesPortionImmediately = false; // uses one portion without asking for the number
+    bool confirmsDepartedGuest = false;  // asks for confirmation if the guest has already left
+    bool canChargeRoom = false;          // a guest without breakfast can have it charged to the room
+    bool acceptsPoints = false;          // a guest without breakfast can pay with member points
+    bool checksByAccount = false;        // only checks the guest whose card was read, not the whole room
+    // Only one hotel group supports payments with points. In other hotels, acceptsPoints has the same effect as
+    // canChargeRoom.
+    bool supportsPointsPayment = false;
 
     static MealRules load();
 
@@ -20,26 +22,29 @@ struct MealRules
     Payment payment() const;
 };
 
-// One guest at the station: the room and the answers that belong to it, whatever card comes next.
+// The check of one guest at breakfast. Each guest has a separate object, because the next card may be read before the
+// server has replied.
 struct MealCheck
 {
     QString rmno;
-    QString accnt{};         // of the guest, where a card says it
-    bool isInfoOnly = false; // nobody eats
+    QString accnt{};         // the guest's account, if the card contains it
+    bool isInfoOnly = false; // only shows the meals, without using a portion
     QList<PackageBfDetail> meals{};
 
     enum NextStep { Show, Use, ConfirmDepartedGuest, ChoosePortions, OfferToPay, Reject };
     NextStep nextStep(const MealRules &rules) const;
-    // The one to eat from: the first with a portion left.
+    // Returns the first meal of which the guest can still have a portion.
     std::optional<PackageBfDetail> availableMeal() const;
     double remainingPortions() const;
 };
 
-// Tells a new card from one that still lies on the reader. Whoever comes next has the same one only after it was away.
+// The card reader reports a card again and again while it lies there. This class detects when another card is put on
+// the reader, or the same one after it was removed.
 class CardChangeDetector
 {
 public:
-    // The reader's whole answer; some hotels also take a second card of the room for the same.
+    // `card` is the complete reply of the card reader. Some hotels also call isNewRoom(), to ignore a second card for
+    // the same room.
     bool isNew(const QString &card) { return std::exchange(lastCard, card) != card; }
     bool isNewRoom(const QString &rmno) { return std::exchange(lastRoom, rmno) != rmno; }
     void reset() { lastCard = lastRoom = QString(); }
@@ -48,17 +53,17 @@ private:
     QString lastCard, lastRoom;
 };
 
-// The member's cards of who has the room.
 void findMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &found, const Callback<Fault> &failed);
 
-// Portions that a guest eats, and a breakfast on the folio of a room or for a member's points. Each reaches the hotel
-// once, also when an answer gets lost: who asks again then means the same.
+// Use portions of a meal, charge a breakfast to the room, or pay for it with a member's points. If the reply gets lost
+// and the user tries again, it isn't done twice.
 void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Callback<> &used,
              const Callback<Fault> &failed);
 void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Callback<> &posted,
                       const Callback<Fault> &failed);
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
                        const Callback<Fault> &failed);
-// Portions that turn out to be eaten although no answer came: whoever was told to ask again hears of them once.
+// Counts the portions that an earlier request has used although its reply got lost. Each of them is only counted once,
+// to inform the user.
 void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
                             const Callback<Fault> &failed, int sum = 0);

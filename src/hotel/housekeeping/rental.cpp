@@ -18,26 +18,27 @@ Rental Rental::openRentalQuery(Num stay)
 
 void Rental::lend(const Rental &rental, const Callback<> &lent, const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "rental " + rental.accnt.toString() + ' ' + rental.pluCode; // other things go out meanwhile
-    order.key = QString::number(rental.quantity);
-    order.begun = rental.beginDatetime;
-    order.text = Language::text("rental_thing") + u' ' + rental.pluCode;
-    order.what = QVariant::fromValue(rental);
+    PendingRequest pending;
+    // Separate subjects, because a guest may borrow several items at the same time.
+    pending.subject = "rental " + rental.accnt.toString() + ' ' + rental.pluCode;
+    pending.key = QString::number(rental.quantity);
+    pending.begun = rental.beginDatetime;
+    pending.text = Language::text("rental_thing") + u' ' + rental.pluCode;
+    pending.what = QVariant::fromValue(rental);
     const auto send = [rental](const Callback<> &done, const Callback<Fault> &failed) {
         RentalFacadeService::saveRental(rental, {UserManager::sessionContext(), [done](const QVariant &) { done(); }},
                                         failed);
     };
     const auto list = [](const PendingRequest &sent, const Callback<QVariantList> &rentals,
                          const Callback<Fault> &failed) {
-        const auto look = [=, code = value(sent.what, "pluCode")](const QVariantList &pairs) {
+        const auto filterByItem = [=, code = value(sent.what, "pluCode")](const QVariantList &pairs) {
             QVariantList all;
             for (const auto &pair : pairs)
                 all << pair.toList().value(0);
             rentals(filterRows(all, [&](const QVariant &other) { return value(other, "pluCode") == code; }));
         };
         RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
-                                                 {UserManager::sessionContext(), look}, failed);
+                                                 {UserManager::sessionContext(), filterByItem}, failed);
     };
-    createOnce(order, send, list, lent, failed);
+    createOnce(pending, send, list, lent, failed);
 }

@@ -4,12 +4,12 @@
 #include "hotel/stay/stay_parts.h"
 #include "remote/fault.h"
 
-// Things that guests borrow, by kind.
+// A kind of items that guests can borrow, such as umbrellas.
 struct CodeRentalSort : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , code, descript, descriptEn, category, remark, isHalt, listOrder)
-    FIELD(QString, codeType, "") // "ZL"
+    FIELD(QString, codeType, "") // "ZL" for items that guests can borrow
     FIELD(QString, groupCode, "")
     FIELD(QString, isGroup, "F")
 };
@@ -29,22 +29,22 @@ struct CodeRentalPlu : OperationInfo
     FIELD(QString, codeType)
 };
 
-// What a stay borrowed.
 struct Rental : OperationInfo
 {
     Q_GADGET
     FIELD(QString, accntType, "")
     FIELD(Num, accnt, 0)
-    FIELD(QString, sta, "R") // "I" while the guest has it
+    FIELD(QString, sta, "R") // "I" while the guest has the item
     FIELD(QString, pluCode, "")
     FIELD(int, quantity)
     FIELDS(QDateTime, , bizDate, beginDatetime, endDatetime)
     FIELDS(Money, 0, rackAmount, realAmount)
     FIELDS(QString, , linkman, phone, remark, reason)
 
-    // What a stay still has, for countRental and returnRentals.
+    // Returns search criteria for all items that the guest hasn't returned yet, for countRental() and returnRentals().
     static Rental openRentalQuery(Num stay);
-    // Goes out once, also when the answer gets lost.
+    // Records that a guest has borrowed an item. If the reply gets lost and the user tries again, it isn't recorded
+    // twice.
     static void lend(const Rental &rental, const Callback<> &lent, const Callback<Fault> &failed);
 };
 

@@ -9,10 +9,10 @@ struct RoomStaClass;
 namespace RentalFacadeService {
 inline constexpr auto destination = "rentalFacadeService";
 
-// Of a stay, or of the rooms linked with it
+// The items that a guest has borrowed. If `linked` is true, those of all linked rooms are included.
 inline constexpr Remote<Num(bool linked, Rental example)> countRental{destination, "countRental"};
 inline constexpr Remote<void(bool linked, Rental example)> returnRentals{destination, "returnRentals"};
-// Pairs of a rental and what was lent; the text is empty.
+// Returns pairs of a Rental and its CodeRentalPlu. The second argument is always an empty string.
 inline constexpr Remote<QVariantList(Num stay, QString)> findRentalByAccntId{destination, "findRentalByAccntId"};
 inline constexpr Remote<QVariant(Rental)> saveRental{destination, "saveRental"},
     updateRental{destination, "updateRental"};
@@ -27,18 +27,20 @@ inline constexpr Remote<QVariant(QString)> findCalendarByMonths{destination, "fi
     findCodeRentalShowPeriodFiltersByid{destination, "findCodeRentalShowPeriodFiltersByid"};
 inline constexpr Remote<QVariant()> findRentalFilters{destination, "findRentalFilters"};
 
-// What is lent. "add" or "update" a thing (1) or a kind (2); the row has the names of the server's columns.
+// Adds or changes the items that guests can borrow. `action` is "add" or "update". `kind` is 1 for an item, and 2 for a
+// kind of items. The keys of `row` are the column names of the server's database.
 inline constexpr Remote<void(QString action, int kind, QVariantMap row)> operateRental{destination, "operateRental"};
 inline constexpr Remote<QList<CodeRentalSort>(CodeRentalSort example)> listCodeRentalSort{destination,
                                                                                           "listCodeRentalSort"};
-// The first page is 1; the condition may be null.
+// Returns a page of a list. The first page is 1. `condition` may be null.
 inline constexpr Remote<Container(HotelIds, QString list, int page, int size, TextOrNull condition)> listBySyslistMeta{
     destination, "listBySyslistMeta"};
 inline constexpr Remote<QVariantList(Num, Num, QString, QString)> listCodeRentalPluBySortCodeDescript{
     destination, "listCodeRentalPluBySortCodeDescript"};
 inline constexpr Remote<QVariant(int)> findCodeRentalShowPeriodFilters{destination, "findCodeRentalShowPeriodFilters"};
 
-// How the room board looks; FRoomFacadeService has what it uses.
+// The colours and sizes of the room overview. Not used here: this program calls the same requests in
+// FRoomFacadeService.
 inline constexpr Remote<QVariant(Num, Num)> findAllroomStaClass{destination, "findAllroomStaClass"};
 inline constexpr Remote<QVariant(RoomStaClass)> saveRoomStaClass{destination, "saveRoomStaClass"},
     updateRoomStaClass{destination, "updateRoomStaClass"}, saveRoomStaClassGroup{destination, "saveRoomStaClassGroup"},

@@ -3,12 +3,13 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// Asks housekeeping to look after a room: "CI" at a check-in, "CO" or "CO2" at a departure, "QR" as soon as possible.
+// The front desk asks a housekeeper to check a room. `checkType` is "CI" before a check-in, "CO" or "CO2" before a
+// check-out, and "QR" if a guest is waiting for the room.
 struct RoomCheck : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , checkType, stationId, rmno, accnt)
-    FIELD(QString, sta) // "0" asked, "1" answered, "9" done; "I" and "O" for a "QR"
+    FIELD(QString, sta) // "0" requested, "1" answered, "9" done; for a "QR", "I" requested and "O" done
     FIELDS(QString, , remarkAsk, remarkAnswer, answerUser)
     FIELD(QDateTime, answerDatetime)
     FIELD(QString, doneUser)
@@ -17,7 +18,7 @@ struct RoomCheck : OperationInfo
     static RoomCheck forDeparture(const QString &rmno, Num stay);
 };
 
-// The same with what is known of the stay.
+// A room check together with data about the room's guest.
 struct RoomCheckReportInfoDto : BaseEntity
 {
     Q_GADGET
@@ -25,7 +26,7 @@ struct RoomCheckReportInfoDto : BaseEntity
     FIELD(QString, grpAccnt)
     FIELD(Num, id)
     FIELDS(QString, , groupName, sta, remarkAsk, remarkAnswer, checkType, rmno, isWalkin, allName)
-    FIELD(QString, memberType) // "0" for none
+    FIELD(QString, memberType) // "0" if the guest isn't a member
     FIELDS(QString, , rsvClass, creditCompany, createUser)
     FIELDS(QDateTime, , createDatetime, createDatetime2)
     FIELDS(QString, , accnt, answerUser)
@@ -33,25 +34,25 @@ struct RoomCheckReportInfoDto : BaseEntity
     FIELD(QString, doneUser)
     FIELD(QDateTime, doneDatetime)
     FIELD(QString, hasInterest)
-    FIELD(QString, isRental) // "0" when nothing is lent
+    FIELD(QString, isRental) // "0" if the guest has borrowed nothing
     FIELDS(QDateTime, , arr, dep)
     FIELDS(QString, , stationId, mSta, amenities)
 
-    // The next states of a check, by whom and when.
+    // Return the record to save after a housekeeper has answered, or after the check is done.
     RoomCheck toAnsweredCheck() const;
     RoomCheck toDoneCheck() const;
 };
 
-// What a room maid did.
+// A task that a housekeeper has done.
 struct HouseKeepingLog : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , rmno, masterId, staOld, staNew, staOccOld, staOccNew, houseKeeper, score, taRemark)
-    FIELD(QString, staChg) // a code of "house_keep"
-    FIELD(QString, type)   // "user" when it was entered by hand, and may be changed
+    FIELD(QString, staChg) // kind of the task, a code from the list "house_keep"
+    FIELD(QString, type)   // "user" if a user has entered it; only these can be changed
 };
 
-// What that is worth.
+// The points that a housekeeper gets for a task.
 struct HouseKeepingScores : OperationInfo
 {
     Q_GADGET
@@ -66,9 +67,9 @@ struct HouseKeepingSearchDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QString, houseKeeper) // several are separated by ","
+    FIELD(QString, houseKeeper) // several codes are separated by ","
     FIELDS(QDateTime, , beginDate, endDate)
 
-    // For the list "house_keeping_log_f".
+    // Returns an SQL condition for the server's list "house_keeping_log_f".
     QString condition() const;
 };

@@ -4,15 +4,14 @@
 
 #include <array>
 
-// The rooms that housekeeping is asked to look after, as one queue.
 namespace RoomCheckQueue {
 
-// In the order of the option that says which are shown first.
+// The values are also used in a hotel setting: the kind that is shown first.
 enum Kind { Departure, Arrival, Quick };
 constexpr int kindCount = 3;
 enum GuestClass { Anybody, Individual, Group, Vip };
 
-// None for a type that the program doesn't know.
+// Returns nothing if `checkType` is unknown.
 std::optional<Kind> kindOf(const RoomCheckReportInfoDto &request);
 bool isDone(const RoomCheckReportInfoDto &request);
 bool matchesGuestClass(const RoomCheckReportInfoDto &request, GuestClass guests);
@@ -21,11 +20,12 @@ struct Count
 {
     int waiting = 0, all = 0;
 };
-// A room counts once for each kind, by its first request. Those that somebody is on the way to may count as done.
+// Counts the rooms for each kind of check. A room with several requests is counted once. With `withoutAnswered`, a room
+// is no longer counted as waiting after a housekeeper has answered.
 std::array<Count, kindCount> count(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests,
                                    bool withoutAnswered = false);
 
-// How long the room waits by this workstation's clock, or waited for its answer: "00:12:30".
+// Returns the time since the request, or until its answer if there is one, such as "00:12:30".
 QString waitingTimeText(const RoomCheckReportInfoDto &request, const QDateTime &now);
 
 } // namespace RoomCheckQueue

@@ -11,7 +11,8 @@ namespace RoomCheckReportFacadeService {
 inline constexpr auto destination = "roomCheckReportFacadeService";
 inline constexpr Remote<void(QList<RoomCheck>)> addRoomCheck{destination, "addRoomCheck"},
     updateRoomCheck{destination, "updateRoomCheck"};
-// Null, then "s" for the record and null for what is to do, and a day "2024-05-01" or null.
+// Lists room checks. The first argument is always null. `record` is "s" for past checks, and null for open ones. `day`
+// is a date such as "2024-05-01", or null.
 inline constexpr Remote<QList<RoomCheckReportInfoDto>(TextOrNull, TextOrNull record, TextOrNull day)>
     findRoomCheckReportInfoDtoBySql{destination, "findRoomCheckReportInfoDtoBySql"};
 inline constexpr Remote<QVariant(QVariantList)> checkRoomList{destination, "checkRoomList"};
@@ -20,7 +21,7 @@ inline constexpr Remote<QVariantList(QString, QString, QString, QDateTime)> list
                                                                                         NoBusyMask};
 } // namespace RoomCheckReportFacadeService
 
-// Rooms that guests wait for.
+// Rooms that have to be cleaned first, because a guest is already waiting for them.
 namespace QRoomFacadeService {
 inline constexpr auto destination = "qroomFacadeService";
 inline constexpr Remote<void(QStringList requests)> updateQroomClearByIds{destination, "updateQroomClearByIds"};
@@ -29,7 +30,6 @@ inline constexpr Remote<QVariant(QString)> saveQroom{destination, "saveQroom"},
     updateQroomClear{destination, "updateQroomClear"};
 } // namespace QRoomFacadeService
 
-// What the room maids did.
 namespace HouseKeepingLogFacadeService {
 inline constexpr auto destination = "houseKeepingLogFacadeService";
 inline constexpr Remote<std::optional<HouseKeepingLog>(Num id)> findHouseKeepingLogById{destination,

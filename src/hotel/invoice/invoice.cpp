@@ -18,9 +18,9 @@ QString TaobaoInvoice::getErrorMsg() const { return MivoUtil::marketplaceFailure
 
 void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued, const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "marketplace invoice " + request.id.toString();
-    order.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.invoiceTitle);
+    PendingRequest pending;
+    pending.subject = "marketplace invoice " + request.id.toString();
+    pending.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.invoiceTitle);
     const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
         sendMarketplaceRequest(TaobaoInvoiceFacade::invoice, request, done, failed);
     };
@@ -28,24 +28,24 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
                                         const Callback<Fault> &failed) {
         auto issued = newHotelRecord<TaobaoInvoice>();
         issued.status = "1";
-        const auto look = [=](const QList<TaobaoInvoice> &invoices) {
+        const auto findInvoice = [=](const QList<TaobaoInvoice> &invoices) {
             found(std::ranges::find(invoices, id, &TaobaoInvoice::id) != invoices.end());
         };
-        TaobaoInvoiceFacade::list(issued, {UserManager::sessionContext(), look}, failed);
+        TaobaoInvoiceFacade::list(issued, {UserManager::sessionContext(), findInvoice}, failed);
     };
-    sendOnce(order, send, find, issued, failed);
+    sendOnce(pending, send, find, issued, failed);
 }
 
 void InvoceDto::send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Callback<> &issued,
                      const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    PendingRequest order;
-    order.subject = "tax invoice " + request.accntType + ' ' + account;
-    order.key = toJson(request);
-    order.begun = begun;
-    order.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.customerName);
-    order.what = QVariant::fromValue(request);
+    PendingRequest pending;
+    pending.subject = "tax invoice " + request.accntType + ' ' + account;
+    pending.key = toJson(request);
+    pending.begun = begun;
+    pending.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.customerName);
+    pending.what = QVariant::fromValue(request);
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
                                                      {login, [done](const QVariant &) { done(); }}, failed);
@@ -58,5 +58,5 @@ void InvoceDto::send(const InvoceDto &request, const QString &account, const QDa
             bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
             {login, [invoices](const QVariantList &rows) { invoices(withId(rows, "recepitId")); }}, failed);
     };
-    createOnce(order, send, list, issued, failed);
+    createOnce(pending, send, list, issued, failed);
 }

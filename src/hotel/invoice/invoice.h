@@ -5,7 +5,7 @@
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
-// Asks the tax office's interface for an invoice for settled accounts.
+// A request for an official invoice, which is issued through the interface of the tax office.
 struct InvoceDto : Record
 {
     Q_GADGET
@@ -14,37 +14,38 @@ struct InvoceDto : Record
            TaxDevice)
     FIELD(QVariantList, closeIds)
 
-    // One invoice, however often it is sent; the account and the moment when it was begun tell it from others.
+    // Requests an invoice. If the reply gets lost and the user tries again, no second invoice is issued. `begun` is the
+    // time at which the user started the entry; pass the same time if it is repeated.
     static void send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Callback<> &issued,
                      const Callback<Fault> &failed);
 };
 
-// An invoice that a guest asked for on the marketplace, and how issuing it went.
+// An invoice that a guest has requested on the marketplace where the room was booked, and the result of issuing it.
 struct TaobaoInvoice : OperationInfo
 {
     Q_GADGET
     FIELD(Num, taoBaoOrderId)
     FIELDS(QString, , orderId, requestID, hotelCode)
-    FIELD(Num, invoiceType) // 1 plain, 2 for value-added tax
+    FIELD(Num, invoiceType) // 1 ordinary, 2 for value-added tax
     FIELDS(QString, , invoiceTitle, taxpayerID)
-    FIELD(Num, postType) // 0 fetched at the desk, 1 by post, 2 electronic, 3 brought to the room
+    FIELD(Num, postType) // 0 front desk, 1 by post, 2 electronic, 3 to the room
     FIELD(Num, earlyPrepare)
     FIELDS(QString, , regAddress, receiverName, receiverMobile, receiverAddress)
     FIELDS(Num, , provider, payer) // 1 the hotel, 2 the merchant, 3 the marketplace
     FIELDS(QString, , wantTime, companyTel, bankName, bankAccount, comment)
-    FIELD(QString, status) // "1" once it is issued
+    FIELD(QString, status) // "1" if the invoice was issued
     FIELD(bool, success)
     FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)
-    FIELD(Num, accnt) // the stay
+    FIELD(Num, accnt)
     FIELDS(QString, , rsvMan, rmtype, rmno)
     FIELDS(QDateTime, , arr, dep)
 
     QString getErrorMsg() const;
-    // Once, also when the answer gets lost.
+    // Issues the invoice. If the reply gets lost and the user tries again, no second one is issued.
     static void issue(const TaobaoInvoice &request, const Callback<> &issued, const Callback<Fault> &failed);
 };
 
-// Electronic invoices. Their source is one of these.
+// The part of the hotel that an electronic invoice comes from.
 namespace InvoiceSource {
 inline constexpr QLatin1String SOURCE_FLAG_PMS{"PMS"};
 inline constexpr QLatin1String SOURCE_FLAG_POS{"POS"};
@@ -87,7 +88,7 @@ struct DaBengBusinessItemDto : Record
     FIELD(QString, invoiceMoney)
 };
 
-// A settlement that was handed over for its invoice.
+// A log entry for a settlement for which an invoice was requested.
 struct DabengInvoiceSettlementLog : Record
 {
     Q_GADGET

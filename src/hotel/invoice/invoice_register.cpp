@@ -61,24 +61,23 @@ ReceiptDto lineOf(const QVariantMap &entry)
     return line;
 }
 
-// The stay's invoices with this number.
 QVariantList invoicesWithNumber(const InvoiceRegister &invoices, const QString &number)
 {
     return filterRows(withId(invoices.ownInvoices(), "recepitDetailId"),
                       [&](const QVariant &row) { return value(row, "receipt_no").toString() == number; });
 }
 
-std::optional<QVariantMap> findIssuedInvoice(const PendingRequest &sent, const InvoiceRegister &now)
+std::optional<QVariantMap> findIssuedInvoice(const PendingRequest &sent, const InvoiceRegister &current)
 {
-    const auto made = sent.newRows(invoicesWithNumber(now, sent.what.toString()));
+    const auto made = sent.newRows(invoicesWithNumber(current, sent.what.toString()));
     return made.isEmpty() ? std::nullopt : std::optional(made.first().toMap());
 }
 
-// The entry in place of one that is there.
-QVariantMap replaceInvoice(const QVariantMap &there, QVariantMap entry)
+// Adds the ids of the existing invoice to `entry`, so that saving it replaces that invoice.
+QVariantMap replaceInvoice(const QVariantMap &existing, QVariantMap entry)
 {
     for (const auto *id : {"recepitId", "recepitDetailId"})
-        entry[id] = there[id];
+        entry[id] = existing[id];
     return entry;
 }
 
@@ -90,7 +89,7 @@ void change(Num accnt, const QVariantMap &entry, const Written &done, const Call
                                             {UserManager::sessionContext(), [=] { done(entry); }}, failed);
 }
 
-SendOnce<QVariantMap> issue(const FMasterDto &stay, const InvoiceRegister &now, const QVariantMap &entry,
+SendOnce<QVariantMap> issue(const FMasterDto &stay, const InvoiceRegister &current, const QVariantMap &entry,
                             const QDateTime &begun)
 {
     const auto accnt = stay.masterBase.id;
@@ -106,16 +105,16 @@ SendOnce<QVariantMap> issue(const FMasterDto &stay, const InvoiceRegister &now, 
     };
     const auto find = [stay](const PendingRequest &sent, const Callback<std::optional<QVariantMap>> &found,
                              const Callback<Fault> &failed) {
-        const auto look = [=](const InvoiceRegister &now) { found(findIssuedInvoice(sent, now)); };
-        InvoiceRegister::load(stay, {UserManager::sessionContext(), look}, failed);
+        const auto findIssued = [=](const InvoiceRegister &current) { found(findIssuedInvoice(sent, current)); };
+        InvoiceRegister::load(stay, {UserManager::sessionContext(), findIssued}, failed);
     };
-    const auto follow = [=](const QVariantMap &arrived, const Written &done, const Callback<Fault> &failed) {
+    const auto replace = [=](const QVariantMap &arrived, const Written &done, const Callback<Fault> &failed) {
         change(accnt, replaceInvoice(arrived, entry), done, failed);
     };
-    return {.request = request.excludingRows(invoicesWithNumber(now, number)),
+    return {.request = request.excludingRows(invoicesWithNumber(current, number)),
             .send = send,
             .findOnServer = find,
-            .updateExisting = follow};
+            .updateExisting = replace};
 }
 
 } // namespace
@@ -146,13 +145,14 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
                            const Callback<> &saved, const Callback<Fault> &failed)
 {
     const Written written{UserManager::sessionContext(), [saved](const QVariantMap &) { saved(); }};
-    // A colleague may have issued one meanwhile, or taken a settlement back.
-    const auto check = [=](const InvoiceRegister &now) {
+    // Loads the invoices again first, because a colleague may have issued another one or reversed a settlement
+    // meanwhile.
+    const auto check = [=](const InvoiceRegister &current) {
         const bool isNew = !idOf(entry, "recepitId").isSet();
-        const auto once = issue(stay, now, entry, begun);
+        const auto once = issue(stay, current, entry, begun);
         const auto sent = PendingRequest::find(once.request.subject);
-        const auto there = isNew && sent && !sent->isDone ? findIssuedInvoice(*sent, now) : std::nullopt;
-        if (now.isWithinLimit(there ? replaceInvoice(*there, entry) : entry))
+        const auto existing = isNew && sent && !sent->isDone ? findIssuedInvoice(*sent, current) : std::nullopt;
+        if (current.isWithinLimit(existing ? replaceInvoice(*existing, entry) : entry))
             return isNew ? once(written, failed) : change(stay.masterBase.id, entry, written, failed);
         failed(Fault::businessFault(Language::text("dax_invoice_amount_notallowed")));
     };

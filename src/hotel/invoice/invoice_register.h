@@ -8,23 +8,25 @@
 
 struct FMasterDto;
 
-// What was invoiced of a stay's charges, and what still may be. Linked stays are counted together.
+// The invoices that were issued for a stay and for the stays linked with it, and the total amount that they may have.
 struct InvoiceRegister
 {
     Num accnt;
-    QVariantList rows; // of all their invoices, as the hotel lists them
+    QVariantList rows; // the invoices of all linked stays
     Money invoiceable = 0;
 
     static void load(const FMasterDto &stay, const Callback<InvoiceRegister> &loaded, const Callback<Fault> &failed);
-    // Issues or changes one, with fields that are named like those of a row. A new one is issued once, however often it
-    // is sent; the moment when it was begun tells it from a later one with its number.
+    // Saves a new or changed invoice. The keys of `entry` are those of a row. If the reply gets lost and the user tries
+    // again, a new invoice isn't saved twice. `begun` is the time at which the user started the entry.
     static void save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun, const Callback<> &saved,
                      const Callback<Fault> &failed);
 
-    QVariantList ownInvoices() const; // invoices of this stay
+    QVariantList ownInvoices() const; // the invoices for this stay, without those for linked stays
     Money invoicedAmount(const QVariantMap &besides = {}) const;
-    Money remainingAmount() const; // never below zero: a settlement may have been taken back since
-    // Whether all keep within that with this one, in place of what it was. Not every hotel minds.
+    // 0 if more was invoiced than allowed, for example because a settlement was reversed later.
+    Money remainingAmount() const;
+    // Whether the sum of all invoices doesn't exceed `invoiceable` if `entry` is saved. Always true in hotels without a
+    // limit.
     bool isWithinLimit(const QVariantMap &entry) const;
 
     static QVariantList types();

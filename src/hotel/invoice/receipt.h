@@ -3,19 +3,19 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// An invoice for a stay in the hotel's register. Amounts are decimal texts.
+// An entry in the hotel's list of the invoices that were issued for stays. Amounts are decimal strings.
 struct Receipt : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , accntType, accnt)
     FIELDS(QString, "", companyId, companyName)
-    FIELD(QString, sta, "") // of the list "desc_acc_code_2271_arr"
+    FIELD(QString, sta, "") // a code from the list "desc_acc_code_2271_arr"
     FIELD(QString, flag, "")
-    FIELD(QString, closeId, "") // the settlement that it is for, or "sum" for all
+    FIELD(QString, closeId, "") // number of the invoiced settlement, or "sum" for all settlements
     FIELDS(QString, "", amount, orgAmount, pcId, examineFlag, examineRemark, remark)
 };
 
-// The number of a receipt.
+// A single invoice of a Receipt, with its number and amount.
 struct ReceiptDto : Record
 {
     Q_GADGET

@@ -2,17 +2,17 @@
 
 #include "hotel/member/member.h"
 
-// What stands on a member's card: accounts with money or with uses that were paid for, their entries, and points.
+// The contents of a member card: accounts for money or prepaid uses, their entries, and points.
 
 struct CardAccountMaster : OperationInfo
 {
     Q_GADGET
     FIELD(Num, cardId)
-    FIELD(QString, tag) // "BASE", "MONEY", "TIMES" or "TREAT", which holds what the hotel gave back
+    FIELD(QString, tag) // "BASE", "MONEY", "TIMES", or "TREAT" for money that the hotel has given back
     FIELDS(QString, , name, remark)
-    FIELD(QString, sta) // "X": closed
+    FIELD(QString, sta) // "X" if the account is closed
     FIELDS(Money, , pay, charge, credit, chargeLimit, freeze)
-    FIELD(QString, chargePt) // what a use costs
+    FIELD(QString, chargePt) // price of one use
     FIELDS(int, 0, timesPay, timesCharge)
 
     bool isClosed() const { return sta == u'X'; }
@@ -22,9 +22,9 @@ struct CardAccountMaster : OperationInfo
     Money balance() const { return pay - charge; }
     Money availableAmount() const { return balance() + credit + chargeLimit - freeze; }
 
-    // A row of the list of them.
     static CardAccountMaster of(const QVariant &row);
-    // Where its limit stands: the main card has a credit, a secondary one a share of that. Some have none.
+    // Returns the field with the limit up to which the account can be overdrawn, or null if it has no limit. The main
+    // card has a credit, and a secondary card may use a share of it.
     Money CardAccountMaster::*limitField(const CardBase &card) const;
 };
 
@@ -42,7 +42,7 @@ struct CardExchange : OperationInfo
     FIELDS(QString, , cardId, memberId, itemCode, itemName, amount, point, channel, remark, disHotel, addr)
 };
 
-// What points are worked out from.
+// The input for a calculation of points.
 struct PointCalcDto : Record
 {
     Q_GADGET
@@ -52,7 +52,7 @@ struct PointCalcDto : Record
     FIELD(QDateTime, bizDate)
 };
 
-// What a hotel may do with a card of its group; each has its place among the flags of the card's type.
+// Operations with a card of the hotel's group. The value is the position in CardType::grpCardCtl.
 enum class CardOperation {
     EnterPoints = 7,
     TransferPoints,
@@ -68,10 +68,10 @@ enum class CardOperation {
 };
 
 namespace MemberCardRules {
-// Why the hotel can't do it, as a text; nothing when it can.
+// Returns an error text if the group doesn't allow the operation.
 QString rejectionReason(const CardType &type, CardOperation operation);
-// Cards are good on their last day, by the hotel's clock.
 bool isExpired(const CardBase &card, const QDateTime &now);
-// Whether the holder shows first that the card is theirs: the level says so, or else the type.
+// Whether the holder has to enter a password or payment code. If the card's level doesn't specify this, the card's type
+// decides.
 bool requiresHolderVerification(const CardInfoDto &card, const QString &control, bool letsEmptyPass);
 } // namespace MemberCardRules

@@ -33,13 +33,13 @@ void listMatchingEntries(const PendingRequest &sent, const Callback<QVariantList
 {
     const auto what = toMap(sent.what);
     const CardEntryQuery trace{what["list"].toString(), what["condition"].toString(), toMap(what["fields"])};
-    const auto look = [=](const QVariantList &rows) { traces(trace.matchingRows(rows)); };
+    const auto returnMatches = [=](const QVariantList &rows) { traces(trace.matchingRows(rows)); };
     auto *login = UserManager::sessionContext();
     const Callback<> list{
         login, [=] {
-            FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {login, look}, failed);
+            FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {login, returnMatches}, failed);
         }};
-    // What a phone paid is booked when somebody asks for it.
+    // The server books a phone payment only when the payment is queried.
     if (sent.onPhone)
         CardFacadeService::getLastScan({}, what["card"].toString(), list, sent.ignoreFaultBeforeSend(list, failed));
     else
@@ -52,7 +52,7 @@ const RequestKind cardChangeRequestKind("card ", RequestKind::NoAccount,
 void listAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
                         const Callback<Fault> &failed)
 {
-    const auto look = [=, name = value(sent.what, "name").toString()](const QVariantList &rows) {
+    const auto returnMatches = [=, name = value(sent.what, "name").toString()](const QVariantList &rows) {
         QList<CardAccountMaster> all;
         for (const auto &row : rows)
             all << CardAccountMaster::of(row);
@@ -60,7 +60,7 @@ void listAccountsByName(const PendingRequest &sent, const Callback<QVariantList>
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_card_accountMaster_f",
                                             bindSqlValues(u" card_id = ?", {value(sent.what, "card")}),
-                                            {UserManager::sessionContext(), look}, failed);
+                                            {UserManager::sessionContext(), returnMatches}, failed);
 }
 
 void load(const PendingRequest &, const QVariant &account, const Callback<std::optional<CardAccountMaster>> &found,
@@ -103,7 +103,7 @@ void CardChange::operator()(const Callback<> &done, const Callback<Fault> &faile
     PendingRequest order;
     order.subject = subjectOf(card, isPhonePayment);
     auto meant = formValues;
-    for (const auto *words : {"remark", "reason"}) // nobody types them twice alike
+    for (const auto *words : {"remark", "reason"}) // users enter other words if they repeat the change
         meant.remove(words);
     const QVariantMap wanted{
         {"list", entryQuery.list}, {"rows", entryQuery.condition}, {"fields", entryQuery.fields}, {"typed", meant}};
@@ -141,16 +141,16 @@ void CardChange::resolveEarlierPhonePayment(const QString &card, const PhonePaym
     if (!earlier || earlier->isDone)
         return answer.notPending();
     auto *login = UserManager::sessionContext();
-    const auto isOpen =
+    const auto reportPending =
         PendingRequest::withRetry(answer.stillPending, [=] { resolveEarlierPhonePayment(card, answer); });
-    const auto look = [=](const QVariantList &paid) {
+    const auto checkEntries = [=](const QVariantList &paid) {
         if (earlier->newRows(paid).isEmpty())
-            return isOpen(earlier->fault());
+            return reportPending(earlier->fault());
         earlier->discard();
         answer.arrived();
     };
-    listMatchingEntries(*earlier, {login, look},
-                        {login, [=](const Fault &fault) { isOpen(earlier->unverifiedFault(fault)); }});
+    listMatchingEntries(*earlier, {login, checkEntries},
+                        {login, [=](const Fault &fault) { reportPending(earlier->unverifiedFault(fault)); }});
 }
 
 void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,

@@ -6,39 +6,38 @@
 
 struct FMasterDto;
 
-// Where a change of a card shows once it is done: a new row of a list in which these fields stand; true is any number
-// but 0, and "pay-charge" what the first has more than the second.
+// Finds the entry that a change of a member card has created in one of the server's lists. `fields` has the expected
+// values. `true` matches any number except 0, and the name "pay-charge" stands for the difference of two fields.
 struct CardEntryQuery
 {
     QString list, condition;
     QVariantMap fields;
 
-    // By what is changed. What a hotel takes away or reverses it may book on either side.
+    // `by` is the change of the balance. It is compared with "pay-charge", because hotels book deductions and reversals
+    // in either of these two fields.
     static CardEntryQuery forAccount(const CardAccountMaster &account, std::optional<Money> by = {});
     static CardEntryQuery forPoints(const CardBase &card, Money by);
-    // Those that look like it, of what the hotel answers for the list.
     QVariantList matchingRows(const QVariantList &rows) const;
 };
 
-// What changes money, uses, points or coupons and must not be done twice when its answer gets lost: what is sent again
-// with its moment is the same, unless something else was typed than a remark.
+// A change of a card's money, prepaid uses, points or coupons. If its reply gets lost, the change must not be booked
+// twice. It counts as the same change if `begun` is the same and the user has edited nothing but the remark.
 struct CardChange
 {
-    QString card;    // nothing else is sent for it meanwhile
-    QString text;    // what the user calls it
-    QDateTime begun; // with its form
+    QString card;    // card with at most one pending change
+    QString text;    // description of the change for the user
+    QDateTime begun; // time at which the form was opened
     QVariantMap formValues{};
     CardEntryQuery entryQuery;
     std::function<void(const Callback<> &done, const Callback<Fault> &failed)> send;
-    bool isPhonePayment = false; // the guest may still be paying there when the answer comes
+    bool isPhonePayment = false; // the guest pays on the phone, possibly after the server's reply
 
     void operator()(const Callback<> &done, const Callback<Fault> &failed) const;
 
-    // The member's points pay the nights of a stay.
     static CardChange payNightsWithPoints(const FMasterDto &stay, const QDateTime &begun);
 
-    // Whether an earlier payment by phone for the card is settled. Until then another one would make the guest pay
-    // twice: `isOpen` says so. One that arrived is told once.
+    // Callbacks of resolveEarlierPhonePayment(). While an earlier phone payment for the card is pending, a second one
+    // could make the guest pay twice. `arrived` is called only once for each payment.
     struct PhonePaymentCallbacks
     {
         Callback<> notPending, arrived;
@@ -47,12 +46,12 @@ struct CardChange
     static void resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &answer);
 };
 
-// One more account on a card, the same again for the same moment.
+// Opens an account on a card. A repeated call with the same `begun` doesn't open a second one.
 void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
                      const QDateTime &begun, const Callback<CardAccountMaster> &opened, const Callback<Fault> &failed);
 
 namespace MemberCardRules {
-// Answers the limit of the card's level when less than that can be spent; nothing else. A secondary card spends what is
-// on its main card.
+// If the available amount is below the minimum for the card's level, calls `limit` with this minimum. For a secondary
+// card, the main card is checked.
 void checkBalanceLimit(const CardInfoDto &card, const Callback<QString> &limit);
 } // namespace MemberCardRules

@@ -3,8 +3,7 @@
 #include "hotel/member/card_account.h"
 #include "hotel/member/member_service.h"
 
-// What is booked on a card. A card is meant by its id, or where it says so by its inner number; amounts travel as
-// texts.
+// Entries on member cards. `card` is the card's id, `innerCardNo` its inner number. Amounts are sent as texts.
 namespace CardFacadeService {
 inline constexpr Remote<std::optional<CardInfoDto>(QString cardNo)> findCardInfoDtoByCardNo{
     destination, "findCardInfoDtoByCardNo", NoBusyMask};
@@ -55,7 +54,7 @@ inline constexpr Remote<void(QString, QString, QString cardNo, QString account, 
 inline constexpr Remote<void(QVariant freeze, QString cardNo, QVariant amount, QString)> saveAccountUnfreeze{
     destination, "saveAccountUnfreeze", Writes};
 
-// Paid by the code on a phone. It answers a status, a comma and a text.
+// Phone payments. The result of saveScanAccountForCard() is a status, a comma and a text.
 inline constexpr Remote<QString(CardAccount, QString channel, HotelIdTexts, QString phoneCode, QString what, QString,
                                 QString innerCardNo, QString amount)>
     saveScanAccountForCard{destination, "saveScanAccountForCard", Writes};
@@ -64,7 +63,7 @@ inline constexpr Remote<Num(HotelIdTexts, QString taRemark)> getRemainFee{destin
 inline constexpr Remote<void(HotelIdTexts, QString entry, QString amount)> saveReturnScanPay{
     destination, "saveReturnScanPay", Writes};
 
-// Points. Cards are meant by their inner numbers; the kind is "INPUT" or "ADJUST".
+// Points. These functions take the inner numbers of cards. `kind` is "INPUT" or "ADJUST".
 inline constexpr Remote<void(QString card, QString points, QString kind, QString reason, QDateTime bizDate)>
     adjustPoint{destination, "adjustPoint", Writes};
 inline constexpr Remote<void(QString card, QString toCard, QString points, QString, QString remark, QDateTime bizDate)>
@@ -74,5 +73,5 @@ inline constexpr Remote<QVariant(PointCalcDto)> calcPointDetail{destination, "ca
 inline constexpr Remote<QVariant(Num group, QString code)> listCardTypePointTransferByCode{
     destination, "listCardTypePointTransferByCode"};
 inline constexpr Remote<void(CardExchange, QString scene)> pointExchange{destination, "pointExchange",
-                                                                         Writes}; // "front"
+                                                                         Writes}; // `scene` is "front"
 } // namespace CardFacadeService

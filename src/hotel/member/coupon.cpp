@@ -20,7 +20,8 @@ QString CouponRules::useError(const QVariantList &coupons, const QDateTime &now)
         const auto end = value(coupon, "e_date").toDateTime();
         if (end.isValid() && DateUtils::dateCompare(now, end) > 0)
             return Language::text("coupon_expired");
-        if (text(coupon, "isPayCard") == u'T') // its card and password have no place in the call
+        // Such coupons top up a card, but the server call has no parameters for the card and its password.
+        if (text(coupon, "isPayCard") == u'T')
             return Language::text("coupon_tops_up");
         if (coupons.size() > 1 && text(coupon, "isDis") == u'T')
             return Language::text("coupon_discount_alone");

@@ -32,18 +32,19 @@ struct CouponSalesDto : BaseDto
     FIELDS(Num, , hotelGroupId, saleHotelId)
 };
 
-// Rows of the list of coupons.
+// Checks for selected rows of the coupon list.
 namespace CouponRules {
 
-// Who wants to take back a use, and where.
+// The data that decides whether the use of a coupon can be cancelled.
 struct CancellationContext
 {
-    QString hotelCode; // empty for a login of the group
+    QString hotelCode; // empty if the user is logged in to the group, not to a hotel
     QDateTime now;
     bool canCancelAnyDay = false;
 };
 
-// Why these can't be used together, or at all; nothing when they can.
+// useError() returns an error text if the coupons can't be used together, and cancelUseError() if their use can't be
+// cancelled. Both return an empty text if there is no error.
 QString useError(const QVariantList &coupons, const QDateTime &now);
 QString cancelUseError(const QVariantList &coupons, const CancellationContext &desk);
 

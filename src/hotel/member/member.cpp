@@ -49,7 +49,7 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
     };
     auto asked = items;
     asked.removeIf([isNewStay](const Item &item) { return item.isForNewStays && !isNewStay; });
-    // The answers come in any order, and the last one tells them all.
+    // The replies arrive in any order. The last one calls `answer`.
     struct Found
     {
         CardBenefits grants;
@@ -57,7 +57,7 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
         std::optional<Fault> fault{};
     };
     const auto found = std::make_shared<Found>(Found{{}, asked.size()});
-    const auto heard = [=] {
+    const auto countReply = [=] {
         if (--found->missing > 0)
             return;
         if (found->fault)
@@ -67,15 +67,15 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
     for (const auto &item : std::as_const(asked)) {
         const auto take = [=](const QString &text) {
             item.take(found->grants, text.split(u',', Qt::SkipEmptyParts));
-            heard();
+            countReply();
         };
-        const auto lack = [=](const Fault &fault) {
+        const auto takeFault = [=](const Fault &fault) {
             found->fault = found->fault.value_or(fault);
             found->grants.areRatecodesKnown &= item.name != QByteArrayView("RateCode");
-            heard();
+            countReply();
         };
         CardFacadeService::findCardExtraByTypeAndLevelByCardId(HotelIds().group, innerCardNo, item.name,
-                                                               isSelf ? "T" : "F", {answer, take}, {answer, lack});
+                                                               isSelf ? "T" : "F", {answer, take}, {answer, takeFault});
     }
 }
 
@@ -83,7 +83,7 @@ QString MivoUtil::cardError(const QVariant &card, const QDateTime &now)
 {
     const auto text = [&card](const char *field) { return value(card, field).toString(); };
     const auto of = [&](const char *key) { return LanguageUtil::getMessage(Language::text(key), text("card_no")); };
-    // Stopped, lost, cancelled, dormant or replaced
+    // The card is stopped, lost, cancelled, dormant or replaced.
     if (QStringLiteral("OLXSM").contains(text("sta")) && !text("sta").isEmpty())
         return of("card_no_used");
     const auto day = [&](const char *field) { return value(card, field).toDateTime().date(); };

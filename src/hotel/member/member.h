@@ -6,7 +6,7 @@
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
-// Members, their cards, and what the level of a card grants.
+// Members, their cards, and the benefits of card levels.
 
 struct MemberQueryDto : Record
 {
@@ -46,9 +46,9 @@ struct CardBase : OperationInfo
     Q_GADGET
     FIELDS(QString, , cardNo, innerCardNo, cardName, sta, salesman, ratecode, crc, cardLevel)
     FIELD(QString, password)
-    FIELD(QString, cardMaster) // the main card of a secondary one
+    FIELD(QString, cardMaster) // id of the main card, if this is a secondary one
     FIELD(QDateTime, dateEnd)
-    FIELDS(Money, , pay, charge, credit, freeze) // of all its accounts
+    FIELDS(Money, , pay, charge, credit, freeze) // totals of all accounts on the card
     FIELDS(Money, , pointPay, pointCharge)
 
     Money balance() const { return pay - charge; }
@@ -60,9 +60,9 @@ struct CardType : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , code, descript, descriptEn)
-    FIELD(QString, passwordValidate) // "T": the holder is asked for it
-    FIELD(QString, isGroupCard)      // "T": the hotel may do what the group allows,
-    FIELD(QString, grpCardCtl)       // a "T" or "F" for each operation
+    FIELD(QString, passwordValidate) // "T" if the holder has to enter the password
+    FIELD(QString, isGroupCard)      // "T" if the group decides which operations the hotel may do
+    FIELD(QString, grpCardCtl)       // "T" or "F" for each CardOperation, by position
 };
 
 struct CardLevelExtra : OperationInfo
@@ -79,9 +79,8 @@ struct CardInfoDto : BaseDto
     FIELD(CardLevel, cardLevel)
     FIELD(QList<CardLevelExtra>, listCardLevelExtra)
 
-    // All values of an item such as "RateCode", separated by ",".
+    // Returns all values of a benefit such as "RateCode", separated by ",".
     QString getExtraMutilValue(const QString &item) const;
-    // The hotel knows the card, its type and its level.
     bool isComplete() const
     {
         return !cardBase.cardNo.isEmpty() && !cardType.code.isEmpty() && !cardLevel.code.isEmpty();
@@ -95,22 +94,22 @@ struct MemberWithCardDto : BaseDto
     FIELD(CardInfoDto, cardInfoDto)
 };
 
-// What a card brings to a stay. Others than its holder may get less.
+// Benefits of a member card for a stay. A guest who isn't the card's holder may get fewer of them.
 struct CardBenefits
 {
     QStringList ratecodes;
     QTime checkOutTime, keepReserveTime;
-    QStringList packages;          // known to the hotel
-    bool areRatecodesKnown = true; // false while the hotel couldn't be asked for them
-    bool isRatecodeFixed = false;  // the card has a rate code of its own
+    QStringList packages;          // codes of packages that the hotel has
+    bool areRatecodesKnown = true; // false if the rate codes couldn't be fetched
+    bool isRatecodeFixed = false;  // whether the card has its own rate code
 
-    // Only a new stay takes more than the rate codes and the hour of departure. What can't be had leaves the rest as it
-    // is; `failed` hears of the first failure before the answer comes.
+    // Fetches each benefit with a query of its own. If some of them fail, `failed` is called once, and then `answer`
+    // with the remaining benefits. Existing stays only get the rate codes and the time of departure.
     static void fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &answer,
                       const Callback<Fault> &failed = {});
 };
 
 namespace MivoUtil {
-// Why a card of the member search can't be used at this moment; empty when it can.
+// Returns an error text if a card from the member search can't be used now; empty otherwise.
 QString cardError(const QVariant &card, const QDateTime &now);
 } // namespace MivoUtil

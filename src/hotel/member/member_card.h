@@ -4,14 +4,13 @@
 
 namespace MivoUtil {
 
-// Whether the holder of a member card is asked for its password: by the `passwordValidate` of the card's type, and not
-// where the hotel lets cards without a password pass.
+// Whether the holder has to enter the card's password. Some hotels accept cards without one.
 inline bool showPassword(const QString &passwordValidate, const QString &password)
 {
     return passwordValidate == u'T' && (!password.isEmpty() || !isOptionOn("member", "password_empty"));
 }
 
-// Whether members' card levels are shown: "T" or "F".
+// Returns "T" if card levels are shown, otherwise "F".
 inline QString getIsShowCardLevel() { return optionValue("house", "is_card_level"); }
 
 } // namespace MivoUtil

@@ -6,7 +6,7 @@ MemberCardData MemberCardData::parse(const QString &provider, const QString &tex
 {
     MemberCardData card;
     if (provider == u"QW") {
-        card.cardNo = text.mid(8); // after the code of the hotel that issued it
+        card.cardNo = text.mid(8); // the code of the issuing hotel comes first
         return card;
     }
     if (provider == u"TQ" || provider == u"ZQ") {

@@ -2,13 +2,12 @@
 
 #include <QString>
 
-// What stands on a member card, as the provider of the hotel's cards writes it.
+// Data from a member card, in the format of the hotel's card provider.
 struct MemberCardData
 {
-    QString cardNo;           // or the server knows the card by its inner number
-    QString innerCardNo, crc; // with which it is checked then
+    QString cardNo;           // empty if the card only has an inner number
+    QString innerCardNo, crc; // inner number, and the checksum that the server compares
     const char *errorKey = nullptr;
 
-    // The provider is the setting of the hotel, the group that of the login.
     static MemberCardData parse(const QString &provider, const QString &text, const QString &groupCode);
 };

@@ -4,7 +4,7 @@ void FMemberFacadeService::findCardHolder(const QString &cardNo, const Callback<
 {
     MemberQueryDto query;
     query.cardNo = cardNo;
-    // A hotel may answer the empty ID number with everybody who has none.
+    // The query has an empty ID number. Some servers therefore also return all members without one.
     listByMemberQueryDto({}, {}, query, {found, [found, cardNo](const QList<VipGuestInfoDto> &members) {
                                              for (const auto &member : members)
                                                  if (member.cardNo.compare(cardNo, Qt::CaseInsensitive) == 0)

@@ -9,18 +9,19 @@ struct MasterGuest;
 
 namespace FMemberFacadeService {
 inline constexpr auto destination = "memberFacadeService";
-// The ids of the hotel stay empty.
+// The two QVariants are always empty.
 inline constexpr Remote<QList<VipGuestInfoDto>(QVariant, QVariant, MemberQueryDto)> listByMemberQueryDto{
     destination, "listByMemberQueryDto", NoBusyMask};
-// With a card of that type and level, which the answer has under "CardBase". NewMember sends it once.
+// Also creates a card, which the reply has in "CardBase". Call it through NewMember, which avoids duplicates.
 inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QString cardLevel, QString src,
                                     QString salesman)>
     registerMember{destination, "registerMember", Writes};
-// The holder of a card, if there is one.
+// Calls `found` only if the card has a holder.
 void findCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &found);
 } // namespace FMemberFacadeService
 
-// What the level of a card grants has names such as "RateCode"; `isSelf` is "T" for its holder and "F" for others.
+// Member cards and their benefits. `item` is, for example, "RateCode"; `isSelf` is "T" for the card's holder and "F"
+// for others.
 namespace CardFacadeService {
 inline constexpr auto destination = "cardFacadeService";
 inline constexpr Remote<std::optional<MemberWithCardDto>(QString cardNo, QString f)> findPersonWithCardByCardNo{
@@ -34,24 +35,24 @@ inline constexpr Remote<QString(QString innerCardNo, QString item, QString isSel
     destination, "getExtraItemByCardId"};
 inline constexpr Remote<bool(Num member, QString payCode)> findAndCheckCardPayCodeByMemberId{
     destination, "findAndCheckCardPayCodeByMemberId", Writes};
-// Asks the outside member system of the hotel's group for a card.
+// Applies for a card in the external member system of the hotel's group.
 inline constexpr Remote<void(MasterGuest)> vqApplySliverCard{destination, "vqApplySliverCard"};
-// Yes or no for each card: it is linked to an account of the type, such as "WEIXIN".
+// Returns for each card whether it is linked to an account of the type, such as "WEIXIN".
 inline constexpr Remote<QVariantList(Num group, QVariantList cardNos, QString accountType)>
     isExistMemberOpenByMemberIds{destination, "isExistMemberOpenByMemberIds"};
 } // namespace CardFacadeService
 
-// Coupons of members; their rows have no type.
 namespace CouponFacadeService {
 inline constexpr auto destination = "couponFacadeService";
-// By a member (1) or card (2), those that count (0) or did (1). Pages count from 1.
+// `kind` is 1 for a member's coupons and 2 for a card's. `history` is 0 for valid and 1 for former coupons. Pages count
+// from 1.
 inline constexpr Remote<Container(Num group, QString owner, int kind, int history, QString sta, QString code,
                                   QString page, QString size)>
     findCouponDetailByMerMemberId{destination, "findCouponDetailByMerMemberId"};
 inline constexpr Remote<void(HotelIds, QStringList coupons, QString code, QString cardNo, QString rmtype,
                              QString ratecode, TextOrNull day, QString remark, QString, QString, QString how)>
-    saveCouponUse{destination, "saveCouponUse"}; // "BACKUSE"
-// Answers the uses that are left on the stay.
+    saveCouponUse{destination, "saveCouponUse"}; // `how` is "BACKUSE"
+// Returns the coupons that the stay still uses.
 inline constexpr Remote<QVariantList(HotelIds, QVariantList coupons, QString remark, QString crsNo)>
     saveCancelCouponUse{destination, "saveCancelCouponUse", Writes};
 inline constexpr Remote<std::optional<CouponInfoDto>(QVariant id)> findCouponInfoDtoByCouponId{
@@ -59,7 +60,8 @@ inline constexpr Remote<std::optional<CouponInfoDto>(QVariant id)> findCouponInf
 inline constexpr Remote<std::optional<CouponPacks>(QVariant id)> findCouponPacksById{destination,
                                                                                      "findCouponPacksById"};
 inline constexpr Remote<void(CouponSalesDto, bool, bool)> saveCouponSales{destination, "saveCouponSales", Writes};
-// The card may be null. Then: whether there is one, "F", "CP_SALE" and its name.
+// `card` may be null; `isMember` tells whether it is set. The unnamed text after it is always "F", and `scene`
+// "CP_SALE".
 inline constexpr Remote<void(HotelIds, QVariant card, QString pack, QString mobile, QString email, QVariant, QVariant,
                              QVariant basicValue, bool isMember, QString, QString scene, QString name, QString,
                              QString)>

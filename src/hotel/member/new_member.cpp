@@ -9,7 +9,7 @@
 static void listCards(const PendingRequest &sent, const Callback<QVariantList> &cards, const Callback<Fault> &failed)
 {
     const auto person = toRecord<MasterGuest>(sent.what);
-    const auto look = [=](const QVariantList &rows) {
+    const auto returnCards = [=](const QVariantList &rows) {
         QVariantList numbered;
         for (const auto &row : rows)
             numbered << QVariantMap{{"id", value(row, "inner_card_no")}};
@@ -19,12 +19,12 @@ static void listCards(const PendingRequest &sent, const Callback<QVariantList> &
                                            : bindSqlValues(u"m.id_no = ?", {person.idNo});
     if (person.idNo.isEmpty() && !person.mobile.isEmpty())
         condition += " AND " + bindSqlValues(phoneCondition("m.mobile"), {person.mobile});
-    // Not every hotel's list has these columns, which keeps nobody from becoming a member.
+    // In some hotels, the list doesn't have these columns, and the query fails. That must not prevent a registration.
     const auto unlisted = [=](const Fault &fault) {
         fault.kind == Fault::Server && !sent.sentAt.isValid() ? cards({}) : failed(fault);
     };
     auto *login = UserManager::sessionContext();
-    FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, look}, {login, unlisted});
+    FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, returnCards}, {login, unlisted});
 }
 
 static void loadCard(const PendingRequest &, const QVariant &card, const Callback<std::optional<CardBase>> &found,
@@ -37,23 +37,24 @@ static const RequestKind memberRequestKind("member ", RequestKind::NoAccount,
                                            SendOnce<CardBase>{.fetchCandidates = listCards,
                                                               .matchCandidate = loadCard});
 
-void NewMember::registerMember(const Callback<CardBase> &joined, const Callback<> &taken,
+void NewMember::registerMember(const Callback<CardBase> &joined, const Callback<> &alreadyMember,
                                const Callback<Fault> &failed) const
 {
     auto *login = UserManager::sessionContext();
     PendingRequest order;
     order.key = cardType + ' ' + cardLevel;
     order.begun = newTimestamp();
-    // Of whom only the name is known, there may be another one tomorrow.
+    // If only the name is known, the date distinguishes people with the same name.
     const auto number = person.mobile.isEmpty() ? order.begun.toString(u"yyyy-MM-dd") : person.mobile;
     order.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + number : person.idNo);
     order.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
     order.what = QVariant::fromValue(person);
     const auto earlier = order.findEarlier();
     const bool isLost = earlier && !earlier->isDone;
-    if (isLost) // the same, also where it is typed anew
+    if (isLost) // treats this as the same registration, even if the user has entered it again
         order.begun = earlier->begun;
-    // A form begins with the country of most guests, which only their own number confirms.
+    // Forms are filled in with the nationality "CN", which most guests have. It is only sent if a national ID number
+    // confirms it.
     auto known = person;
     if (known.nation == u"CN" && !MasterUtil::birthDateFromIdNo(known).isValid())
         known.nation.clear();
@@ -67,8 +68,8 @@ void NewMember::registerMember(const Callback<CardBase> &joined, const Callback<
         return once(joined, failed);
     MemberQueryDto query;
     query.idNo = person.idNo;
-    const auto judge = [=](const QList<VipGuestInfoDto> &members) {
-        members.isEmpty() ? once(joined, failed) : taken();
+    const auto registerIfFree = [=](const QList<VipGuestInfoDto> &members) {
+        members.isEmpty() ? once(joined, failed) : alreadyMember();
     };
-    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {taken, judge}, failed);
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {alreadyMember, registerIfFree}, failed);
 }

@@ -3,13 +3,14 @@
 #include "hotel/member/member.h"
 #include "hotel/stay/stay.h"
 
-// Who becomes a member, with a card of that type and level.
+// A guest who becomes a member, and the type and level of the new card.
 struct NewMember
 {
     MasterGuest person;
     QString cardType, cardLevel, src, salesman;
 
-    // Whoever got their card already, and the answer was lost, gets no second one. `taken` hears of an ID number that a
-    // member has.
-    void registerMember(const Callback<CardBase> &joined, const Callback<> &taken, const Callback<Fault> &failed) const;
+    // Creates the member and the card. If the reply gets lost, a retry doesn't create a second card. `alreadyMember` is
+    // called if there is already a member with the same ID number.
+    void registerMember(const Callback<CardBase> &joined, const Callback<> &alreadyMember,
+                        const Callback<Fault> &failed) const;
 };

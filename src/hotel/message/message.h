@@ -3,17 +3,20 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A message of the server to users or workstations.
+// A message to users or workstations.
 struct AsyncMessage : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,timestamp")
-    FIELD(QString, header) // kind: "CODE_SYNC", "LocalStoreDB", "MARQUEE..."; any other is for people
+    // Messages between programs have the header "CODE_SYNC" or "LocalStoreDB". Announcements for the top bar begin with
+    // "MARQUEE". All others are for users.
+    FIELD(QString, header)
     FIELD(QString, fromClient)
-    FIELD(QString, toClient) // user codes, "DEP:" and a department, workstations; empty: everyone
+    // The receivers, separated by ",": codes of users, "DEP:" with a department, or workstations. Empty for everybody.
+    FIELD(QString, toClient)
     FIELD(QString, body)
-    FIELD(Num, timestamp)  // milliseconds by the server's clock
-    FIELD(Num, timeToLive) // milliseconds; 0 once it is dealt with
+    FIELD(Num, timestamp)  // time of the server's clock, in milliseconds
+    FIELD(Num, timeToLive) // in milliseconds; 0 if a user has marked the message as done
 };
 
 struct AlarmClock : OperationInfo
@@ -24,16 +27,17 @@ struct AlarmClock : OperationInfo
     FIELD(QDateTime, times)
     FIELDS(Num, , timestamp, timeToLive)
 
-    // A wake-up call says "301 Smith", and the guest may be "502 Smith" since.
+    // Updates the room number at the beginning of the text, because the guest may have moved to another room. `guest`
+    // is the current room and name, such as "301 Smith".
     void updateRoomNumber(const QString &guest);
 };
 
-// A message left for a guest or an account.
+// A message that the front desk has to pass on to a guest.
 struct MessageLocator : OperationInfo
 {
     Q_GADGET
     FIELD(QString, msgType, QStringLiteral(""))
-    FIELD(QString, sta, QStringLiteral("I")) // not yet conveyed
+    FIELD(QString, sta, QStringLiteral("I")) // "I" until the guest has got the message
     FIELD(QString, lamp, QStringLiteral("INIT"))
     FIELD(QString, accntType, QStringLiteral(""))
     FIELD(Num, accnt, 0)
@@ -43,7 +47,7 @@ struct MessageLocator : OperationInfo
     FIELD(QDateTime, printDatetime)
 };
 
-// What the desk is to know of a stay.
+// A note for the front desk that is shown when a stay is opened.
 struct Alerts : OperationInfo
 {
     Q_GADGET

@@ -49,20 +49,20 @@ void fetchGuestRooms(QList<AlarmClock> calls, const Callback<QList<AlarmClock>> 
     if (accounts.isEmpty())
         return known(calls);
     auto *login = UserManager::sessionContext();
-    const auto name = [=](const QVariantList &stays) mutable {
+    const auto addNames = [=](const QVariantList &stays) mutable {
         for (auto &call : calls) {
             const auto stay = filterRows(stays, [&](const QVariant &row) {
                                   return value(row, "id").toDouble() == call.accnt.toDouble();
                               }).value(0);
             call.updateRoomNumber(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
-            // Somebody else may sleep there by now.
+            // Marks the reminder if its guest has already left, because there may be another guest in the room now.
             if (call.accnt > 0 && (!stay.isValid() || value(stay, "sta").toString() == u"S"))
                 call.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';
         }
         known(calls);
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f",
-                                            bindSqlValues(u"a.id in (?)", {QVariant(accounts)}), {login, name},
+                                            bindSqlValues(u"a.id in (?)", {QVariant(accounts)}), {login, addNames},
                                             {login, [=](const Fault &) { known(calls); }});
 }
 
@@ -82,7 +82,7 @@ MessageCentre &MessageCentre::getInstance()
 
 void MessageCentre::refresh()
 {
-    enum Source { DueAlarms, PastAlarms, ToTell, Told, Sources };
+    enum Source { DueAlarms, PastAlarms, Undelivered, Delivered, Sources };
     struct Answers
     {
         std::array<std::optional<QVariantList>, Sources> rows;
@@ -100,36 +100,41 @@ void MessageCentre::refresh()
             if (answers->rows[source])
                 serverRows[source] = *answers->rows[source];
         }
-        pendingRows = serverRows[DueAlarms] + serverRows[ToTell];
-        doneRows = serverRows[PastAlarms] + serverRows[Told];
+        pendingRows = serverRows[DueAlarms] + serverRows[Undelivered];
+        doneRows = serverRows[PastAlarms] + serverRows[Delivered];
         addMessages();
         Q_EMIT changed();
     });
-    const auto oneLess = [answers, show] {
+    const auto finishRequest = [answers, show] {
         if (!--answers->awaited)
             show();
     };
-    const auto take = [answers, oneLess](Source source, const QVariantList &rows) {
+    const auto storeRows = [answers, finishRequest](Source source, const QVariantList &rows) {
         answers->rows[source] = rows;
-        oneLess();
+        finishRequest();
     };
-    const BackgroundScope background({owner, [oneLess](const Fault &) { oneLess(); }});
-    // One that was answered since doesn't ring again.
-    const auto ring = alarms([take](const QList<AlarmClock> &due) {
+    const BackgroundScope background({owner, [finishRequest](const Fault &) { finishRequest(); }});
+    // Only uses the latest reply. An older one may contain reminders that are done by now, and they must not ring
+    // again.
+    const auto storeAlarms = alarms([storeRows](const QList<AlarmClock> &due) {
         StaticVar::timesArray = due;
-        take(DueAlarms, toVariantRows(due));
+        storeRows(DueAlarms, toVariantRows(due));
     });
-    const auto find = inCallContext([=](const QList<AlarmClock> &due) { fetchGuestRooms(due, {owner, ring}); });
-    FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, find});
-    FAlarmClockFacadeService::findAlarmClockInvalid(
-        {}, "", {owner, [take](const QList<AlarmClock> &alarms) { take(PastAlarms, toVariantRows(alarms)); }});
+    const auto fetchRooms = inCallContext([=](const QList<AlarmClock> &due) {
+        fetchGuestRooms(due, {owner, storeAlarms});
+    });
+    FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, fetchRooms});
+    FAlarmClockFacadeService::findAlarmClockInvalid({}, "", {owner, [storeRows](const QList<AlarmClock> &alarms) {
+                                                                 storeRows(PastAlarms, toVariantRows(alarms));
+                                                             }});
     MessageLocatorFacadeService::auditMessageNotConvey(
-        {}, {owner, [take](const QVariantList &rows) { take(ToTell, guestMessages(rows)); }});
+        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Undelivered, guestMessages(rows)); }});
     MessageLocatorFacadeService::auditMessageConvey(
-        {}, {owner, [take](const QVariantList &rows) { take(Told, guestMessages(rows)); }});
+        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Delivered, guestMessages(rows)); }});
 }
 
-// The workstation keeps those of all its users.
+// Adds messages from the local database. It contains the messages of all users of this workstation, so they are
+// filtered.
 void MessageCentre::addMessages()
 {
     const auto user = UserManager::getUser();
@@ -156,21 +161,21 @@ void MessageCentre::markHandled(const QVariantList &rows)
         refresh();
         Q_EMIT Service::dispatcher()->serviceError(fault, true);
     };
-    // A call is answered while somebody types.
+    // The requests run in the background, so that they don't interrupt the user.
     const BackgroundScope background({this, failed});
     for (const auto &row : rows) {
         const Num id = value(row, "id").value<Num>();
         if (row.metaType() == QMetaType::fromType<AlarmClock>()) {
-            // Another desk may have put it off since it rang here.
-            const auto end = [=, this, times = row.value<AlarmClock>().times](const QList<AlarmClock> &now) {
-                const BackgroundScope still({this, failed});
-                if (std::ranges::any_of(now,
+            // A colleague may have postponed the wake-up call after it rang here. Then it must not be marked as done.
+            const auto finishCall = [=, this, times = row.value<AlarmClock>().times](const QList<AlarmClock> &current) {
+                const BackgroundScope nestedBackground({this, failed});
+                if (std::ranges::any_of(current,
                                         [&](const AlarmClock &call) { return call.id == id && call.times != times; }))
                     refresh();
                 else
                     FAlarmClockFacadeService::updateAsyncMessageFalse({}, id, refreshed);
             };
-            FAlarmClockFacadeService::findAlarmClockEffective({}, "", {this, end});
+            FAlarmClockFacadeService::findAlarmClockEffective({}, "", {this, finishCall});
         } else if (row.metaType() == QMetaType::fromType<AsyncMessage>()) {
             const auto message = row.value<AsyncMessage>();
             if (message.timeToLive == 0)

@@ -4,9 +4,9 @@
 
 #include <QVariant>
 
-// What the hotel's staff has to deal with, and what it has dealt with: messages between users, reminders of a stay such
-// as wake-up calls, and messages left for guests. A row is an AsyncMessage, an AlarmClock or, for a guest's message, a
-// map with the same fields.
+// All messages for the user, both open and done. There are three kinds: messages from other users, reminders such as a
+// guest's wake-up call, and messages that have to be passed on to guests. The rows are of the type AsyncMessage,
+// AlarmClock, or, for messages to guests, a map with the same fields.
 class MessageCentre : public QObject
 {
     Q_OBJECT
@@ -16,15 +16,15 @@ public:
 
     const QVariantList &pending() const { return pendingRows; }
     const QVariantList &done() const { return doneRows; }
-    // Whether the hotel answered all that was asked last; what it didn't is shown as it was before.
+    // Whether the last refresh() has fetched all kinds of messages. If a request fails, the rows from the refresh
+    // before are kept.
     bool isComplete() const { return complete; }
 
-    // Asks the hotel again, unseen by the user.
     void refresh();
-    // With the login whose messages these are.
+    // Removes all rows. To be called after a logout.
     void reset();
     void markHandled(const QVariantList &rows);
-    // Deletes what was dealt with; of reminders and guests' messages, for everybody.
+    // Deletes all messages that are done. Reminders and messages to guests are also deleted for all other users.
     void clear();
 
 Q_SIGNALS:
@@ -35,7 +35,7 @@ private:
 
     QVariantList pendingRows, doneRows;
     QList<QVariantList> serverRows;
-    QPointer<QObject> login; // that they are of
+    QPointer<QObject> login; // the login that the rows belong to
     bool complete = true;
     StaleReplyFilter latest, alarms;
 };

@@ -3,16 +3,17 @@
 #include "hotel/message/message.h"
 #include "remote/remote.h"
 
-// Messages between users and workstations. How long one is valid travels in milliseconds as text.
+// Messages between users, and between workstations. `timeToLive` is a number of milliseconds, sent as text.
 namespace AsyncMessageFacadeService {
 inline constexpr auto destination = "asyncMessageFacadeService";
 inline constexpr Remote<void(HotelIds, QString from, QString to, QString header, QString body, QString timeToLive)>
     saveNormalMessage{destination, "saveNormalMessage"};
-// What came after the time stamp of the last message seen; null for the first time.
+// Returns the messages that are newer than `stamp`. Pass the time stamp of the last message that was received, or null
+// in the first request.
 inline constexpr Remote<QList<AsyncMessage>(HotelIds, TextOrNull stamp)> getMessagesByDate{
     destination, "getMessagesByDate", NoBusyMask};
 inline constexpr Remote<void(HotelIds, Num message)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
-// Each login sends it, unseen by the user.
+// Sent in the background after each login.
 inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress",
                                                                       NoBusyMask};
 inline constexpr Remote<void(HotelIds, QString, QDateTime)> saveCodeSyncMessage{destination, "saveCodeSyncMessage"};
@@ -22,7 +23,7 @@ inline constexpr Remote<void(HotelIds, QString, QVariantList, QString, QString, 
     destination, "saveMessageToMutliClient"};
 } // namespace AsyncMessageFacadeService
 
-// Timed reminders, such as a guest's wake-up calls.
+// Reminders, such as a guest's wake-up calls.
 namespace FAlarmClockFacadeService {
 inline constexpr auto destination = "fAlarmClockFacadeService";
 inline constexpr Remote<QList<AlarmClock>(HotelIds, QString empty)> findAlarmClockEffective{
@@ -31,7 +32,7 @@ inline constexpr Remote<QList<AlarmClock>(HotelIds, QString empty)> findAlarmClo
 inline constexpr Remote<QList<AlarmClock>(HotelIds, Num stay)> findAlarmClockAllByAccnt{destination,
                                                                                         "findAlarmClockAllByAccnt"};
 inline constexpr Remote<void(HotelIds, Num alarm)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
-// Deletes what was dealt with; the number is 0.
+// Deletes the reminders that are done. The second argument is always 0.
 inline constexpr Remote<void(HotelIds, Num zero)> deleteAsyncMessageInvalid{destination, "deleteAsyncMessageInvalid"};
 inline constexpr Remote<void(HotelIds, AlarmClock)> updateAlarmClockById{destination, "updateAlarmClockById"};
 inline constexpr Remote<void(HotelIds, Num, QString, QString, QString, QString, Num, QString, QString)>
@@ -48,7 +49,7 @@ inline constexpr Remote<QList<AsyncMessage>(HotelIds, TextOrNull stamp)> getMess
 inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress"};
 } // namespace FAlarmClockFacadeService
 
-// Messages left for the guest of a stay. Rows without a type have `activeBegin` for their time.
+// Messages that have to be passed on to guests.
 namespace MessageLocatorFacadeService {
 inline constexpr auto destination = "messageLocatorFacadeService";
 inline constexpr Remote<QList<MessageLocator>(MessageLocator example)> list{destination, "list"};
@@ -61,7 +62,7 @@ inline constexpr Remote<void(MessageLocator)> save{destination, "save"}, update{
     saveOrUpdateMsgLoc{destination, "saveOrUpdateMsgLoc"};
 } // namespace MessageLocatorFacadeService
 
-// What the desk is to know when it opens a stay or a web order.
+// Notes that are shown when a stay or an online order is opened.
 namespace AlertsFacadeService {
 inline constexpr auto destination = "alertsFacadeService";
 inline constexpr Remote<QList<Alerts>(QString ownerType, QString ownerId, QString alertType)> showAlerts{destination,

@@ -38,7 +38,7 @@ std::optional<int> NotificationUtil::parsePollTicks(const QString &seconds)
 
 void NotificationUtil::start()
 {
-    isPolling = false; // of the last login
+    isPolling = false; // may still be set from the previous login
     Database::getInstance().loadClass<AsyncMessage>();
     const auto cycle = parsePollTicks(optionValue("system", "message_cycle"));
     if (cycle) {

@@ -3,8 +3,8 @@
 #include "base/timer.h"
 #include "hotel/message/workstation_messages.h"
 
-// The hotel's way into the running program. Every so many seconds it asks for news: messages for the user, code tables
-// that changed, settings that another workstation offers. Nothing of it keeps anybody from typing.
+// Asks the server regularly for new messages, for changed code tables, and for settings that another workstation has
+// sent.
 class NotificationUtil : public QObject
 {
     Q_OBJECT
@@ -12,16 +12,16 @@ class NotificationUtil : public QObject
 public:
     static NotificationUtil &getInstance();
 
-    // By the hotel's option; without one it asks once.
+    // Starts polling. The interval is a setting of the hotel. If it isn't set, the server is asked only once.
     void start();
     void stop();
     void poll();
-    // Ticks between two questions; none for what is no number of seconds.
+    // Converts the interval from the hotel's settings to ticks of the timer. Returns nothing if it isn't valid.
     static std::optional<int> parsePollTicks(const QString &seconds);
 
 Q_SIGNALS:
     void settingOffered(const AsyncMessageUtil::Setting &setting, const QString &workStation);
-    // Others who watch the hotel ask now too.
+    // Emitted with each request, so that other objects can send their own requests at the same interval.
     void polled();
 
 private:

@@ -66,7 +66,8 @@ QString latestTimestamp(const QList<AsyncMessage> &answer, const QString &last)
 {
     Num newest;
     for (const auto &message : answer) {
-        // An announcement may be for tomorrow, and what is written until then would be missed.
+        // Ignores announcements, because their time stamp can be in the future. With such a time stamp in the next
+        // request, all messages before it would be missed.
         const bool isWritten = message.timestamp.isSet() && !message.header.startsWith(u"MARQUEE");
         if (isWritten && !(newest.isSet() && newest > message.timestamp))
             newest = message.timestamp;

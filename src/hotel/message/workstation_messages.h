@@ -2,24 +2,25 @@
 
 #include "hotel/message/message_service.h"
 
-// Messages that are for workstations, not for people. Their fields are separated by "|".
+// Messages that are processed by the program on another workstation, not read by a user. Their fields are separated by
+// "|".
 namespace AsyncMessageUtil {
 
 inline constexpr QChar SPLIT_CHAR{u'|'};
 
-// A setting of this workstation that another one sends to others; their users are asked before it is stored.
+// A setting that one workstation sends to others. The users there have to agree before it is stored.
 struct Setting
 {
-    QString addresses; // of the sender
+    QString addresses; // network addresses of the sender
     QString key, description, value;
 };
-// Sends a setting to the workstations in `receivers`, whose codes are separated by ",". Answers false, and sends
-// nothing, for text that can't travel.
+// Sends a setting to other workstations. `receivers` are their codes, separated by ",". Returns false without sending
+// anything if this setting must not be shared, or if it contains a "|".
 bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Callback<> &success);
-// Nothing unless the message brings this workstation a setting that may be sent.
+// Returns the setting that the message contains. Returns nothing if it contains none, is for another workstation, or if
+// the setting must not be shared.
 std::optional<Setting> parseSetting(const AsyncMessage &message, const QString &workStation);
 
-// A code table that changed on the server.
 struct CodeChange
 {
     QString entityName;
@@ -27,12 +28,12 @@ struct CodeChange
 };
 std::optional<CodeChange> parseCodeChange(const AsyncMessage &message);
 
-// Not for workstations, and no announcement.
+// Whether the message is for users to read. False for messages between programs, and for announcements in the top bar.
 bool isForUsers(const AsyncMessage &message);
-// Whether a message is for this user: from somebody else, to the user, the department or everybody.
+// Whether another user has sent the message to this user, to this department or to everybody.
 bool isAddressedTo(const AsyncMessage &message, const QString &user, const QString &department);
 
-// What the next question for messages starts from.
+// Returns the time stamp for the next request: that of the newest message in `answer`, or `last` if there is none.
 QString latestTimestamp(const QList<AsyncMessage> &answer, const QString &last);
 
 } // namespace AsyncMessageUtil

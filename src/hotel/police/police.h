@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A guest as the police's own machine is told of him. Dates are "YYYYMMDD", times "YYYYMMDDJJNNSS".
+// A guest as reported to the local police system. Dates have the form "YYYYMMDD", times "YYYYMMDDhhmmss".
 struct PoliceDto : Record
 {
     Q_GADGET
@@ -12,14 +12,14 @@ struct PoliceDto : Record
     FIELD(QString, uid)
     FIELDS(int, , checked, processTimes)
     FIELD(QString, flag) // "checkin" or "checkout"
-    FIELD(Num, id)       // the stay
+    FIELD(Num, id)       // id of the stay
     FIELDS(QString, , name, sex, race, birth, idType, idNo, division, address, arr, dep, rmno)
     FIELD(QByteArray, pic)
     FIELD(bool, urlCheck)
     FIELDS(QString, , systemId, wwm, wwx, qzyxq, gj, jddw, qzzl, rjka, qzNo, qzsq)
 };
 
-// A guest whom the police know already, and what the hotel knows of the room.
+// A guest who was registered with the police before the check-in. The server adds data about the room.
 struct PoliceGuestLog : OperationInfo
 {
     Q_GADGET
@@ -28,13 +28,13 @@ struct PoliceGuestLog : OperationInfo
     FIELDS(QString, , name, idCode, idNo, sex)
     FIELD(QDateTime, birth)
     FIELDS(QString, , address, race, country, division, remark)
-    FIELD(QString, isAllowFlag) // "F": the hotel has no such room
-    FIELD(QString, isDone)      // "T": was checked in from here
-    FIELD(QString, hasLive)     // "T": somebody lives there, in the stay hasMasterId
+    FIELD(QString, isAllowFlag) // "F" if the hotel has no such room
+    FIELD(QString, isDone)      // "T" once the guest was checked in from this record
+    FIELD(QString, hasLive)     // "T" if the room is occupied, by the stay hasMasterId
     FIELDS(QString, , hasMasterId, cardNo, rateCode, masterId)
 };
 
-// A picture of a guest's document that waits for the stay to be saved.
+// A picture of a guest's document, kept until the stay is saved.
 struct PolicePicDto : Record
 {
     Q_GADGET

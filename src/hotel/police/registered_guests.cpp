@@ -25,34 +25,33 @@ void take(FMasterDto &stay, const PoliceGuestLog &guest)
 {
     auto row = toMap(QVariant::fromValue(guest));
     row["idType"] = guest.idCode;
-    row["id"] = 0.; // no profile of the hotel's
+    row["id"] = 0.; // the record's own id isn't that of a guest profile
     MasterUtil::applySourceFacts(stay, stay, GuestSource::SelectedRow, row, false);
     stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
     stay.masterBase.isSend = "T";
 }
 
-bool hasSameIdNo(const FMasterDto &stay, const FMasterDto &typed)
+bool hasSameIdNo(const FMasterDto &stay, const FMasterDto &edited)
 {
-    return !typed.masterGuest.idNo.isEmpty() && stay.masterGuest.idNo == typed.masterGuest.idNo;
+    return !edited.masterGuest.idNo.isEmpty() && stay.masterGuest.idNo == edited.masterGuest.idNo;
 }
 
-void applyTypedGuest(FMasterDto &stay, const FMasterDto &typed)
+void applyTypedGuest(FMasterDto &stay, const FMasterDto &edited)
 {
-    const bool isKnown = hasSameIdNo(stay, typed); // what the record doesn't tell of them stays
+    const bool isKnown = hasSameIdNo(stay, edited); // empty fields of the record then don't replace known data
     const auto &person = stay.masterGuest;
     const bool isChosen = !stay.isNew() && !person.language.isEmpty() &&
                           person.language != LocalDBUtil::getLanguageByCountry(person.nation);
     for (const auto *name : {"name", "name2", "idCode", "idNo", "sex", "birth", "street", "nation", "race", "division"})
-        if (const auto told = MasterUtil::guestField(typed, name); !isKnown || !valueToText(told).isEmpty())
+        if (const auto told = MasterUtil::guestField(edited, name); !isKnown || !valueToText(told).isEmpty())
             MasterUtil::setGuestField(stay, name, told);
     if (!isKnown && !isChosen)
-        stay.masterGuest.language = typed.masterGuest.language;
+        stay.masterGuest.language = edited.masterGuest.language;
     if (stay.masterGuest.mobile.isEmpty())
-        stay.masterGuest.mobile = typed.masterGuest.mobile;
+        stay.masterGuest.mobile = edited.masterGuest.mobile;
     stay.masterBase.isSend = "T";
 }
 
-// How a check-in tells for whom it is.
 QVariantMap handledRecordIds(const RegisteredGuests::Guests &guests)
 {
     QStringList ids;
@@ -66,19 +65,19 @@ QVariantMap handledRecordIds(const RegisteredGuests::Guests &guests)
 QVariantList RegisteredGuests::toQueryRecords(const QList<ScannedGuest> &registered)
 {
     QVariantList guests;
-    for (const auto &each : registered) {
+    for (const auto &scanned : registered) {
         PoliceGuestLog guest;
-        guest.name = each.name;
-        guest.sex = each.sex;
-        guest.race = each.race;
-        guest.idCode = each.idType;
-        guest.idNo = each.idNo;
-        guest.country = each.country;
-        guest.division = each.division;
-        guest.address = each.address;
-        guest.birth = each.birth.isValid() ? each.birth.startOfDay() : QDateTime();
-        guest.rmno = each.rmno;
-        guest.serialNo = each.serialNo;
+        guest.name = scanned.name;
+        guest.sex = scanned.sex;
+        guest.race = scanned.race;
+        guest.idCode = scanned.idType;
+        guest.idNo = scanned.idNo;
+        guest.country = scanned.country;
+        guest.division = scanned.division;
+        guest.address = scanned.address;
+        guest.birth = scanned.birth.isValid() ? scanned.birth.startOfDay() : QDateTime();
+        guest.rmno = scanned.rmno;
+        guest.serialNo = scanned.serialNo;
         guests << QVariant::fromValue(guest);
     }
     return guests;
@@ -123,7 +122,8 @@ const char *RegisteredGuests::checkInError(const std::optional<PoliceGuestLog> &
 FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
 {
     FMasterDto stay;
-    // Checked in once, however often the record is chosen. What was typed for others counts upwards.
+    // The number follows from the record's id, so that the same guest isn't checked in twice. It is negative, because
+    // the numbers of other new stays are positive.
     if (!guest.isNew())
         stay.serialVersionUID = -guest.id.toDouble();
     MivoUtil::resetDefaultReserveValues(stay);
@@ -135,12 +135,12 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
     base.rmtype = guest.rmtype;
     base.rmno = guest.rmno;
     base.memberNo = guest.cardNo;
-    // Members have a rate of their own, or the one that all of them have.
+    // Members get the rate code of their card, or else the default one for members.
     if (!guest.cardNo.isEmpty())
         for (const auto &code : {optionValue("ratecode", "MVC"), guest.rateCode})
             if (!code.isEmpty())
                 base.ratecode = code;
-    if (joinsOccupiedRoom(guest)) // pays nothing
+    if (joinsOccupiedRoom(guest)) // a sharer pays nothing
         base.ratecode.clear();
     take(stay, guest);
     return stay;
@@ -155,35 +155,35 @@ void RegisteredGuests::addCompanions(FMasterDto &stay, const PoliceGuestLog &gue
     stay.valueMap = handledRecordIds(Guests{guest} + companions);
 }
 
-const FMasterDto &RegisteredGuests::addToStay(FMasterDto &there, const PoliceGuestLog &guest, const FMasterDto &typed)
+const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited)
 {
-    // A room may be sold before its guest is named, or before they have shown a document.
-    const auto isAwaited = [&person = typed.masterGuest](const FMasterDto &other) {
+    // A room may be sold before its guest is named, or before the guest has shown a document.
+    const auto isAwaited = [&person = edited.masterGuest](const FMasterDto &other) {
         const auto &known = other.masterGuest;
         return known.idNo.isEmpty() && (known.name.isEmpty() || MasterUtil::isSameName(known, person) ||
                                         MasterUtil::isPartialName(known, person));
     };
-    auto &others = there.masterLiveList;
-    const auto find = [&](const auto &isMeant) {
-        const auto other = std::ranges::find_if(others, isMeant);
-        return isMeant(there) ? &there : other == others.end() ? nullptr : &*other;
+    auto &others = stay.masterLiveList;
+    const auto find = [&](const auto &matches) {
+        const auto other = std::ranges::find_if(others, matches);
+        return matches(stay) ? &stay : other == others.end() ? nullptr : &*other;
     };
-    // Who walked in with this document is here already.
-    auto *known = find([&](const FMasterDto &other) { return hasSameIdNo(other, typed); });
+    // Looks for a guest with the same document first, and then for one whose document is still missing.
+    auto *known = find([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
     if (!known)
         known = find(isAwaited);
     if (!known) {
-        others << StayDesk::newSharer(there);
+        others << StayDesk::newSharer(stay);
         known = &others.last();
     }
-    applyTypedGuest(*known, typed);
+    applyTypedGuest(*known, edited);
     MasterUtil::prepareData(*known);
     known->valueMap.insert(handledRecordIds({guest}));
     return *known;
 }
 
 ResrvListDto RegisteredGuests::makeReservedRoom(const QVariant &line, const PoliceGuestLog &guest,
-                                                const FMasterDto &typed)
+                                                const FMasterDto &edited)
 {
     const auto id = [&](const char *field) { return Num(value(line, field).toDouble()); };
     ResrvListDto room;
@@ -196,28 +196,28 @@ ResrvListDto RegisteredGuests::makeReservedRoom(const QVariant &line, const Poli
     room.rmtype = guest.rmtype;
     room.rmno = guest.rmno;
     room.rmnum = "1";
-    room.name = typed.masterGuest.name;
+    room.name = edited.masterGuest.name;
     room.arr = value(line, "arr").toDateTime();
     room.dep = value(line, "dep").toDateTime();
-    room.stayDays = int(typed.masterBase.arr.date().daysTo(typed.masterBase.dep.date()));
+    room.stayDays = int(edited.masterBase.arr.date().daysTo(edited.masterBase.dep.date()));
     room.valueMap = handledRecordIds({guest});
     return room;
 }
 
-FMasterDto RegisteredGuests::withGuestData(FMasterDto there, const FMasterDto &typed, const QString &booker)
+FMasterDto RegisteredGuests::withGuestData(FMasterDto stay, const FMasterDto &edited, const QString &booker)
 {
-    auto booked = there;
+    auto booked = stay;
     booked.masterBase.sta = StaySta::RESERVED;
     booked.masterGuest.name = booker;
-    there.masterGuest.name = typed.masterGuest.name;
+    stay.masterGuest.name = edited.masterGuest.name;
     // The reservation may have a Chinese guest's name in Latin letters: "GUO/MING MR" is 郭明.
-    if (!MasterUtil::isPartialName(booked.masterGuest, typed.masterGuest))
-        MasterUtil::clearFormerGuest(there, booked);
-    applyTypedGuest(there, typed);
-    auto &base = there.masterBase;
-    base.arr = typed.masterBase.arr; // the departure is the reservation's, whatever card the guest has
-    if (!typed.masterBase.remark.isEmpty())
-        base.remark = typed.masterBase.remark;
-    MasterUtil::prepareData(there);
-    return there;
+    if (!MasterUtil::isPartialName(booked.masterGuest, edited.masterGuest))
+        MasterUtil::clearFormerGuest(stay, booked);
+    applyTypedGuest(stay, edited);
+    auto &base = stay.masterBase;
+    base.arr = edited.masterBase.arr; // the departure stays as reserved, even if the guest's card allows another time
+    if (!edited.masterBase.remark.isEmpty())
+        base.remark = edited.masterBase.remark;
+    MasterUtil::prepareData(stay);
+    return stay;
 }

@@ -6,37 +6,35 @@
 
 struct FMasterDto;
 
-// Guests whom the police system has registered before the hotel checks them in. The hotel names their records, and
-// hears with each check-in which of them it was for.
+// Guests who were registered in the police system before their check-in. The server stores a record for each of them,
+// and is told which records a check-in has completed.
 namespace RegisteredGuests {
 
 using Guests = QList<PoliceGuestLog>;
 
-// As the hotel is asked about them.
+// Converts the guests for the query that returns their records.
 QVariantList toQueryRecords(const QList<ScannedGuest> &registered);
 
-// Those still to come, of one room where it is given, or those who are in already.
+// If `done` is true, returns all guests who have checked in. Otherwise returns those who haven't, and only for the room
+// `rmno` unless that is empty.
 Guests filterGuests(const Guests &all, bool done, const QString &rmno);
-// Everybody of this very room.
 Guests guestsInRoom(const Guests &all, const QString &rmno);
-// Who is registered in the same room and may come along.
+// Returns the other guests who are registered for the same room and may check in together.
 Guests companions(const PoliceGuestLog &guest, const Guests &others);
 
-// Somebody lives in the room already, with whom the guest will share it.
 bool joinsOccupiedRoom(const PoliceGuestLog &guest);
-// Why the guest can't be checked in, as the key of a text; nothing when it can be done.
+// Returns the key of a text that says why the guest can't be checked in, or null.
 const char *checkInError(const std::optional<PoliceGuestLog> &guest, bool isReserved);
 
-// A walk-in from now on.
 FMasterDto createWalkIn(const PoliceGuestLog &guest);
-// Those who came along share its room.
 void addCompanions(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions);
-// The guest shares the room of a stay in the house, as typed, or is who has this document there, or only a place or a
-// name. Answers them as they stand in the stay.
-const FMasterDto &addToStay(FMasterDto &there, const PoliceGuestLog &guest, const FMasterDto &typed);
-// The room of a reservation that the guest moves into, and the stay there once it has the guest's data, and none of who
-// booked it.
-ResrvListDto makeReservedRoom(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &typed);
-FMasterDto withGuestData(FMasterDto there, const FMasterDto &typed, const QString &booker);
+// Adds the guest to a stay in house, and returns the guest's record there. `edited` has the data from the form,
+// including the user's edits. If the stay already has a guest with this document, or with the same name and no
+// document, that guest is updated instead.
+const FMasterDto &addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited);
+// These functions check a guest into a reserved room. makeReservedRoom() returns the room to assign. withGuestData()
+// replaces the booker's data in the room's stay with the guest's data.
+ResrvListDto makeReservedRoom(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);
+FMasterDto withGuestData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
 
 } // namespace RegisteredGuests

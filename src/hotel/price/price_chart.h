@@ -3,11 +3,12 @@
 #include <QStringList>
 #include <QVariant>
 
-// Daily figures in a line for each series. A row has its `date` and a figure for each series; a second one, whose name
-// ends in "Rem", shows in the tip only.
+// The data of a line chart with a value for each day. Each row is a map with its `date` and a value for each series,
+// whose key is the name of the series. The same key with the suffix "Rem" contains a second value, which is only shown
+// in the tooltip.
 struct PriceChart
 {
-    QVariantList rows; // by date
+    QVariantList rows; // sorted by date
     QStringList series;
 
     static PriceChart of(QVariantList rows);

@@ -46,10 +46,10 @@ bool hasZeroValue(const std::array<QString, 7> &weekdays, const QDateTime &begin
     return false;
 }
 
-QList<RPVo> WeekdayPrices::preview(const QList<RPVo> &now, const QDateTime &from, int days) const
+QList<RPVo> WeekdayPrices::preview(const QList<RPVo> &current, const QDateTime &from, int days) const
 {
     QHash<QDate, RPVo> known;
-    for (const auto &day : now)
+    for (const auto &day : current)
         if (!known.contains(day.date.date()))
             known.insert(day.date.date(), day);
     QList<RPVo> calendar;

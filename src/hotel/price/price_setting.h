@@ -4,7 +4,7 @@
 
 #include <array>
 
-// What the price calendar shows of a day.
+// The price of one day, as it is shown in a calendar.
 struct RPVo
 {
     QDateTime date;
@@ -13,22 +13,22 @@ struct RPVo
     QString priceColor{};
 };
 
-// New prices of a rate code, by weekday of a period. 0 is Sunday.
+// New prices for a rate code: one for each weekday in a period. Index 0 is Sunday.
 struct WeekdayPrices
 {
     QString rmtypes; // separated by ","
     QDateTime begin, end;
-    std::array<QString, 7> prices; // empty for a weekday that keeps its price
+    std::array<QString, 7> prices; // empty if the price of the weekday stays unchanged
 
     CodeRatecodeDetailDtoS toRequest(const CodeRatecode &ratecode) const;
-    // The calendar from a day on, with these prices in their places.
-    QList<RPVo> preview(const QList<RPVo> &now, const QDateTime &from, int days) const;
+    // Returns the prices of `days` days from `from` on, as they will be after saving. `current` are the current prices.
+    QList<RPVo> preview(const QList<RPVo> &current, const QDateTime &from, int days) const;
 };
 
-// Of what is set for the weekdays of a period. Lines that nobody looked at begin with zero; those of weekdays beyond
-// the period change nothing.
+// Whether one of the weekdays in the period has the price 0. The fields contain 0 when the form is opened, so the user
+// may have forgotten to enter a price.
 bool hasZeroValue(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end);
-// A rate code without dates is valid always.
+// Whether the rate code can be used on this day. Always true if the rate code has no period of validity.
 bool isValidOn(const CodeRatecode &ratecode, const QDateTime &day);
-// The first such weekday from a day on.
+// Returns the first day from `from` on that is this weekday. It may be `from` itself.
 QDateTime firstWeekday(const QDateTime &from, int weekday);

@@ -30,20 +30,20 @@ void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
 
 Money PriceSheet::price(int day, int rmtype) const
 {
-    const auto at = cellIndex(day, rmtype);
-    return editedPrices[at].isSet() ? editedPrices[at] : serverPrices[at];
+    const auto index = cellIndex(day, rmtype);
+    return editedPrices[index].isSet() ? editedPrices[index] : serverPrices[index];
 }
 
 void PriceSheet::setPrice(int day, int rmtype, Money price)
 {
-    const auto at = cellIndex(day, rmtype);
-    changes -= editedPrices[at].isSet();
-    editedPrices[at] = price == serverPrices[at] ? Money() : price;
-    changes += editedPrices[at].isSet();
+    const auto index = cellIndex(day, rmtype);
+    changes -= editedPrices[index].isSet();
+    editedPrices[index] = price == serverPrices[index] ? Money() : price;
+    changes += editedPrices[index].isSet();
 }
 
-// A request prices weekdays from one day to another. It goes on over days of other weekdays that keep their prices, so
-// that all weekends of a season are one.
+// A request contains a price for each weekday in a period. So a single request can change, for example, the prices of
+// all weekends in a season.
 QList<CodeRatecodeDetailDtoS> PriceSheet::saveRequests(const CodeRatecode &ratecode) const
 {
     QList<WeekdayPrices> runs;
@@ -103,18 +103,18 @@ void PriceSheet::markSaved(const CodeRatecodeDetailDtoS &request)
                 }
 }
 
-bool PriceSheet::hasConflict(int day, int rmtype, const PriceSheet &now) const
+bool PriceSheet::hasConflict(int day, int rmtype, const PriceSheet &current) const
 {
-    const auto at = cellIndex(day, rmtype);
-    return editedPrices[at].isSet() && now.serverPrices[at] != serverPrices[at] &&
-           now.serverPrices[at] != editedPrices[at];
+    const auto index = cellIndex(day, rmtype);
+    return editedPrices[index].isSet() && current.serverPrices[index] != serverPrices[index] &&
+           current.serverPrices[index] != editedPrices[index];
 }
 
-void PriceSheet::acceptServerPrices(const PriceSheet &now)
+void PriceSheet::acceptServerPrices(const PriceSheet &current)
 {
     for (int day = 0; day < dayCount; ++day)
         for (int rmtype = 0; rmtype < types.size(); ++rmtype)
-            if (hasConflict(day, rmtype, now))
+            if (hasConflict(day, rmtype, current))
                 setPrice(day, rmtype, {});
-    serverPrices = now.serverPrices;
+    serverPrices = current.serverPrices;
 }

@@ -2,8 +2,8 @@
 
 #include "hotel/rate/rate.h"
 
-// The prices of a rate code by day and room type: as the hotel has them, and as somebody types them. Days and room
-// types count from 0.
+// A table with the prices of a rate code for each day and room type, including the user's unsaved changes. Days and
+// room types are passed as indexes from 0.
 class PriceSheet
 {
 public:
@@ -15,22 +15,25 @@ public:
     QDate date(int day) const { return first.addDays(day); }
 
     void load(const QList<CodeRatecodeDetail> &prices);
-    // Unset where nothing has a price yet.
+    // Returns the price that the user has entered, otherwise the price from the server. Unset if there is none.
     Money price(int day, int rmtype) const;
     bool isChanged(int day, int rmtype) const { return editedPrices[cellIndex(day, rmtype)].isSet(); }
     bool isChanged() const { return changes > 0; }
-    // Nothing, or the price that is there already, takes a change back.
+    // Changes a price. If `price` is unset or equal to the server's price, the user's change is reverted.
     void setPrice(int day, int rmtype, Money price);
 
-    // What has to be saved, in as few requests as weekdays allow.
+    // Returns the requests that save all changes. One request can set the prices of several weekdays in a period, so
+    // days are combined to send as few requests as possible.
     QList<CodeRatecodeDetailDtoS> saveRequests(const CodeRatecode &ratecode) const;
-    // The hotel has taken one of them.
+    // To be called after the server has accepted the request.
     void markSaved(const CodeRatecodeDetailDtoS &request);
 
-    // Another price was typed there than a colleague has set since.
-    bool hasConflict(int day, int rmtype, const PriceSheet &now) const;
-    // The colleague's price counts there.
-    void acceptServerPrices(const PriceSheet &now);
+    // Whether both the user and a colleague have changed this price, to different values. `current` contains the latest
+    // prices from the server.
+    bool hasConflict(int day, int rmtype, const PriceSheet &current) const;
+    // Replaces the server's prices with those in `current`. The user's changes are kept, unless a colleague has changed
+    // the same price.
+    void acceptServerPrices(const PriceSheet &current);
 
 private:
     size_t cellIndex(int day, int rmtype) const { return size_t(day) * size_t(types.size()) + size_t(rmtype); }

@@ -36,28 +36,27 @@ QString CodeRatecodeDetailAdjust::auditText() const
                              : QString();
 }
 
-// What two alike have in common.
 static QString contentKey(const CodeRatecodeDetailAdjust &adjustment)
 {
-    QStringList wish{adjustment.name, adjustment.ratecodes, adjustment.rmtypes,
-                     adjustment.beginDate.date().toString(Qt::ISODate),
-                     adjustment.endDate.date().toString(Qt::ISODate)};
+    QStringList parts{adjustment.name, adjustment.ratecodes, adjustment.rmtypes,
+                      adjustment.beginDate.date().toString(Qt::ISODate),
+                      adjustment.endDate.date().toString(Qt::ISODate)};
     for (int day = 0; day < 7; ++day)
-        wish << adjustment.weekdayText(day);
-    return wish.join(u'|');
+        parts << adjustment.weekdayText(day);
+    return parts.join(u'|');
 }
 
 void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
                         const QDateTime &begun, const Callback<> &saved, const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "rate adjustment " + (adjustment.isNew() ? adjustment.name : adjustment.id.toString());
-    order.begun = begun;
-    order.key = adjustment.isAudit + u' ' + contentKey(adjustment);
+    PendingRequest pending;
+    pending.subject = "rate adjustment " + (adjustment.isNew() ? adjustment.name : adjustment.id.toString());
+    pending.begun = begun;
+    pending.key = adjustment.isAudit + u' ' + contentKey(adjustment);
     for (const auto &period : periods)
-        order.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
-    order.text = LanguageUtil::getMessage(Language::text("rates_adjustment_of"), adjustment.name);
-    order.what = QVariant::fromValue(adjustment);
+        pending.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
+    pending.text = LanguageUtil::getMessage(Language::text("rates_adjustment_of"), adjustment.name);
+    pending.what = QVariant::fromValue(adjustment);
     auto *login = UserManager::sessionContext();
     const auto list = [=](const Callback<QList<CodeRatecodeDetailAdjustDto>> &listed, const Callback<Fault> &failed) {
         RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "", listed, failed);
@@ -71,32 +70,34 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
         if (adjustment.isAudit == u'F')
             return save();
         const auto check = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
-            const auto now = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
-            if (now == known.end() || now->isAudit == u'F')
+            const auto current = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
+            if (current == known.end() || current->isAudit == u'F')
                 return save();
             failed(Fault::businessFault(
                 LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
         };
         list({login, check}, {login, [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
     };
-    // Either the one that was changed, or a new one.
-    const auto wanted = [=](const PendingRequest &sent, const Callback<QVariantList> &found,
-                            const Callback<Fault> &failed) {
-        const auto one = toRecord<CodeRatecodeDetailAdjust>(sent.what);
-        const auto look = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
+    // Checks whether a lost request has arrived: finds the adjustment by its id, or, if it was a new one, by its
+    // contents.
+    const auto findMatching = [=](const PendingRequest &sent, const Callback<QVariantList> &found,
+                                  const Callback<Fault> &failed) {
+        const auto sentAdjustment = toRecord<CodeRatecodeDetailAdjust>(sent.what);
+        const auto filterMatching = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
             found(filterRows(known, [&](const auto &other) {
-                return contentKey(other) == contentKey(one) &&
-                       (one.isNew() || (other.id == one.id && other.isAudit == one.isAudit));
+                return contentKey(other) == contentKey(sentAdjustment) &&
+                       (sentAdjustment.isNew() ||
+                        (other.id == sentAdjustment.id && other.isAudit == sentAdjustment.isAudit));
             }));
         };
-        list({login, look}, failed);
+        list({login, filterMatching}, failed);
     };
     if (adjustment.isNew())
-        return createOnce(order, send, wanted, saved, failed);
+        return createOnce(pending, send, findMatching, saved, failed);
     const auto find = [=](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed) {
-        wanted(sent, {login, [found](const QVariantList &there) { found(!there.isEmpty()); }}, failed);
+        findMatching(sent, {login, [found](const QVariantList &matches) { found(!matches.isEmpty()); }}, failed);
     };
-    sendOnce(order, send, find, saved, failed);
+    sendOnce(pending, send, find, saved, failed);
 }
 
 bool canBeAdjusted(const QVariant &ratecode)

@@ -5,8 +5,9 @@
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
-// Asks for other prices in a period, weekday by weekday, which somebody passes or refuses. 0 is Sunday; a weekday that
-// keeps its prices has null for its operation and value.
+// A proposed change of prices, which another user has to approve. There is an operation and a value for each weekday,
+// such as "+" and "10" in `w1` and `w1Value` for Monday; 0 is Sunday. Both are null if the prices of the weekday stay
+// unchanged.
 struct CodeRatecodeDetailAdjust : OperationInfo
 {
     Q_GADGET
@@ -14,15 +15,14 @@ struct CodeRatecodeDetailAdjust : OperationInfo
     FIELDS(QDateTime, , beginDate, endDate)
     FIELDS(QString, , w1, w2, w3, w4, w5, w6, w0) // "+", "-", "x" or "set"
     FIELDS(QString, , w1Value, w2Value, w3Value, w4Value, w5Value, w6Value, w0Value)
-    FIELD(QString, isGroup) // "T" for one of the hotel group
-    FIELD(QString, isAudit) // "F" waits, "T" passed, "X" refused
+    FIELD(QString, isGroup) // "T" if it belongs to the hotel group
+    FIELD(QString, isAudit) // "F" pending, "T" approved, "X" refused
 
     void setWeekday(int day, const QString &operation, const QString &value);
     QString weekdayText(int day) const; // "+10", "x0.9"
     QString auditText() const;
 };
 
-// A further period of one.
 struct CodeRatecodeDetailAdjustSub : OperationInfo
 {
     Q_GADGET
@@ -36,23 +36,26 @@ struct CodeRatecodeDetailAdjustDto : CodeRatecodeDetailAdjust
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, hotelDescript)
 
-    // The adjustment of a row, as the server takes it.
+    // Converts a row of the list to the record that is sent to the server.
     static CodeRatecodeDetailAdjust getCodeRatecodeDetailAdjust(const QVariant &row)
     {
         return toRecord<CodeRatecodeDetailAdjust>(row);
     }
 };
 
-// A new one reaches the hotel once, however often it is sent with its moment. So does the word of whoever passes or
-// refuses one, unless a colleague was quicker.
+// Saves a new adjustment, or the decision to approve or refuse one. Fails if a colleague has already decided. If the
+// reply gets lost and the user tries again, it isn't saved twice. `begun` is the time at which the user started the
+// operation; pass the same time if it is repeated.
 void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
                         const QDateTime &begun, const Callback<> &saved, const Callback<Fault> &failed);
 
-// Whether two periods have a day in common, whose price would change twice.
+// Whether two periods have a day in common. That isn't allowed in an adjustment, because the price of that day would be
+// changed twice.
 bool periodsOverlap(const auto &one, const auto &other)
 {
     return one.beginDate.date() <= other.endDate.date() && other.beginDate.date() <= one.endDate.date();
 }
 
-// Neither rate codes that follow another one nor those for hour rooms are adjusted.
+// Whether the prices of a rate code can be adjusted. False if they are calculated from another rate code, or if the
+// rate code is for rooms by the hour.
 bool canBeAdjusted(const QVariant &ratecode);

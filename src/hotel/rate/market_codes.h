@@ -6,16 +6,16 @@
 
 struct FMasterDto;
 
-// Market codes, which tell where a guest comes from. Each belongs to some rate-code categories.
+// Market codes classify guests by their origin. Each code belongs to certain rate categories.
 namespace MivoUtil {
 
-// Those of a rate-code category; all of them without one.
+// Returns the market codes of a rate category, or all codes if `category` is empty.
 QList<CodeBase> filterMarketCode(const QString &category);
-// Those for the guests of a company "C", a travel agent "G" or a booking centre "A".
+// Returns the market codes for guests of a company "C", a travel agent "G" or a booking centre "A".
 QList<CodeBase> filterCompanyMarketLink(const QString &companyKind);
 std::optional<CodeBase> getMarketCatagoryByFlag(const QString &flag);
 
-// The hotel's usual market for a rate-code category with the flag; empty when none is set.
+// Returns the hotel's default market code for the rate category with this flag; empty if none is set.
 QString getDefaultMarket(const QString &flag = {});
 void resetDefaultMarket(FMasterDto &stay, const QString &flag);
 

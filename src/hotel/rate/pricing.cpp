@@ -24,16 +24,18 @@ void take(QString &field, const QString &code)
         field = code;
 }
 
-// A profile of the hotel group may have one that this hotel doesn't use, or doesn't sell at these rates.
+// Returns the company's market code if the hotel uses it for the rate category; empty otherwise. Companies of the hotel
+// group may have codes that this hotel doesn't use.
 QString companyMarket(const QVariant &company, const QString &category)
 {
     const auto market = value(company, "market").toString();
     const auto fitting = MivoUtil::filterMarketCode(category);
-    const auto isIt = [&](const CodeBase &code) { return code.code == market; };
-    return std::any_of(fitting.begin(), fitting.end(), isIt) ? market : QString();
+    const auto matches = [&](const CodeBase &code) { return code.code == market; };
+    return std::any_of(fitting.begin(), fitting.end(), matches) ? market : QString();
 }
 
-// How a stay is sold by its class: the flag of its category, and the options with the usual category and rate code.
+// Defaults for a class of stays, such as day uses: the flag of the rate category, and the names of the hotel's options
+// for the rate category and the rate code.
 struct ClassRates
 {
     char rsvClass, flag;
@@ -45,7 +47,7 @@ constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "de
                                   {'L', '7', "", "walkin", "default_ratecode_l", 30},
                                   {'G', '2', "", "", "", 1}};
 
-// Of a stay, and who brings it. Of a day only the hour is brought.
+// Fields and the sources that may fill them in automatically. `dep` and `cutoffDate` only get a time of day.
 const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "category"}, true},
                                             {"src", {"ratecode", "company"}, true},
                                             {"channel", {"category"}},
@@ -55,7 +57,7 @@ const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "
                                             {"dep", {"card"}},
                                             {"cutoffDate", {"card"}}};
 
-// How a stay is sold, but for its days.
+// Copies the prices of a stay and the codes that determine them, but not the dates.
 void copySaleTerms(MasterBase &base, const MasterBase &from)
 {
     using Base = MasterBase;
@@ -69,7 +71,7 @@ void copySaleTerms(MasterBase &base, const MasterBase &from)
         base.*company = from.*company;
 }
 
-// As the buttons of a form call it.
+// Returns the class of the stay, with the letters that chooseClass() uses.
 char classOf(const MasterBase &base)
 {
     return base.rsvClass == StayClass::DAY_USE                       ? 'D'
@@ -116,7 +118,7 @@ Callback<Fault> Pricing::trackFailure(std::function<void()> then)
                 if (asked != recordNumber)
                     return;
                 --pendingReplies;
-                afterPendingReplies = {}; // nothing is saved by itself any more
+                afterPendingReplies = {}; // a pending save is cancelled
                 if (then)
                     then();
                 Q_EMIT failed(fault);
@@ -147,18 +149,18 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
         selectedGuestType = &RateGuestType::of(stay());
     handledCategoryFlag = rateKind().flag;
     pricedQuery = currentQuery();
-    // The blocks of a reservation are for the same company and card.
+    // All blocks of a reservation have the same company and card.
     if (block < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
         selectedCompany = {};
     if (block < 0 || card.number != stay().masterBase.memberNo)
         card = {};
     if (std::exchange(autoFillRecord, stay().serialVersionUID) == stay().serialVersionUID)
-        autoFill.keepCurrentValues({"packages", "dep"}); // of the block before
+        autoFill.keepCurrentValues({"packages", "dep"}); // the values were filled in for the previous block
     else {
         autoFill.keepCurrentValues();
         offerCache.clear();
         if (isNew())
-            card = {}; // the same holder may reserve twice
+            card = {}; // fetches the benefits again, even if the member is the same
     }
     hourlyOffer = {};
     defaultHours = 0;
@@ -170,7 +172,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     const auto now = pricedFields();
     defaultDepartureTime = isByHour() ? QTime(12, 0) : now.dep.time();
     originalTerms.reset();
-    // A price that was typed and parked may not have been allowed yet.
+    // The form may have been restored with a price that still needs approval.
     const auto &before = received.masterBase;
     const auto source = received.rsvSrcList.value(block);
     const auto negoRate = block < 0 ? before.negoRate : source.negoRate;
@@ -179,12 +181,14 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     if (!isNew() && (block < 0 ? before.dscReason : source.dscReason).isEmpty())
         priceWithoutReason = realRate;
     allowedPrice = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
-    // Who goes on to another block or screen doesn't wait for the price.
-    const auto isIt = [&](const auto &told) { return told.first == pricedQuery && told.second.price == now.negoRate; };
-    const auto told = std::ranges::find_if(offerCache, isIt);
-    const bool isTold = told != offerCache.end();
+    // If the offer is already known, the user needn't wait for it after changing to another block or screen.
+    const auto matches = [&](const auto &offer) {
+        return offer.first == pricedQuery && offer.second.price == now.negoRate;
+    };
+    const auto offer = std::ranges::find_if(offerCache, matches);
+    const bool isTold = offer != offerCache.end();
     if (isTold)
-        hourlyOffer = told->second;
+        hourlyOffer = offer->second;
     const auto askedFor = [](const auto &sold, QDate night, bool byHour) {
         return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };
@@ -226,7 +230,7 @@ Pricing::PriceQuery Pricing::currentQuery() const
     return {now.ratecode, now.paidRmtype(), block < 0 ? firstNight(now.stayTime()) : now.arr.date(), isByHour()};
 }
 
-// What the booking centre has agreed stays on other days.
+// A price that the booking centre controls stays the same if only the date or the rate code changes.
 bool Pricing::needsNewPrice(const PriceQuery &before, const PriceQuery &now) const
 {
     return now != before &&
@@ -246,20 +250,20 @@ void Pricing::applySelection()
         base.ratecodeCategory = pricedFields().ratecodeCategory;
         base.ratecode = pricedFields().ratecode;
     }
-    // A reservation has one category, whatever block it was chosen for; only rooms that have somebody keep theirs.
+    // All blocks have the same rate category, except for those with assigned rooms.
     if (block >= 0 && !selectedGuestType && !isArranged())
         for (auto &other : stay().rsvSrcList)
             if (!hasArrangedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
     if (rateKind().flag != handledCategoryFlag) {
         resetForRateKind();
-        // The guest has shown a card already.
+        // The guest has already shown a member card.
         if (rateKind().partner == RateKind::Member && !base.memberNo.isEmpty())
             return chooseCard(base.memberNo, true);
     }
     const auto before = std::exchange(pricedQuery, currentQuery());
     if (before == pricedQuery && !pricedFields().realRate.isSet())
-        fetchPrice(); // the hotel may have one by now
+        fetchPrice(); // the server may have a price now
     if (!needsNewPrice(before, pricedQuery))
         return;
     isPriceAgreed = isOnlyDateChanged(before, pricedQuery);
@@ -278,7 +282,7 @@ void Pricing::applySelection()
     Q_EMIT changed();
 }
 
-// Another kind of rates begins with the hotel's defaults, and what belonged to the one before leaves with it.
+// Applies the defaults of the new kind of rate, and removes the values of the previous one.
 void Pricing::resetForRateKind()
 {
     const auto &rate = rateKind(), &before = RateKind::of(QString(QLatin1Char(handledCategoryFlag)));
@@ -299,7 +303,8 @@ void Pricing::resetForRateKind()
     if (!isExistingStay())
         applyRateKindDefaults(rate);
     now.realRate = allowedPrice;
-    // A reservation is complimentary as a whole, and costs what it did before when it isn't any more.
+    // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
+    // the blocks get their previous prices again.
     auto &blocks = stay().rsvSrcList;
     if (rate.price == RateKind::Free) {
         pricesBeforeFree = {stay().serialVersionUID, blocks};
@@ -313,13 +318,12 @@ void Pricing::resetForRateKind()
                 pricesBeforeFree.stay == stay().serialVersionUID ? pricesBeforeFree.blocks.value(i) : RsvSrc();
             const bool isKnown = was.id == blocks[i].id && was.rmtype == blocks[i].rmtype && was.realRate > Money(0);
             if (i != block && !hasArrangedRooms(blocks[i]))
-                blocks[i].realRate = isKnown ? was.realRate : Money(); // is asked for when it is shown
+                blocks[i].realRate = isKnown ? was.realRate : Money(); // fetched when the block is shown
         }
     }
     Q_EMIT changed();
 }
 
-// The hotel's defaults for these rates.
 void Pricing::applyRateKindDefaults(const RateKind &kind)
 {
     const auto market = MivoUtil::getDefaultMarket(QString(QLatin1Char(kind.flag)));
@@ -346,15 +350,17 @@ void Pricing::restoreTerms(const SaleTerms &before)
 
 void Pricing::chooseClass(const QString &rsvClass)
 {
-    const auto sold = std::find_if(std::begin(classes), std::end(classes),
-                                   [&](const ClassRates &each) { return rsvClass == QLatin1Char(each.rsvClass); });
+    const auto sold = std::find_if(std::begin(classes), std::end(classes), [&](const ClassRates &defaults) {
+        return rsvClass == QLatin1Char(defaults.rsvClass);
+    });
     auto &base = stay().masterBase;
-    // A group may turn out to be individual guests; what was reserved for them stays.
+    // A group may turn out to be individual guests. The reserved rates stay.
     if (block >= 0 && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
     if (sold == std::end(classes) || (!stay().isNew() && sold->rsvClass != 'G' && !isExistingStay()))
         return;
-    // Arrows come by other classes on their way to one, and back.
+    // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
+    // original values are restored.
     if (isExistingStay()) {
         if (!originalTerms)
             originalTerms = currentTerms();
@@ -369,8 +375,8 @@ void Pricing::chooseClass(const QString &rsvClass)
     }
     const bool isReservation = block >= 0;
     const auto now = pricedFields();
-    // Who stays on by the hour after nights does so from now, and who came on this business day since then; others stay
-    // a night at least, also after hours beyond midnight.
+    // If a stay changes from nights to hours, the hours begin now, or at the arrival if the guest has arrived on this
+    // business day. All other stays last at least one night, even if a previous day use went beyond midnight.
     const bool isOther = rsvClass == u"D" || stay().isDayuse() || now.stayTime().nights() < 1;
     if (stay().isNew() || (isExistingStay() && isOther)) {
         auto days = now.stayTime();
@@ -411,7 +417,7 @@ void Pricing::chooseClass(const QString &rsvClass)
         take(now.ratecode, optionValue(sold->catalog, sold->ratecode));
     if (selectedGuestType && !isReservation && stay().isNew())
         MivoUtil::setClassDefaults(stay());
-    // The guest has shown a card already.
+    // The guest has already shown a member card.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (members && formInputMode != ByRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
         !base.memberNo.isEmpty()) {
@@ -427,7 +433,7 @@ void Pricing::chooseGuestType(RateGuestType::Type type)
 {
     selectedGuestType = &RateGuestType::of(type);
     const auto now = pricedFields();
-    // What was reserved keeps its rate until another one is chosen.
+    // A saved reservation keeps its rate code until the user selects another one.
     const auto own = hasSpecialRates() || (block >= 0 && !stay().isNew()) ? now.ratecode : QString();
     if (own.isEmpty())
         if (const auto category =
@@ -436,7 +442,7 @@ void Pricing::chooseGuestType(RateGuestType::Type type)
     stay().masterBase.cmscode = "";
     resetForRateKind();
     now.ratecode = own;
-    // The guest has shown a card already.
+    // The guest has already shown a member card.
     if (const auto &cardNo = stay().masterBase.memberNo;
         type == RateGuestType::Member && own.isEmpty() && !cardNo.isEmpty())
         return chooseCard(cardNo, true);
@@ -464,10 +470,10 @@ void Pricing::chooseCompany(const QVariant &profile)
         const BackgroundScope quiet(this, &Pricing::failed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
-    // Another kind of company has no rates of this category; only a reservation by categories takes an agent's for
-    // those of companies.
+    // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
+    // for reservations also accept other types, except in groups.
     if (!isArranged() && (type == rate.profileType || (block >= 0 && !selectedGuestType && rate.flag != '2'))) {
-        // A code that asked for the company stays unless there is another one.
+        // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = text("code1").section(u',', 0, 0); !code.isEmpty() || formInputMode != ByRatecode)
             pricedFields().ratecode = code;
         autoFill.apply("company",
@@ -478,7 +484,7 @@ void Pricing::chooseCompany(const QVariant &profile)
     Q_EMIT changed();
 }
 
-// The first offer for the room type that suits.
+// Selects the first hourly rate for the room type that `suits` accepts.
 void Pricing::findHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
 {
     const BackgroundScope quiet(trackFailure());
@@ -499,7 +505,8 @@ void Pricing::chooseRatecode(const QString &code)
     Q_EMIT changed();
 }
 
-// Who pays for the code before has nothing to do with this one.
+// Sets the rate category. If this changes the kind of rate, the company or member that paid the previous rate is
+// removed.
 void Pricing::applyCategory(const QString &category)
 {
     const auto now = pricedFields();
@@ -509,7 +516,7 @@ void Pricing::applyCategory(const QString &category)
     const auto code = now.ratecode;
     resetForRateKind();
     now.ratecode = code;
-    fetchPrice(); // what costs nothing has no price, and the other way round
+    fetchPrice(); // the price differs if one of the two kinds is free of charge
     if (const auto &cardNo = stay().masterBase.memberNo; rateKind().partner == RateKind::Member && !cardNo.isEmpty())
         chooseCard(cardNo, true);
 }
@@ -551,7 +558,7 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
         autoFill.apply("ratecode", {{"market", AutoFill::codeOrNull(market)},
                                     {"src", AutoFill::codeOrNull(text("src"))},
                                     {"cmscode", AutoFill::codeOrNull(text("cms_code"))}});
-        // What was agreed with the company goes first.
+        // Agreements with the company take precedence.
         autoFill.apply(
             "company",
             {{"market", AutoFill::codeOrNull(companyMarket(selectedCompany, pricedFields().ratecodeCategory))},

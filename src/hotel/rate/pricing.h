@@ -11,32 +11,31 @@
 struct RoomTypeHourDto;
 struct VipGuestInfoDto;
 
-// What a guest pays for, and what a choice of it changes in the rest: days, room type, category of rates, rate code,
-// company, member, promotion and price. It works on the record that a screen shows, a stay or one block of a
-// reservation, and asks the hotel for what it must know. The screen writes the user's choice into the record, tells of
-// it, and shows the record again when it has changed:
-//
+// Determines the price of a stay, or of one block of a reservation, and the values that depend on each other: dates,
+// room type, rate category, rate code, company, member, promotion and price. It works on the record that a screen
+// shows, and asks the server for missing data. The screen writes the user's choice into the record, calls the matching
+// function, and shows the record again on changed():
 //     Pricing pricing([this]() -> FMasterDto & { return *stay; });
-//     pricing.load(received);                      // nothing follows from a record that came
-//     stay->masterBase.rmtype = typed;
-//     pricing.chosen();                            // the price of the other room type is on its way
-//     pricing.confirm({this, [this] { save(); }}); // with all prices there, and allowed
+//     pricing.load(received);
+//     stay->masterBase.rmtype = rmtype;
+//     pricing.applySelection();                          // fetches the price of the new room type
+//     pricing.validatePrice({this, [this] { save(); }}); // once all prices are there and allowed
 class Pricing : public QObject
 {
     Q_OBJECT
 
 public:
-    // What the form asks for. Of the guest type or the rate code follows the category. For the price alone nothing else
-    // is looked up.
+    // What the user selects in the form. In ByGuestType and ByRatecode, the rate category follows from that. PriceOnly
+    // doesn't fetch anything but the price.
     enum InputMode { ByCategory, ByGuestType, ByRatecode, PriceOnly };
     explicit Pricing(std::function<FMasterDto &()> stay, InputMode asks = ByCategory);
 
-    // A stay without a block; `received` is what the hotel has of it.
+    // `received` is the server's record. `block` is a block's index, or -1 for a stay.
     void load(const FMasterDto &received, int block = -1);
-    // This is another block of the same reservation: who pays is known already.
+    // Copies the company or member that pays from another block of the same reservation.
     void copyPayer(const Pricing &first);
 
-    // Where the record has what is priced.
+    // The fields that determine the price, in the stay or in the block.
     struct PricedFields
     {
         QDateTime &arr, &dep;
@@ -45,89 +44,88 @@ public:
         bool &rateChanged;
         Num &oldRate;
 
-        // After an upgrade the guest pays for the room type before it.
+        // Returns the room type that the guest pays for. After an upgrade, that is the previous type.
         const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
         StayTime stayTime() const { return {arr, dep}; }
     };
     PricedFields pricedFields() const;
     const RateKind &rateKind() const { return RateKind::ofCategory(pricedFields().ratecodeCategory); }
-    // Who brings the rate along.
+    // Returns the kind of rate that determines who pays, for example a company.
     const RateKind &payerRateKind() const;
     InputMode inputMode() const { return formInputMode; }
-    // Only where the form asks for it.
+    // Null unless the form asks for the guest type.
     const RateGuestType *guestType() const { return selectedGuestType; }
-    // Long stays and those by the hour have rates of their own, whoever comes.
+    // Long stays and day uses have the same rates for all guests.
     bool hasSpecialRates() const;
     bool isByHour() const { return block < 0 && stay().isDayuse(); }
     int blockIndex() const { return block; }
-    // The price of rooms that have a guest or a number already stands.
+    // Whether rooms of the block have a guest or a number already, so that their price is fixed.
     bool isArranged() const;
 
-    // The user's choices. Category, rate code, room type and days stand in the record already.
+    // Called after the user has changed the rate category, rate code, room type or dates in the record.
     void applySelection();
-    // "F" by nights, "D" by hours, "L" long, "G" a group. What is stored keeps its class, but for a stay on one page.
+    // `rsvClass` is "F" for nights, "D" for hours, "L" for a long stay or "G" for a group. Saved records keep their
+    // class, except for stays in single-page forms.
     void chooseClass(const QString &rsvClass);
     void chooseGuestType(RateGuestType::Type type);
-    // A row of the company search; none when the company was taken out.
+    // `profile` is a row of the company search; invalid to remove the company.
     void chooseCompany(const QVariant &profile);
     void chooseRatecode(const QString &code);
-    // A card that was found. Others than its holder may get less by it. Who has chosen a rate code with it keeps that.
+    // `isSelf`: the guest is the card's holder. Other guests may get fewer benefits. `hasRatecode`: keeps the current
+    // rate code.
     void chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode = false);
-    // The guest turned out to be a member, or isn't one any more. Who would pay more as a member keeps their rate,
-    // unless they want it so.
+    // Called if a guest turns out to be a member. If the price for members is higher, the guest keeps the current rate,
+    // unless `atAnyPrice` is set.
     void applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
     void removeMember();
-    // What the card brought for another block of the reservation.
+    // Applies the benefits of a card. They may have been fetched for another block of the reservation.
     void applyCardBenefits(const CardBenefits &grants);
-    // A walk-in comes now, whenever the form was begun.
+    // Moves the arrival of a guest without a reservation to the current time, because the form may have been opened
+    // earlier.
     void setArrivalToNow();
-    // A card or company lets the guest leave at another hour.
+    // Sets the time of departure that a card or company allows.
     void applyDepartureTime(QTime at);
 
-    // What the user may choose of, and what each night costs.
     void listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
-    QStringList ratecodeQueryKey() const; // another one, another list
+    QStringList ratecodeQueryKey() const; // if this key changes, the list of rate codes is out of date
     void listNightlyRates(const Callback<QVariantList> &answer);
 
-    // The user's own price. It stays when the hotel's is still on its way.
+    // Sets the price that the user has entered. Replies that are still pending don't replace it.
     void setUserPrice(Money price);
-    // Goes on once everything that was asked is known and the user may give the price; otherwise the price before comes
-    // back. Without a reply it only looks at the price, which stays until then.
+    // Waits for pending replies, and then checks whether the user has the right to grant the price. If so, calls
+    // `allowed`; otherwise restores the last allowed price. Without `allowed`, the price isn't changed, but
+    // priceNotAllowed() is emitted.
     void validatePrice(const Callback<> &allowed);
-    // Goes on where the hotel still sells the rate code, or has taken it already. Without this it would sell what only
-    // the program has filled in.
+    // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. The server
+    // itself doesn't reject default codes that it no longer offers.
     void validateRatecode(const Callback<> &allowed);
-    // The hotel couldn't be asked, so that the price of another choice would stand there.
     bool isPriceMissing() const { return priceFailed; }
     void retryPrice();
-    // Of another room type at the same rate; none where it has no price, or nobody knows.
+    // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
     void findPrice(const QString &rmtype, const Callback<Money> &answer);
-    // A card was found, and what it allows isn't known yet.
+    // Whether the rate codes of a card aren't known yet.
     bool isRatecodePending() const { return pendingReplies > 0 && pricedFields().ratecode.isEmpty(); }
-    // Another price than the rate code's has its reason; what the hotel has taken without one stays so.
+    // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
+    // price that was already saved without a reason.
     bool requiresPriceReason() const { return isCustomPrice() && pricedFields().realRate != priceWithoutReason; }
 
-    // Of the member's card; asked for when a record came with one, and what the card brings where that isn't there yet.
+    // Fetches the name of the card's holder, and the card's benefits if they are missing.
     void findCardHolder();
     const QString &cardHolder() const { return card.holder; }
-    // The card allows this rate code alone.
     bool isRatecodeFixed() const { return card.isRatecodeFixed; }
-    // Why a new stay by the hour can't be sold at its rate, as texts: the hotel rents no rooms then, or none for so
-    // long.
+    // Return an error text if a new day use begins outside the opening hours, or is too long.
     QString openingHoursError(const StayTime &days) const;
     QString durationError(const StayTime &days) const;
 
 Q_SIGNALS:
     void changed();
-    // A card lets its holder leave later, or an hour rate begins with more hours.
+    // Emitted if a card allows a later departure, or an hourly rate needs more hours.
     void daysChanged();
     void minimumHoursApplied(double least);
     void cardBenefitsApplied(const CardBenefits &grants);
-    // The user takes one with chooseRatecode().
+    // The card allows several rate codes. The user selects one, which is passed to chooseRatecode().
     void ratecodesOffered(const QStringList &codes);
-    // What the user has to know, as the key of a text.
     void rejected(const QString &textKey);
-    // The price will be refused.
     void priceNotAllowed();
     void ratecodeNotOffered(const QString &ratecode);
     void memberPaysMore(const VipGuestInfoDto &member, bool isSelf, Money price);
@@ -137,7 +135,7 @@ private:
     struct PriceQuery
     {
         QString ratecode, rmtype;
-        QDate night; // the first one
+        QDate night; // first night
         bool byHour = false;
         bool operator==(const PriceQuery &) const = default;
     };
@@ -150,35 +148,33 @@ private:
     struct PriceOffer
     {
         Money price;
-        double hours = 0, maxHours = 0; // that it is for, and that can be sold; 0 is no limit
+        double hours = 0, maxHours = 0; // duration for this price, and maximum; 0 is unlimited
         QString openTime{};
     };
 
     struct RatecodeCache
     {
-        QStringList key; // for whom and when
+        QStringList key;
         std::optional<QVariantList> rows;
         QList<std::pair<Callback<QVariantList>, Callback<Fault>>> pendingCallbacks;
     };
 
     bool isNew() const;
     bool hasArrangedRooms(const RsvSrc &block) const;
-    // A stay on one page that the hotel has already: its codes are no defaults any more.
+    // Whether this is a saved stay in a single-page form. Its codes are no longer replaced by defaults.
     bool isExistingStay() const;
-    // A reservation on one page is changed as it is made.
+    // New records get all benefits of a card. In single-page forms, saved reservations get them, too.
     bool appliesAllBenefits() const;
-    // Of several blocks that are priced at once the first tells the codes of the whole reservation.
+    // Single-page forms price all blocks at once. Only the first block then sets the codes of the reservation.
     bool setsReservationCodes() const;
-    // The categories whose rate codes may be chosen.
     QStringList offeredCategories() const;
     PriceQuery currentQuery() const;
     bool needsNewPrice(const PriceQuery &before, const PriceQuery &now) const;
-    // Another one than the rate code's.
     bool isCustomPrice() const
     {
         return rateKind().price != RateKind::Free && pricedFields().realRate != pricedFields().negoRate;
     }
-    // A price that was agreed stays on another day.
+    // If only the date has changed, a price that was agreed with the guest is kept.
     bool isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const;
     void resetForRateKind();
     void fetchPrice();
@@ -193,11 +189,12 @@ private:
     void applyRateKindDefaults(const RateKind &kind);
     void setCardNumber(const QString &cardNo);
     void clearCard();
-    // A reservation that somebody else pays for has no member any more.
+    // Removes the member card from a reservation, unless its rate is for members.
     void clearCardUnlessMemberPays(const RateKind &payer);
     bool hasNegotiatedRate() const;
 
-    // An answer counts while the record is the one that it was asked for, and a save waits for it.
+    // Returns a callback that passes a reply to `take`, unless another record was loaded in the meantime.
+    // validatePrice() waits until all these replies have arrived.
     template <class F>
     auto trackReply(F take);
     Callback<Fault> trackFailure(std::function<void()> then = {});
@@ -207,19 +204,19 @@ private:
     const RateGuestType *selectedGuestType;
     int block = -1;
     QTime defaultDepartureTime;
-    char handledCategoryFlag = 0;                        // of the category that was handled last
-    FMasterDto serverStay;                               // as the hotel has it
-    PriceQuery pricedQuery;                              // what the price belongs to
-    QList<std::pair<PriceQuery, PriceOffer>> offerCache; // that the hotel has told for this record
-    Money allowedPrice;                                  // the price that was allowed last
-    std::optional<Money> priceWithoutReason;             // the hotel's own, such as that of added nights
-    bool isPriceAgreed = false;                          // and stays, whatever the hotel asks for
-    QVariant selectedCompany;                            // the chosen row
+    char handledCategoryFlag = 0; // flag of the rate category whose defaults were applied last
+    FMasterDto serverStay;        // the stay that load() has received
+    PriceQuery pricedQuery;       // query for the current price
+    QList<std::pair<PriceQuery, PriceOffer>> offerCache;
+    Money allowedPrice;                      // last price that was allowed
+    std::optional<Money> priceWithoutReason; // price that was saved without a reason, which is then not required
+    bool isPriceAgreed = false;              // the price is kept, even if the server offers another one
+    QVariant selectedCompany;                // selected row of the company search
     Card card;
     AutoFill autoFill;
-    Num autoFillRecord;     // the record
-    PriceOffer hourlyOffer; // what a stay by the hour is sold for
-    int defaultHours = 0;   // of a new day use: those that nobody typed
+    Num autoFillRecord;     // serialVersionUID of the record for autoFill
+    PriceOffer hourlyOffer; // the server's offer for a day use
+    int defaultHours = 0;   // duration that was filled in for a new day use
     bool priceFailed = false;
     struct SaleTerms
     {
@@ -230,19 +227,18 @@ private:
     };
     SaleTerms currentTerms() const;
     void restoreTerms(const SaleTerms &before);
-    std::optional<SaleTerms> originalTerms; // of a stay for which another class is looked at
+    std::optional<SaleTerms> originalTerms; // terms to restore if the user returns to the saved class
     struct TermsBeforeMember;
-    std::shared_ptr<TermsBeforeMember> termsBeforeMember; // until the member's price is known
-    std::optional<std::pair<PriceQuery, SaleTerms>>
-        termsBeforeCard; // how a stay with a price of its own was sold without it
+    std::shared_ptr<TermsBeforeMember> termsBeforeMember;            // terms to restore if members pay more
+    std::optional<std::pair<PriceQuery, SaleTerms>> termsBeforeCard; // terms to restore if the card is removed
     struct
     {
         Num stay;
         QList<RsvSrc> blocks;
-    } pricesBeforeFree; // before the reservation became complimentary
+    } pricesBeforeFree; // prices to restore if the user selects a free rate by mistake
 
-    int recordNumber = 0;   // counts them
-    int rateKindNumber = 0; // and the choices of another kind of rates: what was asked for one isn't for the next
+    int recordNumber = 0;   // incremented by load() to ignore earlier replies
+    int rateKindNumber = 0; // incremented when the rate kind changes, to ignore earlier replies
     int pendingReplies = 0;
     Callback<> afterPendingReplies;
     std::shared_ptr<RatecodeCache> ratecodeCache;

@@ -12,8 +12,6 @@
 #include "local/options.h"
 #include "remote/call_context.h"
 
-// What a member's card changes in the price, and in what comes with it.
-
 struct Pricing::TermsBeforeMember
 {
     SaleTerms terms;
@@ -22,7 +20,7 @@ struct Pricing::TermsBeforeMember
     int rateKindNumber;
 };
 
-// What another one has brought goes.
+// Removes the benefits of the previous card if the number has changed.
 void Pricing::setCardNumber(const QString &cardNo)
 {
     if (std::exchange(card.number, cardNo) != cardNo)
@@ -42,7 +40,7 @@ void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
         clearCard();
 }
 
-// The stay's rate was agreed with somebody else.
+// Whether the rate was agreed with a group, a company or the booking centre.
 bool Pricing::hasNegotiatedRate() const
 {
     const auto &base = stay().masterBase;
@@ -52,7 +50,7 @@ bool Pricing::hasNegotiatedRate() const
                                base.sourceId.orZero() > 0 || base.agentId.orZero() > 0);
 }
 
-// Who would pay more as a member, or has no price as one.
+// Restores the rate from before applyMember() if members would pay more, or if there is no price for them.
 bool Pricing::keepRateBeforeMember(Money price)
 {
     const auto before = std::exchange(termsBeforeMember, {});
@@ -129,10 +127,10 @@ void Pricing::applyCardBenefits(const CardBenefits &grants)
         autoFill.apply("card", {{"cutoffDate", grants.keepReserveTime.isValid() ? grants.keepReserveTime : QVariant()},
                                 {"packages", AutoFill::codeOrNull(grants.packages.join(u','))}});
     }
-    // In steps one block is priced at a time, and the card is for all of them.
+    // Multi-step forms price one block at a time, but the card is for all blocks.
     if (block >= 0 && !selectedGuestType && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
-            // One that wasn't shown yet hasn't got those of its rate code.
+            // Blocks that weren't shown yet don't have the packages of their rate code.
             if (other.packages == packages || (other.packages.isEmpty() && !grants.packages.isEmpty()))
                 other.packages = pricedFields().packages;
             if (other.rsvDepDate.time() == hour)
@@ -157,7 +155,7 @@ void Pricing::findCardHolder()
     if (payerRateKind().partner != RateKind::Member || cardNo.isEmpty() ||
         (!card.holder.isEmpty() && card.number == cardNo))
         return;
-    // Who was found on the room board has a rate code from there, and gets what else the card brings.
+    // A member who was found on the room board has a rate code already, and only lacks the other benefits.
     if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())
         return chooseCard(cardNo, value(found, "isSelf").toBool(), true);
     const BackgroundScope quiet(this, &Pricing::failed);
@@ -201,7 +199,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
                                                        holder, {this, trackReply(use)});
     }
-    // On one page who keeps their rate keeps their hour, too.
+    // In single-page forms, guests who keep their rate also keep their time of departure.
     const bool keepsHour = selectedGuestType && (hasNegotiatedRate() || hasSpecialRates());
     if (!member.innerCardNo.isEmpty() && !keepsHour) {
         const IgnoreFailures quiet;
@@ -226,7 +224,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         termsBeforeCard = {pricedQuery, before};
     pricedFields().ratecodeCategory = category->code;
     resetForRateKind();
-    pricedQuery = {}; // another card may have the same rate code, which brings its things again
+    pricedQuery = {}; // another card may have the same rate code, whose defaults are needed again
     if (hasPrice && !atAnyPrice)
         termsBeforeMember =
             std::make_shared<TermsBeforeMember>(TermsBeforeMember{before, member, isSelf, rateKindNumber});
@@ -249,7 +247,7 @@ void Pricing::removeMember()
     if (const auto was = std::exchange(termsBeforeCard, {})) {
         restoreTerms(was->second);
         card = {};
-        pricedQuery = was->first; // room and days may be others by now
+        pricedQuery = was->first; // the room and the dates may have changed since
         applySelection();
         return void(Q_EMIT changed());
     }

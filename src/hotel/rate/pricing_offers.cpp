@@ -18,8 +18,6 @@
 #include "local/codes/code_lists.h"
 #include "remote/call_context.h"
 
-// The rate codes and prices that the hotel has for what was chosen.
-
 QStringList Pricing::ratecodeQueryKey() const
 {
     const auto now = pricedFields();
@@ -38,10 +36,10 @@ QStringList Pricing::offeredCategories() const
         categories.append(pricedFields().ratecodeCategory);
     QString flags(QLatin1Char(rateKind().flag));
     if (formInputMode == ByRatecode)
-        flags = QStringLiteral("1345678"); // neither groups nor hours
+        flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
     if (selectedGuestType && !hasSpecialRates())
         flags = QLatin1String(selectedGuestType->offeredCategoryFlags);
-    // Who reserves a room may do so for a month.
+    // An individual guest can also reserve a long stay.
     if (block >= 0 && selectedGuestType && selectedGuestType->type == RateGuestType::Individual)
         flags += u'7';
     if (block >= 0 || formInputMode != ByCategory)
@@ -56,7 +54,7 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
     const auto now = pricedFields();
     const auto &rate = hasSpecialRates() ? rateKind() : payerRateKind();
     const auto key = ratecodeQueryKey();
-    // The field and the program itself often want the same list.
+    // Caches the list, because the form and this class often need the same one.
     if (!ratecodeCache || ratecodeCache->key != key)
         ratecodeCache = std::make_shared<RatecodeCache>(RatecodeCache{key, {}, {}});
     const auto list = ratecodeCache;
@@ -116,7 +114,7 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
     const auto now = pricedFields();
     if (isByHour() || now.stayTime().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
         return answer({});
-    // The record may be another one by the time of an answer.
+    // The condition is built now, because the record may change until the reply arrives.
     const auto ofCode =
         bindSqlValues(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
                       {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)});
@@ -126,7 +124,7 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
     };
     if (isNew())
         return listThoseOfCode();
-    // With another code or room type there are none yet.
+    // After a change of the rate code or room type, the stay has no nightly rates yet.
     const auto take = [answer, listThoseOfCode](const QList<RsvRate> &rows) {
         rows.isEmpty() ? listThoseOfCode() : answer(toVariantRows(rows));
     };
@@ -140,14 +138,15 @@ void Pricing::fetchPrice()
     const auto wanted = pricedQuery = currentQuery();
     priceFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
-        // What cost something else is not told to the guest.
+        // Without a rate code there is no price, and the previous one must not be shown.
         if (selectedGuestType && (block >= 0 || isNew()))
             applyPrice(0);
         return;
     }
     if (rateKind().price == RateKind::Free)
         return applyPrice(0);
-    // Nobody has to choose the rate code that a new stay or block begins with: its packages come with the first price.
+    // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
+    // price.
     if (formInputMode != PriceOnly && isNew() && pricedFields().negoRate == Money(0) &&
         pricedFields().packages.isEmpty())
         findRatecode([this](const QVariant &row) {
@@ -156,12 +155,12 @@ void Pricing::fetchPrice()
         });
     if (isArranged())
         return;
-    // The rate code may turn out to be free.
+    // Before the reply arrives, the user may select something else, or the rate code may turn out to be free of charge.
     const auto isWanted = [this, wanted] { return pricedQuery == wanted && rateKind().price != RateKind::Free; };
     const BackgroundScope quiet(trackFailure([this, isWanted] {
         if (!isWanted())
             return;
-        // The price of what was chosen before would be taken for this one's.
+        // The previous price belongs to another selection.
         if (!isPriceAgreed)
             applyPrice(0);
         priceFailed = true;
@@ -173,7 +172,7 @@ void Pricing::fetchPrice()
                                 offerCache.append({wanted, *offer});
                                 return applyOffer(*offer);
                             }
-                            // Nothing is saved at the price of another code, or for a day that isn't sold.
+                            // Without an offer, the previous price must not be saved.
                             isPriceAgreed = false;
                             applyPrice(Money());
                             if (block < 0)
@@ -191,7 +190,7 @@ void Pricing::fetchOffer(const PriceQuery &wanted, const Callback<std::optional<
                                                         rate->maxHour.toDouble(), rate->openTime})
                              : std::nullopt);
              }});
-    // No night that is over is sold any more.
+    // Nights that are over can't be sold any more.
     const auto day = dateTimeAt(std::max(wanted.night, DateUtils::bizDate.value().date()), pricedFields().arr.time());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
         {}, wanted.ratecode, day, wanted.rmtype,
@@ -219,7 +218,7 @@ void Pricing::applyOffer(const PriceOffer &offer)
     hourlyOffer = offer;
     auto days = pricedFields().stayTime();
     const int hours = days.hours();
-    // Typed ones stay while they are enough.
+    // Hours that the user has entered are kept if the offer allows them.
     const int begun = int(std::ceil(offer.hours));
     if (hours == begun || (hours > offer.hours && hours != defaultHours))
         return;
@@ -246,7 +245,7 @@ QString Pricing::durationError(const StayTime &days) const
                : QString();
 }
 
-// Another price that was typed meanwhile stays.
+// Sets the price that the server offers. If the user has entered another price in the meantime, that one is kept.
 void Pricing::applyPrice(Money price)
 {
     const auto now = pricedFields();
@@ -264,7 +263,7 @@ void Pricing::setUserPrice(Money price)
 {
     const auto now = pricedFields();
     now.realRate = price;
-    // The price may be the one that was allowed for another choice.
+    // The allowed price may belong to the previous selection.
     if (pendingReplies > 0)
         allowedPrice = Money();
     if (!requiresPriceReason())
@@ -285,15 +284,16 @@ void Pricing::validatePrice(const Callback<> &allowed)
         return;
     }
     const auto now = pricedFields();
-    if (selectedGuestType) { // the hotel hears of it from the forms on one page
+    if (selectedGuestType) { // only single-page forms report changed prices to the server
         now.rateChanged = requiresPriceReason();
         if (now.rateChanged)
             now.oldRate = now.negoRate.toDouble();
     }
     const auto typed = now.realRate;
     if (rateKind().price == RateKind::Free || typed == allowedPrice || !typed.isSet())
-        return allowed(); // the form refuses none
-    // Who has only left the price types its reason meanwhile.
+        return allowed(); // the form itself reports a missing price
+    // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
+    // runs in the background.
     std::optional<BackgroundScope> typing;
     if (!allowed)
         typing.emplace(this, &Pricing::failed);
@@ -325,19 +325,19 @@ void Pricing::validateRatecode(const Callback<> &allowed)
     const bool isTaken = block < 0 ? !isNew()
                                    : !isOpen(stay(), stay().rsvSrcList[block]) || StayFieldLocks(stay()).rate ||
                                          !isRatecodeNew(stay(), block, serverStay);
-    // One that is missing is asked for otherwise.
+    // Forms report a missing rate code themselves.
     if (code.isEmpty() || isTaken)
         return allowed();
-    const auto look = [=, this, asked = recordNumber](const QVariantList &offered) {
+    const auto checkCode = [=, this, asked = recordNumber](const QVariantList &offered) {
         if (asked != recordNumber)
             return;
-        const auto isIt = [&](const QVariant &row) { return value(row, "code").toString() == code; };
-        if (std::ranges::any_of(offered, isIt))
+        const auto matches = [&](const QVariant &row) { return value(row, "code").toString() == code; };
+        if (std::ranges::any_of(offered, matches))
             return allowed();
-        // Whoever has a card for it takes another one.
+        // The card no longer fixes the rate code, so that the user can select another one.
         if (std::exchange(card.isRatecodeFixed, false))
             Q_EMIT changed();
         Q_EMIT ratecodeNotOffered(code);
     };
-    listRatecodes({this, look}, {this, [](const Fault &) {}}); // which is told already
+    listRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // listRatecodes() has already reported the fault
 }

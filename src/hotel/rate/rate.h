@@ -4,7 +4,7 @@
 #include "local/codes/code_tables.h"
 #include "local/codes/fields.h"
 
-// Asks for free room types, for rate codes or for hour rates of a stay.
+// Search criteria for free room types, rate codes or hourly rates.
 struct RateQueryDto : Record
 {
     Q_GADGET
@@ -24,7 +24,6 @@ struct RateQueryDto : Record
     FIELD(QString, rsvClass)
 };
 
-// A rate code.
 struct CodeRatecode : OperationInfo
 {
     Q_GADGET
@@ -48,7 +47,7 @@ struct CodeRatecode : OperationInfo
     FIELD(QString, isLocalModify, "F")
 };
 
-// What it costs for a room type on a day.
+// The price of a rate code for one room type and one day.
 struct CodeRatecodeDetail : OperationInfo
 {
     Q_GADGET
@@ -62,7 +61,7 @@ struct CodeRatecodeDetail : OperationInfo
     FIELD(QString, isGroup, "F")
 };
 
-// One weekday of a change of prices; 0 is Sunday.
+// The price for one weekday, when prices are changed for a period. Sunday is 0.
 struct Sdetail : Record
 {
     Q_GADGET
@@ -84,7 +83,7 @@ struct CodeRatecodeDetailDtoS : Record
     FIELD(QList<Sdetail>, sDetails)
 };
 
-// An hour rate, and what it offers for a room type.
+// An hourly rate. RoomTypeHourDto is the same for one room type.
 struct RateCodeHourDto : Record
 {
     Q_GADGET
@@ -106,7 +105,7 @@ struct RoomTypeHourDto : Record
     FIELD(Num, listOrder)
 };
 
-// How a room type is charged by the hour.
+// The hourly price of a room type.
 struct RoomDayuseDefine : OperationInfo
 {
     Q_GADGET
@@ -116,7 +115,7 @@ struct RoomDayuseDefine : OperationInfo
     FIELD(int, listOrder)
 };
 
-// A day use with what it costs.
+// A day use with its price.
 struct DayUseCheckDto : Record
 {
     Q_GADGET
@@ -127,7 +126,7 @@ struct DayUseCheckDto : Record
     PART(RoomDayuseDefine, roomDayuseDefine)
 };
 
-// How many rooms may be sold beyond those there are.
+// The number of rooms by which a room type may be overbooked.
 struct RsvLimitQueryDto : Record
 {
     Q_GADGET

@@ -4,17 +4,19 @@
 
 #include <optional>
 
-// Rate codes belong to categories. A category's flag, one of StaticConst::CODE_..., tells whom it is for.
+// Each rate code belongs to a rate category. The flag of the category tells for which guests it is, such as members.
+// The flags are StaticConst::CODE_... constants.
 namespace MivoUtil {
 
-// The first category with the flag. The user is told when the hotel has none, unless it is that of day uses.
+// Returns the first rate category with this flag. If there is none, the user gets a message, except for day uses.
 std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag);
 std::optional<CodeBase> getRatecodeCatagoryByCode(const QString &code);
 
-// The categories offered for a new stay: of an individual guest, for a long time or not, or of a group.
+// Returns the rate categories that are available for a new stay. `individual` is false for groups.
 QList<CodeBase> getRateCodeCategroy(bool individual = true, bool longStay = false);
 
-// The rate codes of a category, records or maps. All of them without a category, or when a row doesn't tell its own.
+// Returns the rows whose rate code belongs to the category. If `category` is empty, or the rows have no field for it,
+// returns all of them.
 template <class Rows>
 Rows filterRateCode(const QString &category, const Rows &rows)
 {

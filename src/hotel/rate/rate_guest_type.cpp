@@ -34,7 +34,7 @@ const RateGuestType &RateGuestType::of(const FMasterDto &stay)
         return of(Company);
     if (base.sourceId.orZero() > 0)
         return of(Agent);
-    // Chosen already, and not typed yet.
+    // The user has already selected the type, but not yet entered the member or company.
     for (const auto order : {Member, Company, Agent})
         if (stay.isNew() && flag == of(order).categoryFlag)
             return of(order);

@@ -4,20 +4,20 @@
 
 struct FMasterDto;
 
-// Who takes a room. The forms on one page ask for it in place of a category of rates: several categories may suit, and
-// the rate code tells which it is.
+// The type of guest who takes a room. Single-page forms ask for it instead of the rate category: several categories may
+// be suitable, and the selected rate code determines which one is used.
 struct RateGuestType
 {
-    // The buttons of the choice; a group is told by the class of its reservation.
+    // The user can select any type but Group, which follows from the class of the reservation.
     enum Type { Individual, Member, Company, Agent, Group };
     static QStringList captions();
 
     Type type;
     const char *caption;
-    const char *payerCaption;         // caption of the field for who brings the rate along
-    const char *payerMissingText;     // says that it is empty
-    char categoryFlag;                // of the category that the choice begins with
-    const char *offeredCategoryFlags; // flags of the categories whose rate codes suit
+    const char *payerCaption;         // caption of the field for the payer
+    const char *payerMissingText;     // error text if the payer is missing
+    char categoryFlag;                // flag of the default rate category
+    const char *offeredCategoryFlags; // flags of all suitable rate categories
 
     static const RateGuestType &of(Type order);
     static const RateGuestType &of(const FMasterDto &stay);

@@ -5,26 +5,26 @@
 
 struct FMasterDto;
 
-// What a kind of rate asks for beside its code. Kinds are told by the flag of the rate-code category.
+// A kind of rate, and the data that it needs besides the rate code. It follows from the flag of the rate category.
 struct RateKind
 {
     enum Partner { Nobody, Company, Member, Promotion };
     enum Price { PerNight, PerHour, Free };
 
     char flag;
-    char optionSuffix; // ends the names of its default market and channel
+    char optionSuffix; // last letter in the names of the options for the default market and channel
     Partner partner = Nobody;
-    const char *caption = ""; // of the partner
-    char profileType = 0;     // kind of company profiles: C company, A agent, S source
+    const char *caption = ""; // caption of the field for the partner
+    char profileType = 0;     // type of company profile: C company, A agent, S source
     Price price = PerNight;
-    const char *additionalProfileTypes = ""; // kinds of profiles that the user may have searched as well
+    const char *additionalProfileTypes = ""; // other types of profiles that the user can search
 
     static const RateKind &of(const QString &flag);
-    // By the code of the category.
+    // `category` is the code of the rate category.
     static const RateKind &ofCategory(const QString &category);
 };
 
-// Which of a stay's three companies pays, by the kind of rate.
+// A stay can have a company, an agent and a booking source. Returns the id of the one that pays for this kind of rate.
 double payingCompanyId(const FMasterDto &stay, const RateKind &kind);
-// Writes it back; a stay has one of them.
+// Sets the company of a stay, and removes the companies of other types. `profile` is the type of the company's profile.
 void setCompany(FMasterDto &stay, char profile, double id);

@@ -5,28 +5,28 @@
 #include "hotel/rate/room_prices.h"
 #include "remote/fault.h"
 
-// The rate code and the room type that are looked at, with what the hotel knows of them. Another choice forgets the one
-// before at once, and answers that are still out for it are dropped: nothing can hit it any more.
+// The selected rate code and room type, with their data from the server. When the selection changes, the old data is
+// removed at once and pending replies are ignored. So the user can't edit the prices of the wrong rate code.
 class RateSelection : public QObject
 {
     Q_OBJECT
 
 public:
-    // Keeps the room type.
+    // Selects another rate code, and keeps the room type.
     void select(const QString &ratecode);
-    // With its prices from today to the last day.
+    // Selects a rate code and a room type, and fetches the prices from today to `lastDay`.
     void select(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay);
     void clear();
 
-    // None until its own answer is there.
+    // Empty until the reply from the server has arrived.
     const std::optional<CodeRatecode> &ratecode() const { return currentRoomCode; }
     const QString &code() const { return roomCodeStr; }
     const QString &roomType() const { return selectedRoomType.roomType; }
     const QList<RPVo> &prices() const { return currentPrices; }
-    // "【RACK Rack Rate--SK Standard King】"
+    // Returns a title such as "【RACK Rack Rate--SK Standard King】".
     QString title(bool withRoomType = true) const;
 
-    // Neither those that follow another one nor, for the moment, none at all.
+    // Whether the user can edit the prices. Some rate codes derive their prices from another one.
     bool canChangePrices() const { return currentRoomCode && currentRoomCode->parentCode.isEmpty(); }
     bool isByHour() const { return currentRoomCode && currentRoomCode->isDayuse == u'T'; }
 

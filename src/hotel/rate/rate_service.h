@@ -7,7 +7,8 @@ struct CodeRatecodeDetailAdjust;
 struct CodeRatecodeDetailAdjustDto;
 struct CodeRatecodeDetailAdjustSub;
 
-// Rate codes and their prices. A rate code of hotel 0 belongs to the group. Several codes are separated by commas.
+// Rate codes and their prices. A rate code of hotel 0 belongs to the group. Several codes in one text are separated by
+// commas.
 namespace RatecodeFacadeService {
 inline constexpr auto destination = "superRatecodeFacadeService";
 
@@ -19,29 +20,29 @@ inline constexpr Remote<std::optional<CodeRatecode>(QString code, HotelIds)> fin
 inline constexpr Remote<QVariant(CodeRatecode, QVariantList)> listCodeRatecode{destination, "listCodeRatecode"};
 inline constexpr Remote<void(CodeRatecode)> saveOrUpdateCodeRatecode{destination, "saveOrUpdateCodeRatecode"},
     deleteCodeRatecode{destination, "deleteCodeRatecode"};
-// Asks the group to take a rate code over; the number is 1.
+// Asks the group to take over a rate code. The int is always 1.
 inline constexpr Remote<void(CodeRatecode, int)> updateControllerCodeRateCode{destination,
                                                                               "updateControllerCodeRateCode"};
 inline constexpr Remote<QVariant(CodeRatecode, QString)> saveCopyCodeRatecode{destination, "saveCopyCodeRatecode"};
 
-// Prices; `one` is "1".
+// Prices; `one` is always "1".
 inline constexpr Remote<void(CodeRatecodeDetailDtoS, QString one)> saveOrUpdateCodeRatecodeDetail{
     destination, "saveOrUpdateCodeRatecodeDetail"};
 inline constexpr Remote<void(QString rmtype, Num rate, QString one, HotelIds)> updateRackRateCodeDetail{
     destination, "updateRackRateCodeDetail"};
 inline constexpr Remote<QList<CodeRatecodeDetail>(QString codes, QDateTime begin, QDateTime end, QString rmtypes, int,
                                                   Num, Num)>
-    findByCodeAndDateAndRmtypes{destination, "findByCodeAndDateAndRmtypes"}; // usually 1 and no numbers
+    findByCodeAndDateAndRmtypes{destination, "findByCodeAndDateAndRmtypes"}; // usually called with 1, {}, {} at the end
 inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination, "rateQueryp", ReadOnly};
 inline constexpr Remote<QVariantList(HotelIds, bool kind, QDateTime begin, QDateTime end)> listPriceChart{
     destination, "listPriceChart"};
 
-// Adjustments that somebody has to pass
+// Price adjustments that need an approval
 inline constexpr Remote<QList<CodeRatecodeDetailAdjustSub>(Num adjustment, HotelIdTexts)>
     listCodeRatecodeDetailAdjustSub{destination, "listCodeRatecodeDetailAdjustSub"};
 inline constexpr Remote<void(CodeRatecodeDetailAdjust)> saveRatecodeAdjust{destination, "saveRatecodeAdjust"},
     updateRatecodeAdjust{destination, "updateRatecodeAdjust"};
-// Further periods are a list, or null for none.
+// `periods` is a list of further periods, or null.
 inline constexpr Remote<void(CodeRatecodeDetailAdjust, QVariant periods)> saveRatecodeAdjustAndSub{
     destination, "saveRatecodeAdjustAndSub"},
     updateRatecodeAdjustAndSub{destination, "updateRatecodeAdjustAndSub"};
@@ -66,7 +67,7 @@ inline constexpr Remote<QVariant(QString, Num, Num, int, int)> findCodeRatecodeD
                                                                                          "findCodeRatecodeDeleteLog"};
 } // namespace RatecodeFacadeService
 
-// How room types are charged by the hour.
+// Hourly prices of room types.
 namespace RoomDayuseDefineFacadeService {
 inline constexpr auto destination = "superRoomDayuseDefineFacadeService";
 inline constexpr Remote<void(QStringList rmtypes, RoomDayuseDefine)> saveRoomDayUseDefine{destination,

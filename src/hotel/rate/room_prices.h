@@ -2,7 +2,7 @@
 
 #include <QVariant>
 
-// What a rate code costs for a room type, as the server's list of a day has it.
+// The price of a rate code for one room type, from the server's price list of a day.
 struct RpListVo
 {
     QVariant data;
@@ -14,24 +14,24 @@ struct RpListVo
     QString category() const;
 };
 
-// A line of the price calendar: a room type with its price under each rate code.
+// A row of the price calendar: a room type with its prices by rate code.
 struct RoomPriceVO
 {
     QString roomType, roomDesc, roomDescEn;
     QMap<QString, RpListVo> prices;
 };
 
-// A rate code's column of the calendar.
+// A column of the price calendar, with the prices of one rate code.
 struct PriceColumn
 {
     QString code;
     double listOrder;
     QString category;
 };
-// One for each rate code, in the hotel's order.
+// Returns one column for each rate code, in the hotel's order.
 QList<PriceColumn> priceColumns(const QList<RoomPriceVO> &lines);
 
 namespace DataUtil {
-// In the order in which the room types come first.
+// Returns one row for each room type, in the order in which the types first appear.
 QList<RoomPriceVO> analyticRoomPriceData(const QVariantList &rows);
 } // namespace DataUtil

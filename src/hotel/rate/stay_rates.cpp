@@ -22,7 +22,8 @@ RateQueryDto makeRateQuery(const FMasterDto &stay, const RatePartner &partner)
     query.dateDayCount = nightsOf(stay);
     if (stay.masterBase.sta != StaySta::RESERVED) {
         const int nights = DateUtils::dayDifference(DateUtils::bizDate.value(), stay.masterBase.dep);
-        // A code that ends with the old year is sold until that day is closed.
+        // Until the night audit, the previous day is still sold after midnight. So a rate code that ends on December 31
+        // is offered until this day is closed.
         const auto night =
             std::max(firstNight({stay.masterBase.arr, stay.masterBase.dep}), DateUtils::bizDate.value().date());
         query.arr = dateTimeAt(night, DateUtils::serverTime().time());

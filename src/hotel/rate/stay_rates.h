@@ -4,35 +4,37 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_time.h"
 
-// The days of a stay and what they cost.
+// The nights of a stay and their prices.
 
-// Calendar days, 0 for a departure on the day of arrival.
+// Returns the number of nights, or 0 if the guest leaves on the day of arrival.
 int nightsOf(const FMasterDto &stay);
-// The room type that is paid for.
+// Returns the room type that the guest pays for. After an upgrade, this is the previous one.
 QString pricedRmtype(const FMasterDto &stay);
 
-// For whom rate codes are looked for; the flag of the rate-code category decides which of them counts.
+// The member or company for whom rate codes are searched. `categoryFlag` decides which of the two is used.
 struct RatePartner
 {
     QString categoryFlag;
-    QString cardNo;              // of a member
-    Num companyId;               // a company or a booking centre
-    bool isGroupCompany = false; // chosen among those of the hotel group
+    QString cardNo;              // number of a member's card
+    Num companyId;               // id of a company or a booking centre
+    bool isGroupCompany = false; // whether the company was selected from those of the hotel group
 };
 
-// The question for the rate codes that a stay may have: of somebody in the house for the nights from today on, of a
-// reservation for all.
+// Returns the criteria to search rate codes for a stay. For a guest in house, they cover the nights from today on, and
+// for a reservation all nights.
 RateQueryDto makeRateQuery(const FMasterDto &stay, const RatePartner &partner);
 RateQueryDto makeHourRateQuery(const FMasterDto &stay);
 
-// The nights that a later departure adds. Each costs what the rate code says of its day, or else the given rate.
+// Returns the nights that are added by a later departure. Each night has the price of its day in `prices`, or `rate` if
+// there is none.
 QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
                            const QList<CodeRatecodeDetail> &prices = {});
-// The dearest night, for which one rate a night has to be allowed. What the guest pays now was allowed already.
+// Users need a special right to grant a rate that is lower than the regular price. Returns the most expensive night to
+// check this right. Empty if no night costs more than `rate`, or if the guest doesn't pay more than `rate` now.
 std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidNow,
                                                          const QList<CodeRatecodeDetail> &prices);
-// A night without a price from today on, of those that are reserved at one or of those after the rate code's last;
-// invalid when there is none, or the hotel keeps no prices by night for the stay.
+// Returns the first night from today on that has no price. Its price is 0, or the rate code ends before this night.
+// Invalid if all nights have a price, or if the server has no nightly prices for the stay.
 QDate firstUnpricedNight(const QVariantList &nights, const StayTime &days, const QDate &today);
-// What a night costs, or what a market activity changes in that.
+// Whether the row has the price of a night. Other rows belong to market activities, which change this price.
 bool isRoomRate(const QVariant &night);

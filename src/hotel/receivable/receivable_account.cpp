@@ -14,7 +14,7 @@ ArAccountDto ArAccountDto::createDefault()
     return account;
 }
 
-// The server decides on everything else.
+// Only copies the fields that the user can edit. The server sets all others.
 ArMaster ArMaster::of(const ArAccountDto &edited)
 {
     const bool isLinked = edited.profileType == u"COMPANY" || edited.profileType == u"GUEST";
@@ -36,7 +36,7 @@ ArMaster ArMaster::of(const ArAccountDto &edited)
     master.remark = edited.remark;
 
     master.bizDate = DateUtils::bizDate;
-    master.sta = edited.sta.isEmpty() ? "I" : edited.sta; // a stopped one stays so
+    master.sta = edited.sta.isEmpty() ? "I" : edited.sta; // a closed account stays closed
     master.expSta = master.tmSta = master.tag0 = master.building = "";
     master.extraFlag = QString(30, u'0');
     master.postingFlag = master.limitAmt = master.charge = master.pay = master.credit = master.lastNum =

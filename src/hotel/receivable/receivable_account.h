@@ -3,15 +3,16 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// Receivable accounts: what companies and guests owe over a longer time. Amounts are decimal texts.
+// A receivable account is for companies and regular guests who pay their bills later, for example once a month. Amounts
+// are decimal strings.
 
-// An account as it is shown and edited.
+// An account with all the data that the user can see and edit.
 struct ArAccountDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, , profileId, name, extraFlag)
-    FIELD(QString, linkId) // of the accounts that belong together; "0" for none
+    FIELD(QString, linkId) // the same for all accounts that are linked with each other; "0" if there are none
     FIELDS(QString, , credit, payCode, addess, profileType, name2, idCode)
     FIELD(QDateTime, birth)
     FIELDS(QString, , sex, language, nation, linkman, phone, email, fax, mobile, zipcode, manualNo)
@@ -31,23 +32,23 @@ struct ArAccountDto : Record
     FIELD(QDateTime, modifyDatetime)
     FIELDS(QString, , balance, arno, sysCat, isCompany, tag0, building, postingFlag, lastInvoiceUser,
            lastInvoiceDatetime, idNo, salesman)
-    FIELD(QString, checkOutType) // "hotel": can't be changed here
+    FIELD(QString, checkOutType) // if it is "hotel", the account can't be changed in this program
     FIELD(QString, groupArMasterId)
 
     bool isNew() const { return id.isEmpty(); }
     bool isStopped() const { return !isNew() && sta != u'I'; }
     bool isLinked() const { return !linkId.isEmpty() && linkId != u'0'; }
     Money amountOwed() const { return balance.toDouble(); }
-    // Without a limit there is nothing beyond it.
+    // Returns the difference if more is owed than the limit allows, otherwise 0. A limit of 0 means that there is none.
     static Money amountOverLimit(Money owed, Money limit)
     {
         return limit > Money(0) ? std::max(Money(0), owed - limit) : Money(0);
     }
-    // A new one holds for a year.
+    // Returns a new account that is valid for a year.
     static ArAccountDto createDefault();
 };
 
-// What is sent of it.
+// The data of an account that is sent to the server when it is saved.
 struct ArMaster : OperationInfo
 {
     Q_GADGET

@@ -16,13 +16,13 @@ const QObject *login() { return UserManager::sessionContext(); }
 PendingRequest makeRequest(const char *subject, const QString &account, const char *text, const QString &name,
                            const QDateTime &begun, const QVariant &what)
 {
-    PendingRequest order;
-    order.subject = subject + account;
-    order.key = name;
-    order.begun = begun;
-    order.text = LanguageUtil::getMessage(Language::text(text), name);
-    order.what = what;
-    return order;
+    PendingRequest pending;
+    pending.subject = subject + account;
+    pending.key = name;
+    pending.begun = begun;
+    pending.text = LanguageUtil::getMessage(Language::text(text), name);
+    pending.what = what;
+    return pending;
 }
 
 using Found = Callback<std::optional<Num>>;
@@ -30,19 +30,21 @@ using Found = Callback<std::optional<Num>>;
 void listEntries(const PendingRequest &sent, const Callback<QVariantList> &entries, const Callback<Fault> &failed)
 {
     const auto entry = toRecord<ArAccount>(sent.what);
-    const auto look = [=](const QList<ArAccount> &known) {
+    const auto filterMatching = [=](const QList<ArAccount> &known) {
         entries(filterRows(known, [&](const ArAccount &other) {
             return other.taCode == entry.taCode && other.charged() == entry.charged() && other.paid() == entry.paid();
         }));
     };
-    const Callback<> list{login(), [=] {
-                              ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), look}, failed);
-                          }};
+    const Callback<> listEntriesOfAccount{
+        login(), [=] {
+            ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), filterMatching}, failed);
+        }};
     if (!sent.onPhone)
-        return list();
-    // The phone may have paid before the hotel could post it.
-    ArAccountFacade::getLastScan({}, entry.accnt.toDouble(), {login(), [list](const QVariant &) { list(); }},
-                                 sent.ignoreFaultBeforeSend(list, failed));
+        return listEntriesOfAccount();
+    // The customer may have paid by phone without the payment being posted. getLastScan() makes the server post it.
+    ArAccountFacade::getLastScan({}, entry.accnt.toDouble(),
+                                 {login(), [listEntriesOfAccount](const QVariant &) { listEntriesOfAccount(); }},
+                                 sent.ignoreFaultBeforeSend(listEntriesOfAccount, failed));
 }
 
 void listAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
@@ -52,12 +54,12 @@ void listAccountsByName(const PendingRequest &sent, const Callback<QVariantList>
                                             failed);
 }
 
-// Only the account itself says who opened it.
+// The rows of the list don't contain the user who has created the account, so the account itself is loaded.
 void loadAccount(const PendingRequest &, const QVariant &row, const Callback<std::optional<ArAccountDto>> &found,
                  const Callback<Fault> &failed)
 {
-    const auto look = [found](const QList<ArAccountDto> &accounts) { found(accounts.value(0)); };
-    ArAccountFacade::findArByArid(valueToText(value(row, "id")), "0", {login(), look}, failed);
+    const auto reportFirst = [found](const QList<ArAccountDto> &accounts) { found(accounts.value(0)); };
+    ArAccountFacade::findArByArid(valueToText(value(row, "id")), "0", {login(), reportFirst}, failed);
 }
 
 const SendOnce<Num> entryRequests{.fetchCandidates = listEntries};
@@ -68,31 +70,31 @@ const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, entry
 void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime &begun, const Callback<Num> &opened,
                                     const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "new receivable";
-    order.key = account.name;
-    order.begun = begun;
-    order.text = account.name;
-    order.what = account.name;
+    PendingRequest pending;
+    pending.subject = "new receivable";
+    pending.key = account.name;
+    pending.begun = begun;
+    pending.text = account.name;
+    pending.what = account.name;
     const auto send = [=](const Callback<ArAccountDto> &done, const Callback<Fault> &failed) {
-        const auto name = [=](const QString &id) {
-            auto made = account;
-            made.id = id;
-            done(made);
+        const auto reportAccount = [=](const QString &id) {
+            auto newAccount = account;
+            newAccount.id = id;
+            done(newAccount);
         };
-        ArAccountFacade::addArAccount(ArMaster::of(account), ArMasterGuest::of(account), account.name, {login(), name},
-                                      failed);
+        ArAccountFacade::addArAccount(ArMaster::of(account), ArMasterGuest::of(account), account.name,
+                                      {login(), reportAccount}, failed);
     };
-    const auto allow = [opened](const ArAccountDto &made) {
-        const Num id = made.id.toDouble();
+    const auto allowAllCharges = [opened](const ArAccountDto &newAccount) {
+        const Num id = newAccount.id.toDouble();
         if (id > 0)
             ArAccountFacade::addSubPosting(id.toString(), "*");
         opened(id);
     };
-    SendOnce<ArAccountDto>{.request = order,
+    SendOnce<ArAccountDto>{.request = pending,
                            .send = send,
                            .fetchCandidates = listAccountsByName,
-                           .matchCandidate = loadAccount}({login(), allow}, failed);
+                           .matchCandidate = loadAccount}({login(), allowAllCharges}, failed);
 }
 
 ArAccount ReceivableChanges::toEntry(const QString &account, const CodeTransaction &code, Money amount,
@@ -140,15 +142,15 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
 {
     const bool isPayment = entry.paid() != Money(0);
     const auto amount = (entry.paid() + entry.charged()).toString();
-    auto order =
+    auto pending =
         makeRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate, QVariant::fromValue(entry));
     if (isPayment)
-        order.text = PendingRequest::paymentText(entry.paid(),
-                                                 LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
-    order.amount = amount;
-    order.isCharge = !isPayment;
-    order.onPhone = !phoneCode.isEmpty();
-    order.key += u' ' + entry.taCode; // the same amount by another code is another entry
+        pending.text = PendingRequest::paymentText(entry.paid(),
+                                                   LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
+    pending.amount = amount;
+    pending.isCharge = !isPayment;
+    pending.onPhone = !phoneCode.isEmpty();
+    pending.key += u' ' + entry.taCode; // an entry with the same amount, but another code, is a different one
     const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
         if (phoneCode.isEmpty())
             return ArAccountFacade::addaccount(entry.accnt, UserManager::getUserCode(),
@@ -157,12 +159,12 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
                                               UserManager::getHotelId(), ScanPayUtils::scanPayChannel(entry.taCode), "",
                                               "", "", "", done, failed);
     };
-    SendOnce<Num>{.request = order, .send = send, .fetchCandidates = listEntries}(posted, failed);
+    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = listEntries}(posted, failed);
 }
 
-void ReceivableChanges::ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &told)
+void ReceivableChanges::ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &failed)
 {
-    entryRequests.ensureNonePending("receivable " + account.toString(), free, told);
+    entryRequests.ensureNonePending("receivable " + account.toString(), free, failed);
 }
 
 void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Callback<> &done,
@@ -176,7 +178,7 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
         sent << QVariant::fromValue(pair);
     }
     const auto account = pairs.value(0).accnt.toString();
-    const auto order = makeRequest("write-off ", account, "ar_write_off_of", sum.toString(), begun, begun);
+    const auto pending = makeRequest("write-off ", account, "ar_write_off_of", sum.toString(), begun, begun);
     const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
         ArAccountFacade::updateOutAmount(sent, done, failed);
     };
@@ -185,23 +187,26 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
         const auto name = [known](const QVariantList &rows) { known(withId(rows, "closeId")); };
         ArAccountFacade::findArApplyByAccount(account, {login(), name}, failed);
     };
-    SendOnce<Num>{.request = order, .send = send, .fetchCandidates = list}({login(), [done](Num) { done(); }}, failed);
+    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = list}({login(), [done](Num) { done(); }},
+                                                                             failed);
 }
 
 void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, const QDateTime &begun,
                                         const Callback<> &done, const Callback<Fault> &failed)
 {
     const auto number = closeId.toString();
-    const auto order = makeRequest("write-off back ", account, "ar_write_off_back_of", number, begun, number);
+    const auto pending = makeRequest("write-off back ", account, "ar_write_off_back_of", number, begun, number);
     const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
         ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { done(closeId); }}, failed);
     };
     const auto find = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &failed) {
-        const auto look = [=, number = sent.what.toString()](const QVariantList &known) {
-            const auto isIt = [&](const QVariant &one) { return valueToText(value(one, "closeId")) == number; };
-            found(std::ranges::any_of(known, isIt) ? std::nullopt : std::optional(closeId));
+        const auto checkReversed = [=, number = sent.what.toString()](const QVariantList &known) {
+            const auto isSameWriteOff = [&](const QVariant &row) {
+                return valueToText(value(row, "closeId")) == number;
+            };
+            found(std::ranges::any_of(known, isSameWriteOff) ? std::nullopt : std::optional(closeId));
         };
-        ArAccountFacade::findArApplyByAccount(account, {login(), look}, failed);
+        ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, failed);
     };
-    SendOnce<Num>{.request = order, .send = send, .findOnServer = find}({login(), [done](Num) { done(); }}, failed);
+    SendOnce<Num>{.request = pending, .send = send, .findOnServer = find}({login(), [done](Num) { done(); }}, failed);
 }

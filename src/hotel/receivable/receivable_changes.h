@@ -6,23 +6,24 @@
 #include "local/codes/code_tables.h"
 #include "remote/fault.h"
 
-// What changes a receivable account and must not be done twice when its answer gets lost: what is sent again with its
-// moment is the same.
+// Changes to receivable accounts, which are for customers who pay later. If the reply gets lost and the user tries
+// again, the change isn't made twice. `begun` is the time at which the user started the operation. Pass the same time
+// if it is repeated.
 namespace ReceivableChanges {
 
-// A new account, which takes every charge. Answers its id.
+// Creates an account to which all kinds of charges can be posted, and passes its id.
 void openAccount(const ArAccountDto &account, const QDateTime &begun, const Callback<Num> &opened,
                  const Callback<Fault> &failed);
 
-// A charge or a payment, by its code.
+// Returns a new entry, which isn't posted yet. The type of `code` decides whether it is a charge or a payment.
 ArAccount toEntry(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &begun);
-// The same of a payment as cashiers take it.
 ArAccount toEntry(const Account &payment);
 Account toFolioLine(const ArAccount &entry);
-// With the code on a phone the hotel collects the payment there.
+// Posts an entry and passes its id. `phoneCode` is the payment code that was scanned from the customer's phone: the
+// server uses it to collect the payment.
 void post(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted, const Callback<Fault> &failed);
-// Before a card pays: see Deposits::afterEarlier.
-void ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &told);
+// The same as Deposits::ensureNonePending() for a receivable account.
+void ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &failed);
 
 void writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Callback<> &done,
               const Callback<Fault> &failed);

@@ -2,7 +2,7 @@
 
 #include "hotel/folio/folio.h"
 
-// An entry of a receivable account. Amounts are decimal texts.
+// A charge or a payment in a receivable account, which is for customers who pay later. Amounts are decimal strings.
 struct ArAccount : OperationInfo
 {
     Q_GADGET
@@ -12,26 +12,29 @@ struct ArAccount : OperationInfo
            balance9, disputed, invoiceCode, invoiceAmt, guestName, guestName2, cashier, reason, actFlag)
     FIELDS(QString, , transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo, taRemark, rmno, closeFlag,
            closeId, actTag)
-    FIELD(QString, auditTag) // "1" once it was audited
+    FIELD(QString, auditTag) // "1" if it was audited
     FIELD(QString, auditUser)
     FIELD(QDateTime, auditDatetime)
     FIELDS(QString, , auditCashier, mode1, pkgNumber, pkgCode)
     FIELD(QVariant, img)
 
-    // Only audited entries are transferred or written off.
+    // Whether a user has checked the entry. It can't be transferred or written off before that.
     bool isAudited() const { return auditTag == u'1'; }
-    // Came with a guest who left; one of the outlets is audited without looking at its lines.
+    // Whether the entry is the bill of a guest who has checked out, or the bill of a restaurant or shop in the hotel. A
+    // restaurant's bill is audited as a whole, without its single lines.
     bool isFromFolio() const { return moduCode == u"02" && actTag == u'P'; }
     bool isFromOutlet() const { return moduCode == u"04"; }
     Money charged() const;
     Money paid() const;
-    // What isn't written off yet; below zero it can cover others.
+    // Returns the amount that isn't written off yet, which means that no payment is assigned to it. It is negative for
+    // payments, which can still be assigned to charges.
     Money openAmount() const;
-    // Writes off as much, or gives it back.
+    // Reduces openAmount() by `part`, which must have the same sign. If it has the opposite sign, an earlier write-off
+    // is reversed.
     void writeOff(Money part);
 };
 
-// A line of the folio behind an entry.
+// A line of the guest's bill that an entry consists of.
 struct ArDetail : OperationInfo
 {
     Q_GADGET
@@ -45,7 +48,8 @@ struct ArDetail : OperationInfo
     FIELDS(QString, , splitCashier, mode1, pkgNumber)
     FIELDS(QString, , arAccnt, arSubaccnt, arNumber, arInumber, arTag, arSubtotal, arPnumber, charge9, credit9)
 
-    // From 60 columns: the fields in their order, with who made and changed the line before those of the account.
+    // Converts a row of the server, which is an array of 60 values. They have the order of the fields, except that the
+    // users who created and changed the record come first.
     static ArDetail of(const QVariantList &columns);
 };
 
@@ -57,15 +61,16 @@ struct ArAccountSub : OperationInfo
     FIELD(QString, remark)
 };
 
-// A charge that a payment covers, as a whole or in part.
+// Assigns a payment, or a part of it, to the charge that it pays for.
 struct ArApplyDetailDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(Num, , accnt, hotelGroupId, hotelId, charge, pay) // the covered amount is both
+    // `charge` and `pay` both contain the assigned amount.
+    FIELDS(Num, , accnt, hotelGroupId, hotelId, charge, pay)
     FIELDS(QDateTime, , bizDate, createDatetime)
     FIELD(QString, createUser)
-    FIELDS(Num, , number, inumber) // of the charge, and of the payment
+    FIELDS(Num, , number, inumber) // `number` is that of the charge, `inumber` that of the payment
     FIELDS(QString, , taCode, arrangeCode)
     FIELDS(Num, , cashier, closeId)
     FIELDS(QString, , descript, descriptEn)
@@ -78,7 +83,7 @@ struct ArChargeOffDto : Record
     FIELDS(QString, , id, type, charge)
 };
 
-// Auditing
+// Parameters for auditing an entry.
 struct ArShenheDto : Record
 {
     Q_GADGET

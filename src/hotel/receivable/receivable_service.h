@@ -9,30 +9,32 @@ struct ArApplyDetailDto;
 struct ArMaster;
 struct ArMasterGuest;
 
-// Receivable accounts. Some names are spelt so.
+// Receivable accounts, which are for customers who pay later. The misspelled names are defined by the server.
 namespace ArAccountFacade {
 inline constexpr auto destination = "arAccountFacadeService";
 
-// Accounts. A new one answers its id; addSubPosting with "*" follows.
+// Accounts. addArAccount() creates an account and returns its id. Call addSubPosting() with "*" afterwards, so that all
+// kinds of charges can be posted to it.
 inline constexpr Remote<QString(ArMaster, ArMasterGuest, QString name)> addArAccount{destination, "addArAccount"};
 inline constexpr Remote<void(QString account, QString all)> addSubPosting{destination, "addSubPosting"};
 inline constexpr Remote<void(QString account, ArMaster, ArMasterGuest, QString name)> updateAraccount{
     destination, "updateAraccount"};
-// One account, or all of a link; the other one is "0".
+// Returns the account with this id, or all accounts that are linked with each other. The argument that isn't needed
+// must be "0".
 inline constexpr Remote<QList<ArAccountDto>(QString account, QString link)> findArByArid{destination, "findArByArid"};
 inline constexpr Remote<QList<ArAccountDto>(QString account, HotelIdTexts)> findArAccountInfo{destination,
                                                                                               "findArAccountInfo"};
-// What was owed in each month, twelve of them.
+// Returns the amounts that were owed in each of the last months.
 inline constexpr Remote<QVariantList(QString account, int months)> findAccountAnalysisByAccount{
     destination, "findAccountAnalysisByAccount"};
 inline constexpr Remote<QVariant(QString, QString, QString)> findArMastersByQuey{destination, "findArMastersByQuey"};
 inline constexpr Remote<QVariant(QString, QString, QString, QString)> updateCreditArMaster{destination,
                                                                                            "updateCreditArMaster"},
     findAccountSubById{destination, "findAccountSubById"};
-// Accounts that belong together, and one that no longer does.
+// Links an account with another one, or removes its links.
 inline constexpr Remote<void(QString account, QString other)> addParty{destination, "addParty"};
 inline constexpr Remote<void(QString account)> removeParty{destination, "removeParty"};
-// Which codes may be posted to the account, separated by commas; "*" for all.
+// Sets the transaction codes that can be posted to the account. They are separated by commas; "*" allows all.
 inline constexpr Remote<void(QString account, QString codes)> updateSubPosting{destination, "updateSubPosting"};
 inline constexpr Remote<QList<ArAccountSub>(QString account)> findAraccountSubByAccntId{destination,
                                                                                         "findAraccountSubByAccntId"};
@@ -44,23 +46,23 @@ inline constexpr Remote<QVariant(QString)> findArMasterLink{destination, "findAr
 inline constexpr Remote<QVariant(ArAccountSub)> addArAccountSub{destination, "addArAccountSub"},
     updateArAccountSub{destination, "updateArAccountSub"}, delArAccountSub{destination, "delArAccountSub"};
 
-// Entries: all, or those that are still open.
+// The entries of an account: all of them, or only those that are still open.
 inline constexpr Remote<QList<ArAccount>(QString account)> findArAccountByAccnt{destination, "findArAccountByAccnt"};
 inline constexpr Remote<QList<ArAccount>(HotelIds, QString account, bool open)> findArAccountByAccntEffective{
     destination, "findArAccountByAccntEffective"};
 inline constexpr Remote<QList<ArAccount>(HotelIds, QString hotelOutId)> findArAccountByHotelOutId{
     destination, "findArAccountByHotelOutId"};
-// Posts a charge or a payment, and answers its id. A phone pays by the code that it shows.
+// Posts an entry and returns its id. Payments by phone have another request: saveScanAccountForAr().
 inline constexpr Remote<Num(QString account, QString user, QString shift, ArAccount)> addaccount{destination,
                                                                                                  "addaccount"};
 inline constexpr Remote<void(QString entry, QString user, QString remark)> updateArAccountTa{destination,
                                                                                              "updateArAccountTa"};
-// An entry that came from a folio names the stay and its settlement.
+// Marks an entry as audited. `stay` and `closeId` are only set if it is the bill of a guest who has checked out.
 inline constexpr Remote<void(QString entry, QString stay, QString closeId, QString user, QString shift, QString remark)>
     auditArAccount{destination, "auditArAccount"};
 inline constexpr Remote<void(QVariantList entries, QString account, QString remark)> updateArDetailById{
     destination, "updateArDetailById"};
-// The lines of the folio, or of the outlet's bill, behind an entry.
+// Returns the lines of the guest's or restaurant's bill that the entry consists of.
 inline constexpr Remote<QVariantList(QString entry)> findArDetailByAccount{destination, "findArDetailByAccount"};
 inline constexpr Remote<QVariant(QString)> findArAccountByid{destination, "findArAccountByid"},
     findlistArDetail{destination, "findlistArDetail"},
@@ -73,14 +75,15 @@ inline constexpr Remote<QVariant(QString, QString, QString, ArAccount, ArAccount
 inline constexpr Remote<QVariant(QVariantList)> updateArAccountArrangeCode{destination, "updateArAccountArrangeCode"};
 inline constexpr Remote<QVariant(QVariantList, QString)> amountArAccountById{destination, "amountArAccountById"};
 
-// Writing off. The pairs are ArApplyDetailDto; their moment tells one write-off from another.
+// Writes off charges by assigning payments to them. `pairs` are records of the type ArApplyDetailDto. Those of one
+// write-off have the same creation time.
 inline constexpr Remote<Num(QVariantList pairs)> updateOutAmount{destination, "updateOutAmount"};
-// Those of an account, the latest first, with its number in `closeId`.
+// Lists the write-offs of an account, the latest first. `closeId` is the number of a write-off.
 inline constexpr Remote<QVariantList(QString account)> findArApplyByAccount{destination, "findArApplyByAccount"};
-// The pairs of the account, or of one write-off, with the texts of their entries.
+// Lists the charges of an account, or of a single write-off, with the payments that were assigned to them.
 inline constexpr Remote<QVariantList(ArApplyDetailDto like)> listArApplyDetail{destination, "listArApplyDetail"};
 
-// Payments by code
+// Payments by phone
 inline constexpr auto payments = "arAccountPmsFacade";
 inline constexpr Remote<QVariant(HotelIds, Num account)> getLastScan{payments, "getLastScan", Writes};
 inline constexpr Remote<QVariantMap(HotelIds, Num entry)> scanPayRefundCheck{payments, "scanPayRefundCheck"};
@@ -91,12 +94,13 @@ inline constexpr Remote<QVariant(Num, Num, Num, Num)> saveReturnScanPay{payments
 inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{payments, "getRemainFee"};
 } // namespace ArAccountFacade
 
-// What is done with whole accounts.
+// Operations on whole accounts.
 namespace ArFacadeService {
 inline constexpr auto destination = "arFacadeService";
 
-inline constexpr Remote<void(QString account)> updateClearAr{destination, "updateClearAr"}, // closes it
-    updateRebuildAr{destination, "updateRebuildAr"}; // works out anew what is written off
-inline constexpr Remote<void(QString entry)> updateShenhePos{destination, "updateShenhePos"}; // audits an outlet's bill
+inline constexpr Remote<void(QString account)> updateClearAr{destination, "updateClearAr"}, // closes an account
+    updateRebuildAr{destination, "updateRebuildAr"}; // recalculates the written-off amounts of an account
+// Marks the bill of a restaurant or shop as audited.
+inline constexpr Remote<void(QString entry)> updateShenhePos{destination, "updateShenhePos"};
 inline constexpr Remote<void(QString account, Num closeId)> updateApplyBack{destination, "updateApplyBack"};
 } // namespace ArFacadeService

@@ -79,11 +79,11 @@ QList<ArAccount> EntryFilter::apply(const QList<ArAccount> &entries) const
                          : dateType == u"creDateT" ? entry.createDatetime.date()
                          : dateType == u"genDateT" ? entry.genDate.date()
                                                    : QDate();
-        const bool isIt = day.isValid() && day >= dateBegin.date() && day <= dateEnd.date() &&
-                          std::ranges::all_of(same, [&](const auto &field) {
-                              return !isGiven(field.first) || entry.*field.second == field.first;
-                          });
-        if (isIt && (!isGiven(mon) || entry.charged() == amount || entry.paid() == amount))
+        const bool isMatch = day.isValid() && day >= dateBegin.date() && day <= dateEnd.date() &&
+                             std::ranges::all_of(same, [&](const auto &field) {
+                                 return !isGiven(field.first) || entry.*field.second == field.first;
+                             });
+        if (isMatch && (!isGiven(mon) || entry.charged() == amount || entry.paid() == amount))
             found << entry;
     }
     return found;

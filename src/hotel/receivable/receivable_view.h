@@ -3,7 +3,6 @@
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_entry.h"
 
-// What some entries come to, with the parts that are written off.
 struct ReceivableTotals
 {
     Money charge = 0, chargeWrittenOff = 0, pay = 0, payWrittenOff = 0, openAmount = 0;
@@ -11,36 +10,36 @@ struct ReceivableTotals
     static ReceivableTotals of(const QList<ArAccount> &entries);
 };
 
-// The account that is shown, as its actions go by it. What was chosen belongs to this account and to no other.
+// The receivable account that is shown on the screen, with its entries and those that the user has selected.
 struct ReceivableView
 {
     ArAccountDto account;
-    QList<ArAccount> entries; // that are open, whatever is listed
+    QList<ArAccount> entries; // all open entries, even if the screen shows a filtered list
     QList<ArAccount> selectedEntries;
-    bool onlyOpenEntries = true; // with all entries listed only some things can be done
-    bool isLoaded = false;       // the hotel has answered
+    bool onlyOpenEntries = true; // the screen shows only open entries, which some operations require
+    bool isLoaded = false;       // the entries were fetched from the server
 
     bool isActive() const { return !account.isNew() && !account.isStopped(); }
-    // Why not, or nothing.
+    // Return the key of an error text if the operation isn't possible, otherwise an empty string.
     QString transferError() const;
     QString writeOffError() const;
-    // Nothing is owed, and no entry is open.
+    // Whether the account can be closed, because nothing is owed and no entry is open.
     bool canClose() const;
-    // Those to write off: the chosen ones, or all.
     const QList<ArAccount> &entriesToWriteOff() const { return selectedEntries.isEmpty() ? entries : selectedEntries; }
     QList<ArAccount> unaudited() const;
-    // The first day of which something is owed.
+    // Returns the date of the oldest charge that isn't paid yet.
     QDate oldestDebtDate() const;
 };
 
-// Chooses entries: all days count from the first to the last one, and whatever else is given must be the same.
+// The user's search criteria for entries. The first and the last day are included. A criterion that isn't set matches
+// all entries.
 struct EntryFilter : Record
 {
     Q_GADGET
-    FIELD(QString, dateType, "bizDateT") // "creDateT" when it was entered, "genDateT" when it was posted
+    FIELD(QString, dateType, "bizDateT") // "creDateT" for the day of creation, "genDateT" for the day of posting
     FIELDS(QDateTime, , dateBegin, dateEnd)
     FIELDS(QString, , user, cashier, rmno, guestName, taNo)
-    FIELD(QString, mon) // charged or paid
+    FIELD(QString, mon) // the amount, whether it is a charge or a payment
 
     QList<ArAccount> apply(const QList<ArAccount> &entries) const;
 };

@@ -1,10 +1,10 @@
 #include "hotel/receivable/write_off.h"
 
-// The oldest first, however they were listed.
-static QList<ArAccount> openEntries(QList<ArAccount> entries, bool byCompany)
+// Returns the open charges or payments, the oldest first.
+static QList<ArAccount> openEntries(QList<ArAccount> entries, bool isCharge)
 {
     entries.removeIf([=](const ArAccount &entry) {
-        return entry.openAmount() == Money(0) || (entry.openAmount() > Money(0)) != byCompany;
+        return entry.openAmount() == Money(0) || (entry.openAmount() > Money(0)) != isCharge;
     });
     std::ranges::stable_sort(entries, {}, &ArAccount::bizDate);
     return entries;

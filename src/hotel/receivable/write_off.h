@@ -2,28 +2,29 @@
 
 #include "hotel/receivable/receivable_entry.h"
 
-// Which payments cover which charges of an account. Whatever stands against what is owed counts as a payment, as a
-// charge that was taken back does.
+// Lets the user assign payments to charges, so that both are settled ("written off"). Every entry with a negative
+// amount counts as a payment, for example a reversed charge.
 class WriteOff
 {
 public:
-    // The open entries.
     explicit WriteOff(const QList<ArAccount> &entries);
 
-    const QList<ArAccount> charges, payments; // in the order in which they are covered
+    // The open entries, the oldest first.
+    const QList<ArAccount> charges, payments;
 
-    // One that is given up leaves the last charges uncovered.
+    // Selects whether a payment is used. If the remaining payments are no longer enough, the latest charges lose their
+    // payments first.
     void setUsed(int payment, bool used);
     bool isUsed(int payment) const { return used[payment]; }
-    // As much as there is left of the payments, at most.
+    // Assigns an amount to a charge. It is limited to the charge's open amount, and to the rest of the used payments.
     void cover(int charge, Money amount);
     Money covered(int charge) const { return coveredAmounts[charge]; }
     void coverOldest();
 
-    Money usedPaymentTotal() const { return usedPaymentSum; } // by the payments in use
+    Money usedPaymentTotal() const { return usedPaymentSum; }
     Money covered() const { return coveredSum; }
     Money remaining() const { return usedPaymentTotal() - covered(); }
-    // A charge with the payment that covers it, each with its part; the oldest payment first.
+    // Returns the result: for each charge, the payments that were assigned to it. The oldest payments are used first.
     QList<ArApplyDetailDto> pairs() const;
 
 private:

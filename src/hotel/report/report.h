@@ -3,7 +3,6 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A report of the report centre.
 struct ReportCenter : OperationInfo
 {
     Q_GADGET
@@ -11,7 +10,8 @@ struct ReportCenter : OperationInfo
     FIELD(QString, aliasCode)
     FIELDS(QString, "", descript, descriptEn, repCategory, repType)
     FIELD(QString, repDefine)
-    FIELD(QString, paramWin, QStringLiteral("")) // the dialog that asks for its parameters; empty: the general one
+    // Dialog in which the user enters the parameters; empty for the standard dialog.
+    FIELD(QString, paramWin, QStringLiteral(""))
     FIELD(QString, remark)
     FIELD(QString, isSys, QStringLiteral("F"))
     FIELD(QString, isHalt)
@@ -51,50 +51,49 @@ struct ReportExpressDefine : OperationInfo
     FIELD(QString, isDispatch, QStringLiteral("F"))
 };
 
-// A report in a user's own list.
 struct ReportMy : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , reportCode, reportUser)
 };
 
-// A report in the list of those to be audited.
+// Marks a report as one that has to be audited every day.
 struct ReportAudit : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , reportCode, reportUser)
 };
 
-// The audit of a report for one business date.
+// The result of auditing a report for one business date.
 struct RepAudit : OperationInfo
 {
     Q_GADGET
     FIELD(QDateTime, bizDate)
     FIELD(Num, repId)
     FIELDS(QString, , repCode, repDescript, repDescriptEn)
-    FIELD(QString, repAudit) // "T" passed, "N" not passed, anything else not audited yet
+    FIELD(QString, repAudit) // "T" approved, "N" refused; not audited yet if it has any other value
     FIELDS(QString, , repAuditRemark, auditUser)
     FIELD(QDateTime, auditDatetime)
 };
 
-// A report as it is looked at: what the server is asked with for each of its pages.
+// Defines a report and its data, for requesting its pages from the server.
 struct ReportRequest : Record
 {
     Q_GADGET
     FIELDS(QString, , reportDescript, reportCode)
-    FIELD(QVariant, paramMap) // none where nothing was asked
+    FIELD(QVariant, paramMap) // unset if the report has no parameters
     FIELDS(QString, , listMetaCode, filterSql)
     FIELD(Num, hotelId)
 };
 
-// A line of the daily journal report.
+// A line of the report about a business day, with the values of that day, its month and its year.
 struct RepJourHistoryCustom : EntityInfo
 {
     Q_GADGET
     FIELD(QDateTime, bizDate)
     FIELDS(QString, , code, descript, descriptEn)
     FIELDS(Num, , day, month, year)
-    FIELD(Num, rebateDay) // corrections of the three above
+    FIELD(Num, rebateDay) // the user's corrections of `day`, `month` and `year`
     FIELDS(Num, , rebateMonth, rebateYear)
     FIELD(QString, isShow)
     FIELD(int, listOrder)

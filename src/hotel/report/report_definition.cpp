@@ -80,10 +80,10 @@ QString getParamterDialogClazzForSimpleScript(const QString &definition)
 
 static ReportParamDescriptor readParameter(QXmlStreamReader &xml)
 {
-    const auto given = xml.attributes();
-    const auto prompts = given.value(QLatin1String("isForPrompting")).trimmed();
-    ReportParamDescriptor parameter{.paramName = given.value(QLatin1String("name")).toString(),
-                                    .className = given.value(QLatin1String("class")).toString(),
+    const auto header = xml.attributes();
+    const auto prompts = header.value(QLatin1String("isForPrompting")).trimmed();
+    ReportParamDescriptor parameter{.paramName = header.value(QLatin1String("name")).toString(),
+                                    .className = header.value(QLatin1String("class")).toString(),
                                     .label = QStringLiteral(""),
                                     .isPrompt = prompts.isEmpty() || prompts == u"true"};
     while (xml.readNextStartElement()) {
@@ -136,7 +136,7 @@ std::optional<Prompt> parameterPrompt(const ReportCenter &report)
     return Prompt{*parameters, named.trimmed().isEmpty() ? QStringLiteral("EditParamDialog") : named.trimmed()};
 }
 
-// The fields that the file holds, in their order; the times are written only.
+// The fields of a report in an export file, in this order. When a file is imported, the times in it are ignored.
 static constexpr const char *fileFields[] = {"repCategory", "code",           "aliasCode",  "licCode",
                                              "descript",    "descriptEn",     "remark",     "allowAppcode",
                                              "listSplit",   "paramWin",       "isHalt",     "isDispatch",
@@ -172,7 +172,7 @@ std::optional<ReportCenter> readDefinitionFile(const QByteArray &file)
     }
     if (xml.hasError())
         return {};
-    // Some files were escaped twice.
+    // In some files, the XML in this field is escaped twice.
     if (body.trimmed().startsWith(QLatin1String("&lt;")))
         body.replace(QLatin1String("&lt;"), QLatin1String("<")).replace(QLatin1String("&gt;"), QLatin1String(">"));
     setValue(report, "repDefine", body);

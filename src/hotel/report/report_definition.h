@@ -4,49 +4,52 @@
 
 #include <optional>
 
-// A value that the user is asked for before a report runs.
 struct ReportParamDescriptor
 {
-    QString paramName; // in the report
-    QString className; // of its value, or the kind of its field
+    QString paramName;
+    QString className; // type of the value, or class of its input field
     QString label;
-    QString defaultValue; // a missing text without one
+    QString defaultValue; // null if there is no default
     bool isPrompt = true;
-    QMap<QString, QString> properties{}; // of its field
+    QMap<QString, QString> properties{};
 };
 using ReportParams = QList<ReportParamDescriptor>;
 
-// What the text of a report's definition says. It is a short script or an XML design:
+// Parses the definition of a report. It is either XML or a short script such as:
 //     REPORT(parameterDialog="EditBizDateDialog"){
 //     parameter(name=BIZ_DATE, class=java.util.Date, description=Date, isForPrompting=true);
 //     ... }
 namespace ReportUtil {
 
 bool isSimpleScript(const QString &definition);
-// What stands between the braces, cut at each ";".
+// Returns the statements between the braces of a script. They are separated by ";".
 QStringList scriptStatements(const QString &definition);
 ReportParams getParametersForSimpleScript(const QString &definition);
 QString getParamterDialogClazzForSimpleScript(const QString &definition);
-// Nothing for a text that is no XML.
+// Returns the parameters from an XML definition, or nothing if it isn't valid XML.
 std::optional<ReportParams> getParameters(const QString &design);
 
 struct Prompt
 {
     ReportParams parameters;
-    QString dialog; // by its class name
+    QString dialog; // class name of the dialog
 };
-// What to ask before the report runs; no parameters where nothing is. Nothing for a definition that can't be read.
+// Returns the parameters that the user has to enter before the report is created, and the dialog for them. The list of
+// parameters may be empty. Returns nothing if the definition can't be parsed.
 std::optional<Prompt> parameterPrompt(const ReportCenter &report);
 
-// A definition as a file of its own, and back. Nothing for a file that is no XML.
+// Convert a report's definition to the contents of an export file, and back. readDefinitionFile() returns nothing if
+// the file isn't valid XML.
 QString definitionFile(const ReportCenter &report);
 std::optional<ReportCenter> readDefinitionFile(const QByteArray &file);
 
 } // namespace ReportUtil
 
 namespace StringHelper {
-// Where the delimiter closes that opened just before the start; nothing above 0 when it doesn't.
+// Returns the index of the closing delimiter, or -1 if there is none. `start` is the index after the opening one.
+// Nested delimiters are skipped.
 int getEndDelimiterIndex(const QString &text, int start, QChar open, QChar close);
-// What stands between the first one and the one that closes it; nothing when the text begins with it.
+// Returns the text between the first opening delimiter and its closing one. Returns an empty string if the text begins
+// with the opening delimiter.
 QString between(const QString &text, QChar open, QChar close);
 } // namespace StringHelper

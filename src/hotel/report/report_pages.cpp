@@ -9,7 +9,7 @@ RECORDS(PageItem)
 
 namespace {
 
-// By PageItem::Kind.
+// The names of the XML elements, in the order of PageItem::Kind.
 constexpr QLatin1String elements[] = {QLatin1String("text"), QLatin1String("line"), QLatin1String("picture")};
 constexpr const char *landscape = "Landscape";
 
@@ -34,10 +34,10 @@ PageItem readItem(QXmlStreamReader &xml, int kind)
 
 void writeItem(QXmlStreamWriter &xml, const PageItem &item)
 {
-    static const PageItem plain;
+    static const PageItem defaults;
     xml.writeStartElement(elements[item.kind]);
     for (const auto &field : RecordType::of<PageItem>().fields)
-        if (const auto value = field.value(&item); value != field.value(&plain))
+        if (const auto value = field.value(&item); value != field.value(&defaults))
             xml.writeAttribute(QLatin1String(field.name), value.toString());
     for (auto i = item.parameters.begin(); i != item.parameters.end(); ++i) {
         xml.writeStartElement(QLatin1String("hyperlinkParameter"));
@@ -61,11 +61,11 @@ std::optional<ReportPages> ReportPages::fromXml(const QString &text)
     if (!xml.readNextStartElement() || xml.name() != QLatin1String("report"))
         return {};
     ReportPages report;
-    const auto given = xml.attributes();
-    const auto number = [&given](const char *name) { return given.value(QLatin1String(name)).toDouble(); };
+    const auto header = xml.attributes();
+    const auto number = [&header](const char *name) { return header.value(QLatin1String(name)).toDouble(); };
     report.pageWidth = number("pageWidth");
     report.pageHeight = number("pageHeight");
-    report.isLandscape = given.value(QLatin1String("orientation")) == QLatin1String(landscape);
+    report.isLandscape = header.value(QLatin1String("orientation")) == QLatin1String(landscape);
     report.pageCount = int(number("pageCount"));
     int page = int(number("firstPage"));
     while (xml.readNextStartElement()) {
@@ -88,13 +88,13 @@ QString ReportPages::toXml() const
     QString text;
     QXmlStreamWriter xml(&text);
     xml.writeStartElement(QLatin1String("report"));
-    const std::pair<const char *, QString> given[] = {
+    const std::pair<const char *, QString> header[] = {
         {"pageWidth", QString::number(pageWidth)},
         {"pageHeight", QString::number(pageHeight)},
         {"orientation", isLandscape ? QLatin1String(landscape) : QLatin1String("Portrait")},
         {"pageCount", QString::number(pageCount)},
         {"firstPage", QString::number(pages.isEmpty() ? 0 : pages.firstKey())}};
-    for (const auto &[name, value] : given)
+    for (const auto &[name, value] : header)
         xml.writeAttribute(QLatin1String(name), value);
     for (const auto &items : pages) {
         xml.writeStartElement(QLatin1String("page"));

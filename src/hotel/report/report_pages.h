@@ -4,8 +4,8 @@
 
 #include <QMap>
 
-// What stands on a page, in points from the page's upper left corner. The server's XML has an element for each, with
-// these fields as its attributes:
+// A text, line or picture on a page. Positions are in points from the upper left corner of the page. The server sends
+// each item as an XML element, whose attributes are these fields:
 //     <text x="40" y="60" width="200" height="14" hyperlinkAnchor="GUEST_SIGN">
 //         <hyperlinkParameter name="serviceId"><![CDATA[10001]]></hyperlinkParameter>
 //         <content><![CDATA[Signature]]></content>
@@ -14,21 +14,22 @@ struct PageItem : Record
 {
     Q_GADGET
     FIELDS(double, 0, x, y, width, height)
-    FIELD(double, size, 10) // of its letters
+    FIELD(double, size, 10) // font size
     FIELD(bool, bold, false)
-    FIELD(QString, align, QStringLiteral("left")) // "center", "right"
-    FIELD(QString, hyperlinkAnchor)               // a press on it means something
+    FIELD(QString, align, QStringLiteral("left")) // also "center" or "right"
+    FIELD(QString, hyperlinkAnchor)               // only set if the item can be clicked
 
 public:
     enum Kind { Text, Line, Picture } kind = Text;
-    QString content{};        // of a picture its file in Base64
-    QVariantMap parameters{}; // of the anchor, by name
+    QString content{};        // the text, or the file of the picture in Base64
+    QVariantMap parameters{}; // values for the click, by name
 
     bool operator==(const PageItem &) const = default;
 };
 using PageItems = QList<PageItem>;
 
-// A bill, form or report as the server lays it out, with the pages that came so far. All count from 0.
+// The finished pages of a bill, form or report. They are loaded from the server when they are needed, so `pages` may
+// not contain all of them. The first page is 0.
 struct ReportPages
 {
     double pageWidth = 595, pageHeight = 842;
@@ -36,16 +37,17 @@ struct ReportPages
     int pageCount = 0;
     QMap<int, PageItems> pages{};
 
-    // Nothing for a text that holds no report.
+    // Returns nothing if the XML contains no report.
     static std::optional<ReportPages> fromXml(const QString &xml);
     QString toXml() const;
 
     struct PageRange
     {
-        int first, last; // nothing as the last one: all that follow
+        int first, last; // if `last` is 0, all remaining pages are included
         bool operator==(const PageRange &) const = default;
     };
-    // What to ask for, to show a page: itself with its neighbours, or nothing when it is here or isn't there.
+    // Returns the pages to load before `page` can be shown: the page and its neighbours. Returns nothing if it is
+    // already loaded or doesn't exist.
     std::optional<PageRange> pagesToFetch(int page) const;
     void merge(const ReportPages &more);
 };

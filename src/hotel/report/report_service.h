@@ -3,11 +3,11 @@
 #include "hotel/report/report.h"
 #include "remote/remote.h"
 
-// The hotel's reports: their definitions, their pages and the files made of them.
 namespace ReportFacadeService {
 inline constexpr auto destination = "reportFacadeService";
 inline constexpr Remote<QList<ReportCategory>()> getReportCategoryList{destination, "getReportCategoryList"};
-// By its code, by an entry of a user's own list, of the list to be audited or of those that a shift prints.
+// Find a report by its code, or by the id of its entry in one of three lists: the user's own reports, the reports to
+// audit, and the reports that are printed at the end of a shift.
 inline constexpr Remote<std::optional<ReportCenter>(QString code)> getReportCenterByCode{destination,
                                                                                          "getReportCenterByCode"};
 inline constexpr Remote<std::optional<ReportCenter>(Num entry)> getReportCenterByMyReportId{
@@ -15,39 +15,40 @@ inline constexpr Remote<std::optional<ReportCenter>(Num entry)> getReportCenterB
     getReportCenterByReportAuditId{destination, "getReportCenterByReportAuditId"},
     getReportCenterByExpressReportId{destination, "getReportCenterByExpressReportId"};
 inline constexpr Remote<std::optional<ReportCenter>(ReportCenter like)> loadData{destination, "loadData", ReadOnly};
-// A ReportCenter, ReportMy or ReportAudit; to delete one its id is enough. "*" deletes it at all hotels of the group.
+// Add, change or delete a `record` of the type ReportCenter, ReportMy or ReportAudit. To delete one, only its id is
+// needed. If `hotels` is "*", it is deleted in all hotels of the group.
 inline constexpr Remote<void(QVariant record)> saveData{destination, "saveData"}, updateData{destination, "updateData"},
     deleteData{destination, "deleteData"};
 inline constexpr Remote<void(QVariant record, QString hotels)> deleteGroupData{destination, "deleteGroupData"};
-// Pages count from 0. Without a last one the server chooses how many it sends.
+// Returns pages of a report as XML. The first page is 0. If `last` is 0, the server decides how many pages it sends.
 inline constexpr Remote<ROResult(HotelIds, QString code, TextOrNull list, TextOrNull condition, QVariant parameters,
                                  int first, int last)>
     getXmlReportByHotelId{destination, "getXmlReportByHotelId"};
-// "PDF", "EXCEL" or "WORD"
+// Formats are "PDF", "EXCEL" and "WORD".
 inline constexpr Remote<ROResult(HotelIds, QString format, QString code, TextOrNull list, TextOrNull condition,
                                  QVariant parameters)>
     exportToFileByHotelId{destination, "exportToFileByHotelId", ReadOnly};
 } // namespace ReportFacadeService
 
 namespace FReportFacadeService {
-// A new one, with what each role may do with it.
+// Saves a report. `levels` contains the permission of each role for it.
 inline constexpr Remote<void(ReportCenter report, QVariantMap levels)> saveReportCenter{"fReportFacadeService",
                                                                                         "saveReportCenter"};
 } // namespace FReportFacadeService
 
-// Which reports of a business date were looked at, and by whom.
 namespace RepAuditFacadeService {
 inline constexpr auto destination = "repAuditFacadeService";
 inline constexpr Remote<QList<RepAudit>(RepAudit like)> listReport{destination, "listReport"};
-// Ids with a comma behind each; "T" or "N", and a remark.
+// Saves the result of an audit. `verdict` is "T" (approved) or "N" (refused). `ids` has a comma after each id, even
+// after the last one.
 inline constexpr Remote<void(HotelIds, QString ids, QString verdict, QString remark)> updateRepAuditByIds{
     destination, "updateRepAuditByIds"};
 } // namespace RepAuditFacadeService
 
-// The daily figures of past business dates, corrected by hand.
+// Reports about past business days, whose values the user can correct.
 namespace RepJourHistoryCustomFacadeService {
 inline constexpr auto destination = "repJourHistoryCustomFacadeService";
-// The lines of the example's business date.
+// Returns the lines of the report for the business date of `example`.
 inline constexpr Remote<QList<RepJourHistoryCustom>(HotelIds, RepJourHistoryCustom example)> listRepJourHistoryCustom{
     destination, "listRepJourHistoryCustom"};
 inline constexpr Remote<void(RepJourHistoryCustom)> saveOrUpdateRepJourHistoryCustom{

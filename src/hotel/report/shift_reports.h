@@ -4,11 +4,11 @@
 
 #include <QVariant>
 
-// The reports that a shift hands over, each with how often it is printed.
+// The reports that are printed at the end of a shift for the next one, with the number of copies.
 namespace ShiftReports {
 
 void load(const Callback<QVariantList> &reports);
-// By what they are about: the day, receivables, rooms, cards.
+// Sorts the reports by their subject: first those about the business day, then receivable accounts, rooms and cards.
 QVariantList sortByCategory(const QVariantList &rows);
 
 } // namespace ShiftReports

@@ -19,7 +19,6 @@ int maximumOption(QLatin1String item, int usual)
 
 StayTime stayPeriodOf(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
 
-// As the hotel has it.
 const RsvSrc *findSavedBlock(const RsvSrc &block, const FMasterDto &loaded)
 {
     for (const auto &known : loaded.rsvSrcList)
@@ -28,19 +27,19 @@ const RsvSrc *findSavedBlock(const RsvSrc &block, const FMasterDto &loaded)
     return nullptr;
 }
 
-bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *taken)
+bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *savedBlock)
 {
-    const bool isTaken = taken && taken->dscReason.isEmpty() && taken->realRate == block.realRate &&
-                         taken->ratecode == block.ratecode && taken->rmtype == block.rmtype;
-    return block.negoRate != block.realRate && block.dscReason.isEmpty() && !isTaken;
+    const bool isSaved = savedBlock && savedBlock->dscReason.isEmpty() && savedBlock->realRate == block.realRate &&
+                         savedBlock->ratecode == block.ratecode && savedBlock->rmtype == block.rmtype;
+    return block.negoRate != block.realRate && block.dscReason.isEmpty() && !isSaved;
 }
 
 } // namespace
 
 int maxNights(const RsvSrc &block, const FMasterDto &loaded)
 {
-    const auto *taken = findSavedBlock(block, loaded);
-    return qMax(maximumOption(StaticConst::MAX_LIVEDAY_ITEM, 90), taken ? stayPeriodOf(*taken).nights() : 0);
+    const auto *savedBlock = findSavedBlock(block, loaded);
+    return qMax(maximumOption(StaticConst::MAX_LIVEDAY_ITEM, 90), savedBlock ? stayPeriodOf(*savedBlock).nights() : 0);
 }
 
 bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &loaded)
@@ -72,7 +71,7 @@ int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
     QSet<QString> rooms;
     for (const auto &line : reservation.masterLinkList)
         if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && occupiesRoom(line.masterBase.sta))
-            // Who has a name and no number yet has a room all the same.
+            // A guest without a room number needs a room, too.
             rooms.insert(line.masterBase.rmno.isEmpty() ? u'#' + line.masterBase.masterId.toString()
                                                         : line.masterBase.rmno);
     return int(rooms.size());
@@ -93,7 +92,7 @@ RsvSrc copyAsNewBlock(const RsvSrc &block)
     next.oldRate = fresh.oldRate;
     next.rmtype = next.upRmtype = next.packages = next.dscReason = "";
     next.rmnum = 1;
-    next.length.nights = 0; // who comes later leaves with the others
+    next.length.nights = 0; // if the arrival changes, the departure is kept, because the guests usually leave together
     next.rackRate = next.negoRate = next.realRate = 0;
     return next;
 }
@@ -171,14 +170,16 @@ QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour)
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
 {
     const auto hour = arrival.toString("HH:mm");
-    const auto isSo = [&](const QDateTime &taken) { return taken.toString("HH:mm") == hour; };
-    const bool isTaken = !loaded.isNew() && (isSo(loaded.masterBase.arr) ||
-                                             std::ranges::any_of(loaded.rsvSrcList, isSo, &RsvSrc::rsvArrDate));
-    const bool isUsual = arrival.time() == MivoUtil::defaultArrivalTime(); // nobody has typed it
-    // An hour that is over means the night to come. Once the evening before is closed, nobody can be booked for it.
+    const auto hasSameTime = [&](const QDateTime &savedArrival) { return savedArrival.toString("HH:mm") == hour; };
+    const bool isSaved = !loaded.isNew() && (hasSameTime(loaded.masterBase.arr) ||
+                                             std::ranges::any_of(loaded.rsvSrcList, hasSameTime, &RsvSrc::rsvArrDate));
+    const bool isUsual = arrival.time() == MivoUtil::defaultArrivalTime(); // the user hasn't entered this time
+    // Usually the guest has to be booked for the evening before. If the time has already passed today, the user means
+    // the coming night instead. If the night audit has already closed the day before, nobody can be booked for it any
+    // more, so the time is accepted.
     const bool isToCome = arrival > DateUtils::serverTime();
     const bool isNext = isToCome && arrival.date() == DateUtils::bizDate.value().date();
-    return arrival.time() < MivoUtil::endOfNight() && !isUsual && !isTaken && !isNext && !loaded.isDayuse()
+    return arrival.time() < MivoUtil::endOfNight() && !isUsual && !isSaved && !isNext && !loaded.isDayuse()
                ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), hour,
                                           DateUtils::format(arrival.addDays(-isToCome), DateUtils::MM_DD))
                : QString();
@@ -196,7 +197,7 @@ void updateTotalsFromBlocks(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;
     const auto [arr, dep] = stayPeriodOf(reservation);
-    // The guest may come at another hour than the rooms are kept from.
+    // The guest's time of arrival may differ from that of the blocks.
     if (arr.isValid() && arr.date() != base.arr.date())
         moveArrival(base, dateTimeAt(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
     if (dep.isValid())
@@ -212,8 +213,9 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
         return {};
     const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
-    const auto *taken = findSavedBlock(block, loaded);
-    const bool isTaken = taken && taken->rsvArrDate.date() == arrival && taken->rsvDepDate.date() == departure;
+    const auto *savedBlock = findSavedBlock(block, loaded);
+    const bool isSaved =
+        savedBlock && savedBlock->rsvArrDate.date() == arrival && savedBlock->rsvDepDate.date() == departure;
     const auto slip = arrivalDateError(arrival),
                lateSlip = departureDateError(stayPeriodOf(block), maxNights(block, loaded)),
                atNight = nightArrivalError(block.rsvArrDate, loaded),
@@ -229,7 +231,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
         {!slip.isEmpty(), {"arrDate", slip}},
         {arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate),
          {"arrDate", "unlawfulness_time"}},
-        {arrival == departure && !isTaken && !reservation.isDayuse(), {"depDate", "outhotel_no_lg_inlivetime"}},
+        {arrival == departure && !isSaved && !reservation.isDayuse(), {"depDate", "outhotel_no_lg_inlivetime"}},
         {!lateSlip.isEmpty(), {"depDate", lateSlip}},
         {!longSlip.isEmpty(), {"nights", longSlip}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
@@ -243,7 +245,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
         {!block.realRate.isSet(), {"realRate", "first_house_price_not_null"}},
         {rate.price == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
-        {rate.price != RateKind::Free && lacksDiscountReason(block, taken),
+        {rate.price != RateKind::Free && lacksDiscountReason(block, savedBlock),
          {"dscReason", "houseprice_modify_choice_reason"}},
         {!atNight.isEmpty(), {"arrTime", atNight}},
     };

@@ -7,56 +7,53 @@
 
 inline constexpr int maxBlocks = 9;
 
-// Who was cancelled or didn't come has no room any more.
+// Returns false for cancelled stays and no-shows.
 bool occupiesRoom(const QString &sta);
-// Rooms that have a guest or a number already; the block's own count lacks them.
+// Counts the rooms of the block that already have a guest or a room number. `rmnum` of the block doesn't include them.
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block);
-// Still has rooms to give, so that its days and rates must be right.
+// Whether the block still has rooms to assign, so that its dates and rates have to be valid.
 bool isOpen(const FMasterDto &reservation, const RsvSrc &block);
 
-// One more like this one, of another room type.
+// Returns a new block with the same dates and rates, for another room type.
 RsvSrc copyAsNewBlock(const RsvSrc &block);
 
-// The prices of the blocks, and the packages that come with them, as another copy of the reservation has them.
 void copyPrices(FMasterDto &reservation, const FMasterDto &other);
 
-// From the first arrival to the last departure of those who are still to come, or came; of all where nobody is left.
+// Returns the time from the first arrival to the last departure. Blocks without rooms are ignored, unless there are no
+// others.
 StayTime stayPeriodOf(const FMasterDto &reservation);
 int totalRoomCount(const FMasterDto &reservation);
-// Whether anybody came, or is still to come.
 bool hasActiveRooms(const FMasterDto &reservation);
-// A block begins at the reservation's own hour of arrival, also when that is changed, unless it has got another one.
+// Whether the block's time of arrival differs from the reservation's. setArrivalTime() then doesn't change it.
 bool hasOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation);
 void setArrivalTime(FMasterDto &reservation, QTime hour);
-// Rooms that are kept until some hour of the arrival's day, or of the night after it, are kept on another day then, and
-// as much longer as their guest comes after that hour.
+// Also moves the deadline until which the room is held for the guest.
 void moveArrival(MasterBase &base, const QDateTime &arrival);
-// An hour of the night that follows the arrival is on the next day.
+// Returns the time until which the room is held for the guest. If `hour` is in the night after the arrival, it is on
+// the next day.
 QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour);
-// Who comes before the end of the night is expected on the evening before. A text for the user, or nothing for an hour
-// that the hotel has taken already.
+// Guests who arrive between midnight and the end of the night have to be booked for the previous evening. Returns an
+// error text for such a time of arrival, unless it was already saved.
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded);
-// The hotel keeps the first and the last day of a block besides, without an hour.
+// Copies the days of `rsvArrDate` and `rsvDepDate` into `arrDate` and `depDate`, because the server needs both.
 void syncBlockDates(RsvSrc &block);
-// Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
 void updateTotalsFromBlocks(FMasterDto &reservation);
 
-// What an open block lacks before it can be saved: the name of the field, as the record has it, and a text or its key.
+// The first field of a block that is missing or invalid, and the error text or its key.
 struct BlockError
 {
     const char *field = nullptr;
     QString text;
 };
-// Days that the hotel has taken already stay, whatever it allows now.
+// Dates that were already saved are accepted, even if the hotel's rules have changed.
 BlockError validateBlock(const FMasterDto &reservation, int block, const FMasterDto &loaded = {});
-// As many as the hotel allows, or has taken for this block.
+// Returns the hotel's limit, or the saved number of nights if it is higher.
 int maxNights(const RsvSrc &block, const FMasterDto &loaded);
 int maxRooms();
-// Whether the hotel hasn't taken the block at this rate code, for this day, category and company yet.
+// Whether the rate code, category, arrival or payer of the block has changed since it was saved.
 bool isRatecodeNew(const FMasterDto &reservation, int block, const FMasterDto &loaded);
 
-// The reservation with the days, room type and rate of one block as its own, for what works on a stay. Without a block
-// the stay itself.
+// Returns the reservation with the dates, room type and rate of one block, for functions that work on a stay.
 FMasterDto blockAsStay(const FMasterDto &reservation, int block);
-// One of a block's rooms, before it has a guest or a number.
+// Returns a room of the block that has neither a guest nor a number yet.
 FMasterDto roomOf(const FMasterDto &reservation, int block);

@@ -7,7 +7,8 @@ FMasterDto withSingleRoomData(const FMasterDto &reservation)
     const auto &sta = reservation.masterBase.sta;
     QList<const FMasterDto *> rooms;
     for (const auto &line : reservation.masterLinkList)
-        if (const auto &own = line.masterBase.sta; occupiesRoom(sta) ? occupiesRoom(own) : own == sta) // went with it
+        // If the reservation was cancelled, only the rooms that were cancelled with it count.
+        if (const auto &own = line.masterBase.sta; occupiesRoom(sta) ? occupiesRoom(own) : own == sta)
             rooms << &line;
     if (rooms.size() != 1 || std::ranges::any_of(reservation.rsvSrcList, [](auto &block) { return block.rmnum > 0; }))
         return reservation;
@@ -21,7 +22,8 @@ FMasterDto withSingleRoomData(const FMasterDto &reservation)
         return std::tie(base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes, stay.companyDes);
     };
     days(single) = days(room);
-    // The reservation's came after the room's, unless the room has a company or another kind of rate by now.
+    // Keeps the company of the reservation, which is more recent, unless the room has a company or another rate
+    // category.
     if (const auto &base = room.masterBase;
         base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() > 0 ||
         base.ratecodeCategory != reservation.masterBase.ratecodeCategory)

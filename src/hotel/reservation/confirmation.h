@@ -2,9 +2,9 @@
 
 #include "hotel/stay/stay.h"
 
-// A single room tells by itself who comes, when and for which company, whatever was told with the reservation.
+// Returns the reservation with the guest, dates and company of its room, if there is only one.
 FMasterDto withSingleRoomData(const FMasterDto &reservation);
 
-// What the bills of a reservation are told, by the names that their design has for it.
+// Return the data for printed forms, by the field names of the form's template.
 QVariantMap confirmationBillData(const FMasterDto &reservation);
 QVariantMap groupBillData(const FMasterDto &reservation);

@@ -13,7 +13,7 @@ using FrontDesk::balance;
 QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
 Money money(const QVariant &row, const char *field) { return Money(value(row, field).toDouble()); }
 
-// By how far the stay has come, the latest reservation first. An unknown state leads.
+// Sorts by status, and then newer reservations first. Rows with an unknown status come first.
 void sortByState(QVariantList &rows)
 {
     static const QString states = QStringLiteral("RISOXWND");
@@ -52,14 +52,14 @@ QVariantList setDetailGrid(const QVariantList &rows)
     QVariantList groups;
     for (const auto &reservation : reservations) {
         auto total = balance(reservation);
-        int reserved = 0, inHouse = 0, left = 0;
+        int reserved = 0, inHouse = 0, departed = 0;
         QVariantList children;
         for (const auto &room : roomsOf.take(text(reservation, "rsvId"))) {
             total += balance(room);
             const auto sta = text(room, "sta");
             (sta == u'R'   ? reserved
              : sta == u'I' ? inHouse
-                           : left) += QStringLiteral("RIOS").contains(sta) ? value(room, "rmnum").toInt() : 0;
+                           : departed) += QStringLiteral("RIOS").contains(sta) ? value(room, "rmnum").toInt() : 0;
             auto child = line(room);
             const auto rmno = text(room, "rmno");
             child["rsvNo"] = "";
@@ -77,7 +77,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
         group["rsvNo"] = value(reservation, "rsvNo");
         group["rmType"] = group["rmno"] = "";
         group["balance"] = QVariant::fromValue(total);
-        group["info"] = QStringLiteral("%1:%2:%3").arg(reserved).arg(inHouse).arg(left);
+        group["info"] = QStringLiteral("%1:%2:%3").arg(reserved).arg(inHouse).arg(departed);
         group["children"] = children;
         groups += group;
     }
@@ -88,8 +88,8 @@ QVariantList setDetailGrid(const QVariantList &rows)
 QVariantList filterByStatus(const QVariantList &groups, const QString &group, const QString &room)
 {
     QVariantList shown;
-    for (const auto &one : groups) {
-        auto row = one.toMap();
+    for (const auto &reservation : groups) {
+        auto row = reservation.toMap();
         if (!group.isEmpty() && text(row, "sta") != group)
             continue;
         if (!room.isEmpty()) {

@@ -4,11 +4,12 @@
 
 namespace MivoUtil {
 
-// The front desk's list of grouped reservations: a reservation with its rooms as `children`, its balance, and in `info`
-// how many rooms are reserved, in house and left. Reservations without rooms are left out.
+// Returns the front desk's list of reservations. Each has its rooms in `children`, and in `info` how many are reserved,
+// in house and left. Reservations without rooms are omitted.
 QVariantList setDetailGrid(const QVariantList &rows);
 
-// Those groups that have come so far, and of their rooms those that have; an empty state stands for all.
+// Returns the reservations with the status `group`, and their rooms with the status `room`. An empty status matches
+// all.
 QVariantList filterByStatus(const QVariantList &groups, const QString &group, const QString &room);
 
 } // namespace MivoUtil

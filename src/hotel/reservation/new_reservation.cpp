@@ -27,7 +27,7 @@ void take(QString &field, const QString &code)
         field = code;
 }
 
-// The rooms of the room board, a block for each type.
+// Adds one block for each type of room that the user has selected on the room board.
 void addChosenRooms(FMasterDto &reservation, const RsvSrc &usual)
 {
     auto &base = reservation.masterBase;
@@ -69,7 +69,7 @@ void addChosenRooms(FMasterDto &reservation, const RsvSrc &usual)
         take(block.packages, text(chosen, "QrPackages"));
         block.market = base.market;
         block.rmnum = int(type->toString().split(u',', Qt::SkipEmptyParts).size());
-        // What the caller was told; whether the user may give it is asked with the save.
+        // The price that was quoted on the phone. Whether the user may grant it is checked later.
         if (const auto price = value(chosen, "rates").toMap().value(type.key()); price.isValid())
             block.realRate = price.value<Money>();
         StayTime days{block.rsvArrDate, block.rsvDepDate};
@@ -93,7 +93,7 @@ void setBookingMember(FMasterDto &reservation, const VipGuestInfoDto &member, co
     guest.sex = member.sex;
     guest.nation = guest.country = member.nation;
     guest.street = member.address;
-    // The caller has told a number, maybe.
+    // Keeps a phone number that was entered by the user, unless the member has one.
     for (auto *number : {&base.mobile, &guest.phone, &guest.mobile})
         if (!member.mobile.isEmpty() || *number == formerNumber)
             *number = member.mobile;

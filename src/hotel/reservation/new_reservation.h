@@ -3,11 +3,11 @@
 struct FMasterDto;
 struct VipGuestInfoDto;
 
-// What a reservation begins with: the hotel's usual guest, rate and times, and one block; with rooms that were chosen
-// on the room board a block for each of their types. On one page nobody has a name yet, and one night is usual.
+// Fills in the hotel's defaults and adds a block, or one for each room type that was selected on the room board.
+// `onOnePage`: single-page forms have no default name, and begin with one night.
 void setReservationDefaults(FMasterDto &reservation, bool onOnePage);
 FMasterDto newReservation(bool onOnePage);
 
-// The holder of a member card books, and comes, in place of one with another number. What the card brings is the
-// pricing's.
+// Makes a member the booker and the guest. `formerNumber` is the phone number of the previous member, which is
+// replaced. The benefits of the member's card are applied by Pricing.
 void setBookingMember(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber = {});

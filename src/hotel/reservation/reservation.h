@@ -4,7 +4,7 @@
 #include "hotel/stay/stay_time.h"
 #include "local/codes/fields.h"
 
-// One line of a reservation: rooms of one type, for the same days at the same rate.
+// A block of a reservation: rooms of one type, for the same days at the same rate.
 struct RsvSrc : OperationInfo
 {
     Q_GADGET
@@ -14,24 +14,24 @@ struct RsvSrc : OperationInfo
     FIELDS(QString, "", upRmtype, rmtype, rmno)
     FIELD(Num, blockId)
     FIELDS(QDateTime, , arrDate, depDate)
-    FIELD(int, rmnum) // without the rooms that were arranged from it
+    FIELD(int, rmnum) // number of rooms that have neither a guest nor a number yet
     FIELDS(QDateTime, , rsvArrDate, rsvDepDate)
     FIELD(int, adult, 1)
     FIELD(int, children)
     FIELDS(Money, 0, rackRate, negoRate, realRate)
-    FIELD(QString, dscReason) // asked for when the rate was changed by hand
+    FIELD(QString, dscReason) // reason for a rate that was changed by hand
     FIELD(QString, remark)
     FIELD(Num, rsvOccId)
     FIELD(Num, masterId, 0)
     FIELDS(QString, , ratecode, ratecodeCategory, src, market)
-    FIELD(QString, packages, "") // codes, separated by commas
+    FIELD(QString, packages, "") // codes of packages, separated by commas
     FIELDS(QString, , specials, amenities)
     FIELD(QString, isSureRate, "F")
     FIELD(bool, rateChanged)
-    FIELD(Num, oldRate) // before it was changed by hand
+    FIELD(Num, oldRate) // rate before it was changed by hand
     FIELD(QString, sta, "R")
 
-    ChosenStayLength length; // not for the hotel
+    ChosenStayLength length; // only used by forms, not sent to the server
 };
 
 // The rate of one night.
@@ -73,7 +73,7 @@ struct MasterUpgrade : OperationInfo
     FIELD(QString, remark)
 };
 
-// What is asked for with such a change.
+// The parameters of a change to another room or room type.
 struct MasterUpgradeDto : Record
 {
     Q_GADGET
@@ -97,7 +97,7 @@ struct MasterHung : OperationInfo
     FIELD(QDateTime, bizDate)
 };
 
-// The signature under a bill.
+// The signature on a bill.
 struct MasterBill : OperationInfo
 {
     Q_GADGET
@@ -106,7 +106,7 @@ struct MasterBill : OperationInfo
     FIELD(QString, photoSign)
 };
 
-// A guest's share of the points that the room earns.
+// A guest's share of the points that are earned with the room.
 struct MasterPoint : OperationInfo
 {
     Q_GADGET
@@ -127,7 +127,7 @@ struct TourResrvBase : OperationInfo
     FIELDS(QString, , tourNo, manualNo, sta)
     FIELDS(QDateTime, , arr, dep)
     FIELDS(QString, , rsvMan, rsvCompany, mobile, tourProduct, market, src, channel, rsvType, payCode, remark)
-    FIELD(QString, accnts) // the stays of the plan
+    FIELD(QString, accnts) // ids of the stays that belong to the plan
 };
 
 // A tour plan with its blocks.

@@ -25,7 +25,7 @@ bool ChosenRooms::hasUnarranged() const
 QList<ResrvListDto> ChosenRooms::withChosenNumbers() const
 {
     auto reserved = withStatus(StaySta::RESERVED);
-    // The numbers are free for the first one's type and days.
+    // The selected numbers are free for the type and dates of the first room.
     reserved.removeIf(
         [first = reserved.value(0)](const ResrvListDto &room) { return !hasSameTypeAndDates(room, first); });
     if (reserved.size() > 1)
@@ -47,18 +47,18 @@ QList<ResrvListDto> ChosenRooms::withoutNumbers() const
 
 std::optional<FMasterDto> ChosenRooms::reservationWithoutUnarranged() const
 {
-    std::optional<FMasterDto> left;
+    std::optional<FMasterDto> remaining;
     for (const auto &room : withStatus(StaySta::RESERVED))
         for (int i = 0; room.id.orZero() <= 0 && i < reservation->rsvSrcList.size(); ++i) {
             if (reservation->rsvSrcList[i].id.toString() != room.masterRsvSrcId)
                 continue;
-            if (!left)
-                left = *reservation;
-            left->rsvSrcList[i].rmnum = qMax(0, left->rsvSrcList[i].rmnum - 1);
+            if (!remaining)
+                remaining = *reservation;
+            remaining->rsvSrcList[i].rmnum = qMax(0, remaining->rsvSrcList[i].rmnum - 1);
         }
-    if (left)
-        updateTotalsFromBlocks(*left);
-    return left;
+    if (remaining)
+        updateTotalsFromBlocks(*remaining);
+    return remaining;
 }
 
 QList<ResrvListDto> ChosenRooms::arranged() const
@@ -77,7 +77,8 @@ QList<ResrvListDto> ChosenRooms::readyForCheckIn() const
 
 void assignTemporaryIds(QList<ResrvListDto> &rooms)
 {
-    // Who was chosen and is gone leaves the choice to nobody else: then there are fewer.
+    // The ids depend on the number of rooms. Otherwise, if a selected room disappears, another room would get its id
+    // and be selected instead.
     double next = -1e6 * double(rooms.size());
     for (auto &room : rooms) {
         --next;

@@ -3,47 +3,47 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
-// The rooms of a reservation, each in a row. Those that have neither number nor guest yet exist only as the count of
-// their block, and have no id.
+// Each room of a reservation is a row in these lists. A room without a guest and a room number has no record on the
+// server yet: the block only counts it, and the row has no id.
 
-// What the user has chosen of them.
+// The rooms of a reservation that the user has selected.
 struct ChosenRooms
 {
     std::shared_ptr<const FMasterDto> reservation;
     QList<ResrvListDto> rooms;
-    QStringList numbers; // of the free rooms
+    QStringList numbers; // numbers of free rooms to assign
     bool isChanged = false;
     bool history = false;
-    bool isWholeReservation = false; // the reservation has no others, and all of these are still to come
-    int cancelledCount = 0;          // of all its rooms
+    bool isWholeReservation = false; // all rooms are selected, and none has checked in
+    int cancelledCount = 0;          // cancelled rooms of the whole reservation
 
     QStringList names() const { return {reservation->displayName()}; }
     QList<ResrvListDto> withStatus(QLatin1String sta) const;
     bool hasUnarranged() const;
-    // With the chosen numbers, in their order; one alone may get another number. They aren't for rooms of another type
-    // or other days than the first one.
+    // Returns the selected rooms with `numbers` assigned in this order. Rooms of another type or for other days than
+    // the first one are omitted. Rooms that already have a number are omitted, too, unless only one room is selected.
     QList<ResrvListDto> withChosenNumbers() const;
     QList<ResrvListDto> withoutNumbers() const;
-    // The reservation without those that are only a count of their block; nothing when there are none.
+    // To cancel the selected rooms that have no record yet, returns the reservation with fewer rooms in its blocks.
+    // Empty if no such room is selected.
     std::optional<FMasterDto> reservationWithoutUnarranged() const;
-    // Whose room has its number.
     QList<ResrvListDto> arranged() const;
-    // Of those who can come in now.
+    // Returns the rooms with a number and a guest.
     QList<ResrvListDto> readyForCheckIn() const;
 };
 
-// The same rooms are free for both.
+// Whether the same free rooms are suitable for both.
 bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b);
 
-// Tells rows without an id apart, for a list that selects them; and back again.
+// Gives temporary ids to rooms without one, so that lists can select them. toServerFormat() removes these ids.
 void assignTemporaryIds(QList<ResrvListDto> &rooms);
 QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms);
 
-// Who is named for several rooms of a reservation has booked them, and lives in one of them at most. Those that have no
-// guest yet are the booker's, too.
+// Returns the guests who have booked several rooms of one reservation, and can only stay in one. Rooms without a name
+// are the `booker`'s.
 QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &booker = {});
 
-// Without those that were cancelled.
+// Cancelled rooms aren't counted.
 struct RoomCount
 {
     int all = 0, arranged = 0;

@@ -3,16 +3,18 @@
 #include <QDate>
 #include <QVariant>
 
-// How many rooms of each type can be sold on each day. The hotel answers a row for each type and day.
+// A table with the number of rooms that can still be sold in the next days.
 namespace Availability {
 
 inline constexpr int dayCount = 10;
 
-// A line for each room type and one for the house, with its days as "day0", "day1" ... What makes up the free rooms
-// stands in the children: all, sold, out of use and allowed beyond.
+// Converts the server's reply, which has a row for each room type and day. Returns a row for each room type and one for
+// the whole hotel. Their keys "day0", "day1" and so on contain the number of rooms for each day from `start` on. The
+// children of a row explain the number: all rooms, sold rooms, rooms that are out of use, and the allowed overbooking.
 QVariantList buildRows(const QVariantList &answer, const QDate &start);
 
-// Where seven days more or less lead to; never before today.
+// Returns the day that is `weeks` weeks after `start`, or before it if the number is negative. Never returns a day
+// before `today`.
 QDate shiftWeeks(const QDate &start, int weeks, const QDate &today);
 
 } // namespace Availability

@@ -47,7 +47,7 @@ QList<FMasterDto> QuickStays::createStays(FMasterDto sale, int length, const QLi
     } else {
         base.dep = dateTimeAt(base.arr.date().addDays(length), base.dep.time());
         sale.liveDayNum = length;
-        // Somebody who arrives after the hour of departure, and leaves today.
+        // For a stay without a night, the check-out time may already be over. Then the guest can stay for two hours.
         if (base.dep <= base.arr)
             base.dep = base.arr.addSecs(2 * 3600);
     }

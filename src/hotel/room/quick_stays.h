@@ -3,8 +3,8 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
-// Rooms that are picked on the board and sold together. One record says who comes, for how long and at which rate code;
-// each room type has its price.
+// The user can select several rooms in the room overview, and check guests in or reserve the rooms in one step. All
+// rooms have the same guest data, dates and rate code. Each room type has its own price.
 namespace QuickStays {
 
 constexpr int maxRmtypes = 5;
@@ -19,18 +19,21 @@ struct Rate
     Money rack, real;
 };
 
-// What a guest begins with: an ordinary one, or StaticConst::GUEST_VIP, GUEST_COMPANY or GUEST_SOURCE.
+// Returns a stay with the hotel's default values. `guestKind` is StaticConst::GUEST_VIP, GUEST_COMPANY or GUEST_SOURCE,
+// or empty for other guests.
 FMasterDto newStay(const QString &guestKind = {}, bool byHour = false);
 
-// Why the member's document can't stand for all these rooms; empty when it can.
+// Returns an error text if the hotel doesn't allow the same identity document for several rooms. Otherwise returns an
+// empty string.
 QString duplicateIdError(const FMasterDto &sale, qsizetype rooms);
 
-// A stay for each room from now on, for so many nights or hours.
+// Returns a stay for each room that begins now. `length` is the number of nights, or of hours if `sale` is a stay by
+// the hour.
 QList<FMasterDto> createStays(FMasterDto sale, int length, const QList<Room> &rooms, const QHash<QString, Rate> &rates);
 
-// A new reservation with what the reservation screen makes its blocks of. The member or the row of the company search
-// is for a guest of that kind, the row of the rate code for one that the user chose, and the rates are those that were
-// typed.
+// Returns a reservation for the rooms. Depending on `guestKind`, it is for the `member` or for the `company`, which is
+// a row from the search for companies. `ratecode` is the row of the rate code that the user has selected, and `rates`
+// are the prices that the user has entered for each room type.
 FMasterDto createReservation(const QString &guestKind, const QList<Room> &rooms, int days,
                              const VipGuestInfoDto &member, const QVariant &company, const QVariant &ratecode,
                              const QHash<QString, Money> &rates = {});

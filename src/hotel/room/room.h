@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A room. Its numbers are texts.
+// A room of the hotel. Numeric values are stored as strings.
 struct RoomNo : OperationInfo
 {
     Q_GADGET
@@ -33,7 +33,7 @@ struct RoomFloor : OperationInfo
     FIELD(int, listOrder)
 };
 
-// How the room board looks: two colours and a name for each state of a room.
+// The appearance of the room overview. Each state of a room has a name and the two colours of a gradient.
 struct RoomStaClass : OperationInfo
 {
     Q_GADGET
@@ -49,7 +49,7 @@ struct RoomStaClass : OperationInfo
     FIELDS(QString, , extraFlag, backgroundColor)
 };
 
-// A room as the board shows it.
+// A room with its current state and guests, as it is shown in the room overview.
 struct RealTimeRoomSta : EntityInfo
 {
     Q_GADGET
@@ -67,11 +67,11 @@ struct RealTimeRoomStaPag : BaseEntity
     Q_GADGET
     FIELD(QList<RealTimeRoomSta>, rtrs)
     FIELDS(int, , countNumber, cleanRoom, iCleanRoom, dirtyRoom, iDirtyRoom, maintenance, lockRoom, arr, dep, select)
-    FIELD(Num, updateTime) // goes back with the next question
+    FIELD(Num, updateTime) // has to be sent with the next request for the room overview
     FIELDS(int, , all, isClock)
 };
 
-// A stay in the tip of a room.
+// A guest or reservation that is shown in the tooltip of a room.
 struct RoomInfoDto : Record
 {
     Q_GADGET
@@ -83,7 +83,7 @@ struct RoomInfoDto : Record
     FIELDS(QString, "", linkId, mobile, grpName, rmno)
 };
 
-// What an online channel may sell on a day.
+// The number of rooms that an online sales channel may sell, and their prices, for one weekday.
 struct RoomDailyDto : Record
 {
     Q_GADGET
@@ -111,7 +111,6 @@ struct RoomStaOSQueryDto : BaseEntity
     FIELDS(QString, "F", roomStaChgBillStaO, roomStaChgBillStaX, roomStaChgBillStaHistory)
 };
 
-// Asks for rooms that a stay may have.
 struct RoomQueryDto : BaseEntity
 {
     Q_GADGET
@@ -130,7 +129,7 @@ struct RoomOccQueryDto : Record
     FIELD(QString, isMinSal)
 };
 
-// A time in which a room is out of use.
+// A period in which a room is closed, for example for repairs.
 struct RoomItemDto : Record
 {
     Q_GADGET
@@ -149,7 +148,7 @@ struct RoomToopTip : Record
     FIELDS(QString, , roomType, remark, feature)
 };
 
-// A line of the day's figures on the home screen.
+// A line in the table with the day's figures on the home screen.
 struct HouseStatusDto : BaseEntity
 {
     Q_GADGET

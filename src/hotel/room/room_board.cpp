@@ -18,14 +18,14 @@ bool is(const Room &room)
     return RoomBoard::stateOf(room) == state;
 }
 
-// The tile of an hour room tells when its time ends.
+// Whether the guest has booked the room by the hour, and the time is over. `expand` contains the end of the stay.
 bool isHourRoomOverdue(const Room &room)
 {
     const auto end = QTime::fromString(room.expand, "HH:mm");
     return isHourRoom(room) && end.isValid() && end < DateUtils::serverTime().time();
 }
 
-// The level of a member's card, or only that there is one.
+// Whether the guest is a member. If so, `isMember` contains the level of the member's card, or "T".
 bool isMember(const Room &room) { return !room.isMember.isEmpty() && room.isMember != u"F"; }
 
 const struct
@@ -103,7 +103,7 @@ quint32 RoomBoard::flagBits(const Room &room)
 
 QVariantList RoomBoard::filterableFlags()
 {
-    // A hotel may have names of its own for them.
+    // Uses the hotel's own names for the properties if it has configured any.
     auto marks = Language::list("room_status_arr");
     if (!marks.isEmpty())
         return marks;
@@ -160,7 +160,7 @@ void RoomBoard::Filter::clear(const QString &category)
 
 bool RoomBoard::Filter::matches(const Room &room, quint32 roomFacts) const
 {
-    const auto holds = [&](const FilterItem &item) {
+    const auto isMatch = [&](const FilterItem &item) {
         if (item.category == Floor)
             return room.floor == item.code;
         if (item.category == Type)
@@ -174,9 +174,10 @@ bool RoomBoard::Filter::matches(const Room &room, quint32 roomFacts) const
                 return bool(roomFacts >> i & 1);
         return false;
     };
-    return std::all_of(entries.begin(), entries.end(), [&](const FilterItem &one) {
-        return std::any_of(entries.begin(), entries.end(),
-                           [&](const FilterItem &other) { return other.category == one.category && holds(other); });
+    return std::all_of(entries.begin(), entries.end(), [&](const FilterItem &selected) {
+        return std::any_of(entries.begin(), entries.end(), [&](const FilterItem &other) {
+            return other.category == selected.category && isMatch(other);
+        });
     });
 }
 

@@ -2,49 +2,48 @@
 
 #include "hotel/room/room.h"
 
-// What the room board tells of a room: its state, the marks on its tile, and what the filters find. One table of facts
-// serves them all.
+// The states, icons and filters of the room overview, which shows a tile for each room.
 namespace RoomBoard {
 
-// In the order of the toggles.
+// The order is the same as that of toggles().
 enum State { VacantClean, VacantDirty, OccupiedClean, OccupiedDirty, OutOfOrder, OutOfService, Inspected };
 State stateOf(const RealTimeRoomSta &room);
-// The text keys of its short name, such as "VC", and of what that stands for.
+// Return the keys of two texts: the short name of the state, such as "VC", and its explanation.
 const char *shortNameKey(State state);
 const char *descriptionKey(State state);
 
-// Something that is true of a room or isn't.
+// A property of a room that can be shown as an icon and used as a filter. For example, its guest is a member.
 struct RoomFlag
 {
-    const char *code; // of the filter "room_status"
-    const char *icon; // the mark on the tile; none for what the tile shows otherwise
+    const char *code; // code in the filter "room_status"
+    const char *icon; // icon on the tile; null if the tile has none for this property
     bool (*isSet)(const RealTimeRoomSta &room);
 };
 const QList<RoomFlag> &roomFlags();
-// One bit for each fact.
 quint32 flagBits(const RealTimeRoomSta &room);
 
-// The marks that can be looked for, each with its `code` and `descript`.
+// Returns the properties that the user can filter by, as maps with `code` and `descript`.
 QVariantList filterableFlags();
 
-// The toggles above the board with the text before their count.
+// The buttons above the overview that filter the rooms by their state. `text` is the key of the label, which is
+// followed by the number of rooms.
 struct Toggle
 {
     const char *code, *text;
 };
 const QList<Toggle> &toggles();
 
-// The hotel's colour of a state as 0xRRGGBB, where it has one.
+// Returns the colour for a state as 0xRRGGBB, or nothing if the hotel hasn't configured one.
 std::optional<quint32> colourOf(const RoomStaClass &look, State state);
 
-// What the user narrows the board by.
 struct FilterItem
 {
     QString category, code;
     friend bool operator==(const FilterItem &, const FilterItem &) = default;
 };
 
-// Rooms with any of the codes of each category.
+// The filter that the user has selected. A room matches if it has at least one of the selected codes in each category:
+// for example, it is on one of the selected floors and has one of the selected types.
 class Filter
 {
 public:
@@ -64,7 +63,8 @@ private:
     QList<FilterItem> entries;
 };
 
-// A tile can't be smaller than its text, and its number neither tiny nor larger than its row.
+// Corrects sizes that the hotel has configured: a tile must not be smaller than its text, and the room number must be
+// legible and fit into its row.
 void clampTileSizes(RoomStaClass &look);
 
 } // namespace RoomBoard

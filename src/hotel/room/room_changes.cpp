@@ -37,68 +37,71 @@ const RoomChange *RoomChanges::find(const QString &mode)
 void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const RoomChangeDetails &details,
                        const Callback<QString> &done)
 {
-    struct Course
+    struct Progress
     {
         qsizetype open;
         QStringList refused;
     };
     const QByteArray mode = change.mode;
     const bool asList = mode == "C";
-    const auto course = std::make_shared<Course>(Course{asList ? 1 : rooms.size(), {}});
-    const auto answered = [course, done](const QString &refusal) {
+    const auto progress = std::make_shared<Progress>(Progress{asList ? 1 : rooms.size(), {}});
+    const auto finishRoom = [progress, done](const QString &refusal) {
         if (!refusal.isEmpty())
-            course->refused << refusal;
-        if (--course->open == 0)
-            done(course->refused.join(u'\n'));
+            progress->refused << refusal;
+        if (--progress->open == 0)
+            done(progress->refused.join(u'\n'));
     };
     auto *login = UserManager::sessionContext();
-    const auto changed = [&] { return Callback<>{login, [answered] { answered({}); }}; };
+    const auto succeeded = [&] { return Callback<>{login, [finishRoom] { finishRoom({}); }}; };
     const auto refused = [&](const QString &room) {
         return Callback<Fault>{login,
-                               [answered, room](const Fault &fault) { answered(room + ": " + fault.faultString); }};
+                               [finishRoom, room](const Fault &fault) { finishRoom(room + ": " + fault.faultString); }};
     };
     namespace Service = FRoomFacadeService;
-    // Somebody has to find another room for whoever is due there.
-    const auto tellOfDue = [&, caption = change.caption](const QString &room) {
+    // After a room was closed, checks whether a guest is expected in it during that time. The user has to find another
+    // room for the guest then.
+    const auto warnOfArrivals = [&, caption = change.caption](const QString &room) {
         return Callback<>{login, [=] {
-                              const auto tell = [=](RoomToopTip tip) {
+                              const auto checkArrivals = [=](RoomToopTip tip) {
                                   tip.lrid.clear();
                                   tip.lrif.removeIf([&](const RoomInfoDto &guest) {
                                       return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
                                   });
-                                  // Also on the last day nobody can come.
+                                  // `end` is the last day on which the room is closed, so the period ends on the day
+                                  // after.
                                   const StayTime days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
                                   const auto due = roomConflict(room, tip, days, {});
                                   const auto closed = Language::text(caption) + u' ' + room + ", " +
                                                       DateUtils::format(details.begin, "MM-DD") + " – " +
                                                       DateUtils::format(details.end, "MM-DD");
-                                  answered(due.isEmpty() ? due : closed + u'\n' + due);
+                                  finishRoom(due.isEmpty() ? due : closed + u'\n' + due);
                               };
-                              Service::findRoomToopTipByRoomNo(room, {}, {login, tell},
-                                                               {login, [answered](const Fault &) { answered({}); }});
+                              Service::findRoomToopTipByRoomNo(
+                                  room, {}, {login, checkArrivals},
+                                  {login, [finishRoom](const Fault &) { finishRoom({}); }});
                           }};
     };
     if (asList) {
         const auto all = rooms.join(u',');
-        // A hotel with a cleaning log writes down every cleaning, also one without a name.
+        // In hotels with a cleaning log, every cleaning is recorded there, even if no housekeeper was selected.
         if (isOptionOn("house", "is_house_keeping"))
-            Service::updateRoomStaHouseKeeping({}, all, "R", details.housekeeper, changed(), refused(all));
+            Service::updateRoomStaHouseKeeping({}, all, "R", details.housekeeper, succeeded(), refused(all));
         else
-            Service::updateRoomSta(all, "R", changed(), refused(all));
+            Service::updateRoomSta(all, "R", succeeded(), refused(all));
         return;
     }
     for (const auto &room : rooms) {
         if (mode == "D")
-            Service::updateRoomSta(room, "D", changed(), refused(room));
+            Service::updateRoomSta(room, "D", succeeded(), refused(room));
         else if (mode == "O" || mode == "OS")
             Service::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(),
-                                   mode == "O" ? "OOO" : "OS", details.reason, details.remark, tellOfDue(room),
+                                   mode == "O" ? "OOO" : "OS", details.reason, details.remark, warnOfArrivals(room),
                                    refused(room));
         else if (mode == "JO" || mode == "JOS")
-            Service::updateRoomStaOSForCancel(room, "D", changed(), refused(room));
+            Service::updateRoomStaOSForCancel(room, "D", succeeded(), refused(room));
         else if (mode == "TP")
-            Service::saveRoomStaTMP(room, details.reason, details.remark, changed(), refused(room));
+            Service::saveRoomStaTMP(room, details.reason, details.remark, succeeded(), refused(room));
         else
-            Service::updateRoomStaTMPForCancel(room, details.target, changed(), refused(room));
+            Service::updateRoomStaTMPForCancel(room, details.target, succeeded(), refused(room));
     }
 }

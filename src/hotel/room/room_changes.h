@@ -3,19 +3,20 @@
 #include "base/callback.h"
 #include "hotel/room/room.h"
 
-// What is done to rooms that are picked on the board: choose the change, press the rooms, confirm.
+// A command that changes the state of rooms, for example to "clean" or "out of order". The user selects the command,
+// then clicks on the rooms in the overview, and confirms.
 struct RoomChange
 {
     const char *mode; // "C", "JO" ...
     const char *permission;
-    const char *name;    // text key of its button
-    const char *caption; // text key before the picked rooms
+    const char *name;    // text key of the button
+    const char *caption; // text key of the label before the selected rooms
     enum RequiredInput { Nothing, Housekeeper, Period, Reason, Target } requiredInput = Nothing;
-    // Only such a room can be changed so.
+    // Returns whether the command can be used for a room. Null if it can be used for all rooms.
     bool (*isApplicable)(const RealTimeRoomSta &room) = nullptr;
 };
 
-// What the user says beside the rooms.
+// The user's input for a change, apart from the rooms.
 struct RoomChangeDetails
 {
     QString housekeeper{}, reason{}, remark{}, target{};
@@ -26,8 +27,9 @@ namespace RoomChanges {
 const QList<RoomChange> &table();
 const RoomChange *find(const QString &mode);
 
-// One call a room, where the hotel takes no list. Answers when the last one is through: with the rooms that the hotel
-// refused and why, with those that are closed now while somebody is due in them, or with nothing.
+// Changes the rooms on the server. Then calls `done` with a text for the user, which is empty if everything is fine. It
+// lists the rooms that the server has refused to change, and the rooms that are now closed although they are reserved
+// for a guest.
 void send(const RoomChange &change, const QStringList &rooms, const RoomChangeDetails &details,
           const Callback<QString> &done);
 } // namespace RoomChanges

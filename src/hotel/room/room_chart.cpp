@@ -7,7 +7,6 @@ namespace RoomChart {
 
 namespace {
 
-// Sums up what has no place of its own.
 void addOthers(QList<Bar> &list, const QVariantList &rows, qsizetype from, const QString &name)
 {
     double sum = 0;

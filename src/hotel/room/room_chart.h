@@ -2,14 +2,14 @@
 
 #include "base/record.h"
 
-// What the charts of the home screen count.
+// Data for the charts on the home screen.
 namespace RoomChart {
 
-// The rooms by state, in the order of the server's counts.
+// The states of rooms, in the order in which the server returns their numbers.
 struct State
 {
-    const char *name; // its text
-    int state;        // of the room board, for the colour
+    const char *name; // text key
+    int state;        // RoomBoard::State, for the colour
 };
 const QList<State> &states();
 
@@ -17,12 +17,14 @@ struct Bar
 {
     QString name;
     double count = 0;
-    double share = 0; // of the longest bar
+    double share = 0; // length of the bar, 1 for the longest one
 };
-// The first rows that have a name, and a whole bar for the sum of those that follow.
+// Returns bars for the first `most` rows that have a name. All other rows are added up in a last bar, which has the
+// name `others` and the full length.
 QList<Bar> bars(const QVariantList &rows, int most, const QString &others);
 
-// The first rows with what `name` says of them, and the sum of those that follow.
+// Returns slices for the first `most` rows, whose names are returned by `name`. All other rows are added up in a last
+// slice with the name `others`.
 QList<Bar> slices(const QVariantList &rows, int most, const std::function<QString(const QString &code)> &name,
                   const QString &others);
 

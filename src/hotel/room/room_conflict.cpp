@@ -7,7 +7,8 @@
 
 namespace {
 
-// Between nights the room changes hands at noon; whoever stays for hours has it in these.
+// Whether two stays overlap. One guest can leave and the next one arrive on the same day, so only the dates are
+// compared. For stays by the hour, the exact times are compared.
 bool overlap(const StayTime &one, const StayTime &other)
 {
     return one.nights() < 1 || other.nights() < 1
@@ -15,7 +16,7 @@ bool overlap(const StayTime &one, const StayTime &other)
                : other.arr.date() < one.dep.date() && other.dep.date() > one.arr.date();
 }
 
-// Also on the last day that is said of it, and in the night after that.
+// Whether the room is closed during the stay. The last day of a closure is included, and so is the night after it.
 bool isClosed(const RoomItemDto &closed, const StayTime &days)
 {
     const auto arrival = days.arr.date();
@@ -26,12 +27,12 @@ bool isClosed(const RoomItemDto &closed, const StayTime &days)
 
 QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTime &wanted, const FMasterDto &stay)
 {
-    // What was before is no matter any more.
+    // Ignores conflicts in the past.
     const StayTime days{std::max(wanted.arr, DateUtils::serverTime()), wanted.dep};
     QStringList own{stay.masterBase.id.toString(), stay.masterBase.masterId.toString()};
     for (const auto &sharer : stay.masterLiveList)
         own << sharer.masterBase.id.toString();
-    const auto tell = [&](const char *key, const auto &...facts) {
+    const auto message = [&](const char *key, const auto &...facts) {
         return LanguageUtil::getMessage(Language::text(key), rmno, facts...);
     };
     const auto when = [](const QDateTime &time) { return DateUtils::format(time, "MM-DD JJ:NN"); };
@@ -41,43 +42,43 @@ QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTim
         return own.contains(guest.accntId) ||
                (!stay.isNew() && base.rmno == rmno && (areIn || overlap({base.arr, base.dep}, {guest.arr, guest.dep})));
     };
-    // Nobody comes into a room today that somebody is in.
+    // If the new stay begins today, an occupied room isn't available, even if its guest is going to leave today.
     const bool isToday = days.arr.date() <= currentArrivalTime().date();
     if (room.roomType.isEmpty())
-        return tell("room_unknown");
+        return message("room_unknown");
     for (const auto &closed : room.lrid)
         if (isClosed(closed, days))
-            return tell("room_closed");
+            return message("room_closed");
     for (const auto &guest : room.lrif) {
         if (shares(guest))
             continue;
         const bool isMet = overlap(days, {guest.arr, guest.dep});
         if (guest.sta == StaySta::IN_HOUSE && (isToday || isMet))
-            return tell("room_taken", guest.name, when(guest.dep));
+            return message("room_taken", guest.name, when(guest.dep));
         if (guest.sta == StaySta::RESERVED && isMet)
-            return tell("room_kept", guest.name, when(guest.arr));
+            return message("room_kept", guest.name, when(guest.arr));
     }
     return {};
 }
 
-QList<StayTime> addedPeriods(const MasterBase &stay, const MasterBase &now)
+QList<StayTime> addedPeriods(const MasterBase &stay, const MasterBase &current)
 {
-    QList<StayTime> gained;
-    if (now.isNew() || stay.rmno.isEmpty())
-        return gained;
-    if (stay.rmno != now.rmno)
+    QList<StayTime> added;
+    if (current.isNew() || stay.rmno.isEmpty())
+        return added;
+    if (stay.rmno != current.rmno)
         return {{stay.arr, stay.dep}};
     for (const StayTime &time :
-         {StayTime{stay.arr, std::min(now.arr, stay.dep)}, StayTime{std::max(now.dep, stay.arr), stay.dep}})
+         {StayTime{stay.arr, std::min(current.arr, stay.dep)}, StayTime{std::max(current.dep, stay.arr), stay.dep}})
         if (time.arr < time.dep)
-            gained << time;
-    return gained;
+            added << time;
+    return added;
 }
 
-QString roomConflict(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &now)
+QString roomConflict(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &current)
 {
-    for (const auto &days : addedPeriods(stay.masterBase, now.masterBase))
-        if (const auto fault = roomConflict(stay.masterBase.rmno, room, days, now); !fault.isEmpty())
+    for (const auto &days : addedPeriods(stay.masterBase, current.masterBase))
+        if (const auto fault = roomConflict(stay.masterBase.rmno, room, days, current); !fault.isEmpty())
             return fault;
     return {};
 }

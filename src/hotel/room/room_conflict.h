@@ -6,12 +6,13 @@ struct FMasterDto;
 struct MasterBase;
 struct StayTime;
 
-// Why a room can't be had for these days: there is none with the number, it is closed, somebody is in it, or it is kept
-// for an arrival. Empty when it can. Whose stay it is, and who has the room with them already, is no reason.
+// Returns an error text if the room isn't available at this time, because it is closed, occupied, reserved or doesn't
+// exist. Otherwise returns an empty string. `room` contains the stays and closures of the room. `stay` itself and the
+// guests who already share the room with it are no conflict.
 QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTime &wanted, const FMasterDto &stay);
 
-// The times for which a save gives a stay its room, and it hadn't it before: all of it in another room, else what is
-// earlier or later than it was.
-QList<StayTime> addedPeriods(const MasterBase &stay, const MasterBase &now);
-// Why it can't have the room in these.
-QString roomConflict(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &now);
+// Returns the periods in which the stay needs its room in addition to what is already saved on the server (`current`).
+// If the room was changed, that is the whole stay. If only the dates were changed, it is the extension.
+QList<StayTime> addedPeriods(const MasterBase &stay, const MasterBase &current);
+// The same check for a stay that was changed: only its addedPeriods() are compared with other stays.
+QString roomConflict(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &current);

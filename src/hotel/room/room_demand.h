@@ -4,7 +4,7 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_time.h"
 
-// Rooms of one type for the nights between two days.
+// A number of rooms of one type that are needed for the nights from one day to another.
 struct RoomDemand
 {
     QString rmtype;
@@ -13,10 +13,10 @@ struct RoomDemand
     bool operator==(const RoomDemand &) const = default;
 };
 
-// What a save sells beyond what the hotel has sold of this stay or reservation already; nothing of day use, nor of the
-// days that others in the room have it.
-QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &now, const StayTime &room = {});
-// Why it can't be had any more, a line each; nothing when it can, or nobody knows. Then whether the hotel would refuse
-// it all the same: nobody moves into a room that isn't free. By then it is also known whether the hotel's day has ended
-// meanwhile.
-void checkAvailability(const FMasterDto &stay, const FMasterDto &now, const Callback<QString, bool> &answer);
+// Returns the rooms that are needed to save `stay`, in addition to those that it already has on the server (`current`).
+// `room` is the time for which other guests in the same room have it anyway.
+QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current, const StayTime &room = {});
+// Checks whether the rooms for a changed stay are available before it is saved. Passes the reasons why they aren't, one
+// per line. The text is empty if the rooms are available, or if the check has failed. The second argument is true if
+// the stay can't be saved at all, because the guest would move into an occupied room. Also refreshes the business date.
+void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &answer);

@@ -4,7 +4,7 @@
 #include "hotel/room/room.h"
 #include "local/codes/code_tables.h"
 
-// A room with its telephone and its lock.
+// A room with its telephone and its door lock.
 struct RoomNoOthDto : Record
 {
     Q_GADGET
@@ -16,7 +16,7 @@ struct RoomNoOthDto : Record
     bool isNew() const { return roomNo.isNew(); }
 };
 
-// Rooms that are made in one go.
+// The data for creating several rooms in one step.
 struct MultiAddRoomNoDto : Record
 {
     Q_GADGET
@@ -29,6 +29,6 @@ struct MultiAddRoomNoDto : Record
     FIELD(QString, extraBedNum, "0")
 };
 
-// The rooms' numbers, from first to last but for those that end in a digit that is left out; none where the ends
-// aren't numbers.
+// Returns the numbers of the rooms that will be created, from the first to the last one. Numbers that end in an
+// excluded digit (`rmnoFilter`) are left out. Returns an empty list if the first or the last one isn't a number.
 QStringList roomNumbers(const MultiAddRoomNoDto &many);

@@ -9,7 +9,6 @@ struct RoomNo;
 struct RoomType;
 struct RsvLimitQueryDto;
 
-// The hotel's rooms and room types, and how many may be sold beyond them.
 namespace RoomFacadeService {
 inline constexpr auto destination = "superRoomFacadeService";
 
@@ -18,18 +17,19 @@ inline constexpr Remote<void(RoomNo)> saveRoomNo{destination, "saveRoomNo"}, upd
     deleteRoomNo{destination, "deleteRoomNo"};
 inline constexpr Remote<void(QList<RoomNo>)> deleteRoomNos{destination, "deleteRoomNos"};
 inline constexpr Remote<void(MultiAddRoomNoDto, HotelIds)> updateMultiAddRoomNo{destination, "updateMultiAddRoomNo"};
-// After that, with "opean" and an empty text.
+// To be called after updateMultiAddRoomNo(). The first argument must be "opean", which the server expects with this
+// spelling, and the second one an empty string.
 inline constexpr Remote<void(QString, QString, Num hotel)> updateRoomStautsDep{destination, "updateRoomStautsDep"};
 inline constexpr Remote<Num(HotelIds)> countRoomNoHessian{destination, "countRoomNoHessian"};
 
-// Room types. Here the code of one is its `rmtype`.
+// Room types. In these rows, `rmtype` is the code of the type.
 inline constexpr Remote<QVariantList(HotelIds)> findRoomType{destination, "findRoomType"};
 inline constexpr Remote<QList<RoomType>(HotelIds)> findAllRoomTypeByHotel{destination, "findAllRoomTypeByHotel"},
     findAllRoomTypeInHalt{destination, "findAllRoomTypeInHalt"};
-// The hotel comes first here.
+// Unlike in other requests, the id of the hotel comes before that of the hotel group.
 inline constexpr Remote<void(RoomType, Num hotel, Num group)> saveOrUpdateRoomTypeByPms{destination,
                                                                                         "saveOrUpdateRoomTypeByPms"};
-// Answers true or fails for one that is in use.
+// Checks whether a room type is used. If so, the request either returns true or fails.
 inline constexpr Remote<QVariant(RoomType)> isRoomTypeUse{destination, "isRoomTypeUse"};
 inline constexpr Remote<void(RoomType)> deleteRoomType{destination, "deleteRoomType"};
 
@@ -37,17 +37,18 @@ inline constexpr Remote<void(RoomType)> deleteRoomType{destination, "deleteRoomT
 inline constexpr Remote<std::optional<RmtypeControlNumDto>(HotelIds)> findRoomTypeRsvLimit{destination,
                                                                                            "findRoomTypeRsvLimit"};
 inline constexpr Remote<void(RmtypeControlNumDto)> updateRmtypeControlNumDto{destination, "updateRmtypeControlNumDto"};
-// Counts again for room types that are separated by ",".
+// Recalculates the available rooms of these room types. Their codes are separated by ",".
 inline constexpr Remote<void(HotelIds, QString rmtypes)> updateRsvLimitToRsvRmtypeTotal{
     destination, "updateRsvLimitToRsvRmtypeTotal"};
-// The list's id, the page, and an empty text.
+// `list` is the id of the server's list, and `page` the number of its page. The last argument is always an empty
+// string.
 inline constexpr Remote<Container(RsvLimitQueryDto, Num list, Num page, QString)> findRsvLimitsByRsvLimitQueryDto{
     destination, "findRsvLimitsByRsvLimitQueryDto"};
 inline constexpr Remote<void(RsvLimitQueryDto)> saveOrUpdateRsvLimits{destination, "saveOrUpdateRsvLimits"},
     deleteRsvLimits{destination, "deleteRsvLimits"};
 } // namespace RoomFacadeService
 
-// The telephone of a room: the one that it has is changed.
+// The telephone of a room. If the room already has one, it is replaced.
 namespace PhoneExtnoFacadeService {
 inline constexpr Remote<void(PhoneExtno, HotelIds)> saveOrUpdatePhoneExtnoByRmno{"phoneExtnoFacadeService",
                                                                                  "saveOrUpdatePhoneExtnoByRmno"};

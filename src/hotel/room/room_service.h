@@ -4,16 +4,16 @@
 #include "hotel/room/room.h"
 #include "remote/remote.h"
 
-// What can be sold at which price, and how the rooms are. Days named as texts are written "2024-05-01".
+// Requests for the availability, the prices and the state of rooms. If a day is a string, its format is "2024-05-01".
 namespace FRoomFacadeService {
 inline constexpr auto destination = "fRoomFacadeService";
 
-// Room types and rate codes that a stay may have. Where two QVariants stand for the ids of the hotel, they stay empty.
+// Room types and rate codes for a stay. The first two arguments are the hotel's ids, which are left empty.
 inline constexpr Remote<QVariantList(QVariant, QVariant, RateQueryDto)> rateQuery{destination, "rateQuery"},
     listByRateQueryDto{destination, "listByRateQueryDto"};
 inline constexpr Remote<std::optional<CodeRatecodeDetail>(HotelIds, QString ratecode, QDateTime day, QString rmtype)>
     findRateCodeDetailByCodeRmtypeDate{destination, "findRateCodeDetailByCodeRmtypeDate"};
-// A row for each day before the end that has a price, in their order.
+// Returns the prices of the days from `begin` to the day before `end`, sorted by day. Days without a price are missing.
 inline constexpr Remote<QList<CodeRatecodeDetail>(QString ratecode, QDateTime begin, QDateTime end, QString rmtype,
                                                   HotelIds)>
     findCodeRatecodeDetailByCodeAndDateAndRmtypes{destination, "findCodeRatecodeDetailByCodeAndDateAndRmtypes"};
@@ -25,7 +25,7 @@ inline constexpr Remote<std::optional<CodeRatecode>(QString ratecode, QDateTime 
     findCodeRatecodeByCodeAndDate{destination, "findCodeRatecodeByCodeAndDate"};
 inline constexpr Remote<QVariantList(HotelIds)> checkRateCodeExpireDate{destination, "checkRateCodeExpireDate"};
 
-// By the hour
+// Stays by the hour
 inline constexpr Remote<QList<RoomTypeHourDto>(HotelIds)> rateQueryHourRoom{destination, "rateQueryHour"};
 inline constexpr Remote<QList<RateCodeHourDto>(HotelIds, RateQueryDto)> listHourRateCodeByRateQueryDto{
     destination, "listHourRateCodeByRateQueryDto"};
@@ -33,7 +33,8 @@ inline constexpr Remote<QList<RateCodeHourDto>(HotelIds, QString rmtype, QDateTi
     findHourCodeRate{destination, "findHourRateCode", NoBusyMask};
 inline constexpr Remote<std::optional<RoomDayuseDefine>(HotelIds, QString rmtype, QString ratecode)>
     findRoomDayuseDefineByRmtypeAndRateCode{destination, "findRoomDayuseDefineByRmtypeAndRateCode"};
-// The rate code comes first here, and null stands for all room types.
+// Unlike in other requests, the rate code comes before the room type. If `rmtype` is null, the definitions for all room
+// types are deleted.
 inline constexpr Remote<void(HotelIds, QString ratecode, TextOrNull rmtype)> deleteRoomDayUseDefineByRmtypeAndRateCode{
     destination, "deleteRoomDayUseDefineByRmtypeAndRateCode"};
 
@@ -41,7 +42,7 @@ inline constexpr Remote<void(HotelIds, QString ratecode, TextOrNull rmtype)> del
 inline constexpr Remote<QVariantList(QVariant, QVariant, RoomQueryDto)> listByRoomQuery{destination,
                                                                                         "listByRoomQueryDto"};
 inline constexpr Remote<QVariantList(HotelIds, RoomQueryDto)> listByRoomQueryDto{destination, "listByRoomQueryDto"};
-// Names the room when it is dirty, and is null otherwise.
+// Returns the number of the room if it is dirty, otherwise null.
 inline constexpr Remote<QString(HotelIds, QString room)> checkDirtyRooms{destination, "checkDirtyRooms", ReadOnly};
 inline constexpr Remote<QVariant(HotelIds, QString room)> checkOccRooms{destination, "checkOccRooms"},
     checkCiTmpLock{destination, "checkCiTmpLock"};
@@ -54,21 +55,23 @@ inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, int, int
 inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, QString, QString, QString, int, int)>
     findRoomRsvSrcByRmtypeAndDate{destination, "findRoomRsvSrcByRmtypeAndDate"};
 
-// The room board. Several rooms are separated by commas.
+// The room overview. `rooms` are room numbers, separated by commas.
 inline constexpr Remote<std::optional<RoomStaClass>(HotelIds)> findRoomStaClass{destination, "findRoomStaClass"};
 inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destination, "updateRoomStaClass"};
 inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewQuestion, Num updateTime, QString text,
                                                           RoomStaQueryDto, QString isColumn, HotelIds)>
     findRealTimeRoomSta{destination, "findRealTimeRoomSta"};
+// Returns the guests and the closures of a room. openRoomByRoomNo() is the same request, but the window shows that it
+// is busy, for callers that need the reply to continue.
 inline constexpr Remote<RoomToopTip(QString room, HotelIds)> findRoomToopTipByRoomNo{
     destination, "findRoomToopTipByRoomNo", NoBusyMask},
-    openRoomByRoomNo{destination, "findRoomToopTipByRoomNo"}; // for whoever goes on with who is there
+    openRoomByRoomNo{destination, "findRoomToopTipByRoomNo"};
 inline constexpr Remote<void(QString rooms, QString state)> updateRoomSta{destination, "updateRoomSta"},
     updateRoomStaOSForCancel{destination, "updateRoomStaOSForCancel"},
     updateRoomStaTMPForCancel{destination, "updateRoomStaTMPForCancel"};
 inline constexpr Remote<void(HotelIds, QString rooms, QString state, QString housekeeper)> updateRoomStaHouseKeeping{
     destination, "updateRoomStaHouseKeeping"};
-// Kind "OOO" or "OS".
+// Closes a room for a period. `kind` is "OOO" (out of order) or "OS" (out of service).
 inline constexpr Remote<void(QString room, QDateTime begin, QDateTime end, QString kind, QString reason,
                              QString remark)>
     saveRoomStaOS{destination, "saveRoomStaOS"};
@@ -78,7 +81,8 @@ inline constexpr Remote<QVariant(RoomStaOSQueryDto, int, int, QString)> findByRo
 inline constexpr Remote<void(QString room, QString reason, QString remark)> saveRoomStaTMP{destination,
                                                                                            "saveRoomStaTMP"};
 
-// Availability and the charts of the home screen. A slice below 0 stands for all.
+// Availability, and data for the charts on the home screen. `slice` is the index of the slice that the user has
+// selected in the pie chart, so that only its rooms are counted. If it is negative, all rooms are counted.
 inline constexpr Remote<QVariant(RoomOccQueryDto, HotelIds)> findRoomUseOccByRoomOccQueryDto{
     destination, "findRoomUseOccByRoomOccQueryDto", NoBusyMask},
     findRoomUseOccByRoomOccQueryDto1{destination, "findRoomUseOccByRoomOccQueryDto1", NoBusyMask};

@@ -16,7 +16,8 @@ QString weekdayField(int day, const char *end = "") { return u'w' + QString::num
 
 QStringView at(const QString &text, Place place) { return QStringView(text).mid(place.from, place.width).trimmed(); }
 
-// Of so many rooms the whole ones. A share has decimals, which a binary fraction would cut short.
+// Returns a share of the rooms, rounded down. `share` is a text such as "0.29". Calculates with integers, because 100 *
+// 0.29 as floating-point numbers is slightly less than 29.
 int wholeRooms(int rooms, const QString &share)
 {
     constexpr qint64 millionths = 1'000'000;
@@ -40,13 +41,13 @@ std::optional<QuotaDay> QuotaDay::parse(const QString &text)
 QString QuotaDay::toText() const
 {
     QString text(quotaPlace.from + quotaPlace.width, u' ');
-    const auto put = [&](Place place, const QString &what) {
-        text.replace(place.from, place.width, what.leftJustified(place.width));
+    const auto write = [&](Place place, const QString &value) {
+        text.replace(place.from, place.width, value.leftJustified(place.width));
     };
-    put(roomsPlace, QString::number(rooms));
-    put(soldPlace, QString::number(sold));
-    put(openPlace, isOpen ? "T" : "F");
-    put(quotaPlace, "T");
+    write(roomsPlace, QString::number(rooms));
+    write(soldPlace, QString::number(sold));
+    write(openPlace, isOpen ? "T" : "F");
+    write(quotaPlace, "T");
     return text;
 }
 
@@ -88,7 +89,7 @@ QVariantList QuotaInput::toRecords(const QByteArray &begin, const QByteArray &en
         const auto rooms = weekdays[weekdayField(day, "Num")].toString();
         if (rooms.isEmpty())
             continue;
-        // Without a rule both of its texts are empty; null is what a weekday has that isn't set.
+        // Without a price rule, both texts are empty, but not null, which would mean that the weekday has no quota.
         const auto rule = (weekdays[weekdayField(day)].toString() + u'|').split(u'|');
         record.insert({{weekdayField(day), rule[0]},
                        {weekdayField(day, "Value"), rule[1]},
@@ -140,7 +141,7 @@ QVariantList activityTree(const QVariantList &activities)
         }
         auto row = tree[places[group]].toMap();
         row["children"] = row["children"].toList() << activity;
-        // The group's quotas last as long as any activity's.
+        // The group begins with its first promotion and ends with its last one.
         row["beginDatetime"] =
             std::min(row["beginDatetime"].toDateTime(), value(activity, "beginDatetime").toDateTime());
         row["endDatetime"] = std::max(row["endDatetime"].toDateTime(), value(activity, "endDatetime").toDateTime());

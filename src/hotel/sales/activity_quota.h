@@ -2,22 +2,24 @@
 
 #include "hotel/sales/market_activity.h"
 
-// What a day of an activity has of a room type. The hotel writes it into the calendar as a text with fixed places.
+// The number of rooms that can be sold in a promotion (an "activity") on one day, for one room type. The server stores
+// it as a text in which each value has a fixed position.
 struct QuotaDay
 {
     int rooms = 0, sold = 0;
     bool isOpen = true;
 
-    // Nothing where the room type has no quota that day.
+    // Returns nothing if the room type has no quota on that day.
     static std::optional<QuotaDay> parse(const QString &text);
     QString toText() const;
-    // "3/12", sold and in all; "?" where the hotel has its figures in other places.
+    // Returns the number of sold rooms and the quota, such as "3/12", or "?" if the server's text couldn't be parsed.
     QString soldText() const { return isParsed ? QStringLiteral("%1/%2").arg(sold).arg(rooms) : QStringLiteral("?"); }
 
     bool isParsed = true;
 };
 
-// How many rooms a hotel may give to an activity on a day: none, or between its shares of all rooms.
+// The limits for the number of rooms that a hotel can offer in a promotion each day. They are calculated from
+// percentages of its rooms. 0 is always allowed.
 struct QuotaBounds
 {
     int lower = 0, upper = 0;
@@ -26,24 +28,30 @@ struct QuotaBounds
     bool contains(double rooms) const { return rooms == 0 || (rooms >= lower && rooms <= upper); }
 };
 
-// "2026-05-01|2026-05-08"; nothing when one of them is no date.
+// Parses a list of dates such as "2026-05-01|2026-05-08". Returns nothing if one of them is invalid.
 std::optional<QList<QDate>> quotaDates(const QString &text);
 
-// A quota as it is typed: the rule for a price is one choice, "*|0.9".
+// The user's input for a quota. For each weekday it has a number of rooms and a price rule, such as "*|0.9" for a price
+// that is multiplied by 0.9.
 struct QuotaInput
 {
     QString rmtypes;
     QList<std::pair<QDate, QDate>> periods;
-    QVariantMap weekdays; // "w0" is the rule of Sundays, "w0Num" its rooms, "w0Open" whether it is open
+    // The input for each weekday. For Sunday, "w0" is the price rule, "w0Num" the number of rooms, and "w0Open" whether
+    // they can be sold. The keys for Monday begin with "w1", and so on.
+    QVariantMap weekdays;
 
     static QString priceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
     static QVariantMap weekdaysOf(const QVariant &quota);
-    // A record for each period, with these fields for its days. None where no weekday is set.
+    // Returns the records to save, one for each period. Returns an empty list if no weekday has a number of rooms.
+    // `begin` and `end` are the names of the fields that get the dates of the period.
     QVariantList toRecords(const QByteArray &begin, const QByteArray &end) const;
 };
 
-// What a quota says about a weekday, 0 is Sunday: the rule for the price, then the rooms. Empty for other weekdays.
+// Returns a text with the price rule and the number of rooms for a weekday, or an empty string if it has no quota. 0 is
+// Sunday.
 QString quotaText(const QVariant &quota, int day);
 
-// Activities of one group stand below it, in the place of the first.
+// Converts a list of promotions to a tree. Promotions that belong to the same group become the children of a row for
+// that group.
 QVariantList activityTree(const QVariantList &activities);

@@ -2,8 +2,8 @@
 
 #include "hotel/sales/sales_channel.h"
 
-// How many rooms a sales channel gets on each weekday of a period, as it is typed: for the whole hotel, for room types,
-// or for these at some rate codes.
+// The user's input for the number of rooms that a sales channel can sell on each weekday of a period. It can apply to
+// the whole hotel, to room types, or to combinations of room types and rate codes. There is a function for each case.
 struct Allotment
 {
     QVariantMap commonFields; // channel, dateBegin, dateEnd, mon ... sun
@@ -11,5 +11,5 @@ struct Allotment
 
     ChannelLog hotelRecord() const;
     QList<ChannelRmtypeLog> rmtypeRecords() const;
-    QList<ChannelItemLog> ratecodeRecords() const; // all of a room type, then those of the next
+    QList<ChannelItemLog> ratecodeRecords() const; // grouped by room type
 };

@@ -3,24 +3,25 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// Budget figures by month or day. A period is "YYYY", "YYYYMM" or "YYYYMMDD".
+// Planned values for months or days, such as the expected revenue. A period is a string with the format "YYYY",
+// "YYYYMM" or "YYYYMMDD".
 
-// An item that the hotel defined, or a value of it.
+// A budget item that the hotel has defined itself, or the value of such an item for one period.
 struct BudgetEnter : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , code, descript, descriptEn)
     FIELD(QString, inputType) // "M" by month, "D" by day
     FIELD(QString, budgetDate)
-    FIELD(Num, parentId) // 0 at the top
+    FIELD(Num, parentId) // id of the item above this one in the tree; 0 for items at the top
     FIELD(Num, value)
     FIELD(QString, isHalt)
     FIELD(Num, level)
 
-    static BudgetEnter forCurrentHotel(); // of the one where the user works
+    static BudgetEnter forCurrentHotel();
 };
 
-// A value of an item of the daily report.
+// The planned value of an item from the daily report, for one period.
 struct Budget : OperationInfo
 {
     Q_GADGET
@@ -36,14 +37,14 @@ struct BudgetTarget : OperationInfo
     FIELDS(QString, , code, descript, descriptEn, unit)
 };
 
-// A row of the year's months or of a month's days.
+// A row of the budget table. It has a value for each month of a year, or for each day of a month.
 struct BudgetDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QString, category) // "rep_jour", or "custom" for items of the hotel
+    FIELD(QString, category) // "rep_jour", or "custom" for items that the hotel has defined
     FIELDS(QString, , group, itemCode, item)
-    FIELD(QString, targetCode) // of a custom item its inputType
+    FIELD(QString, targetCode) // for items that the hotel has defined, their inputType
     FIELD(QString, target)
     FIELDS(QString, , value1, value2, value3, value4, value5, value6, value7, value8, value9, value10, value11, value12)
     FIELDS(QString, , value13, value14, value15, value16, value17, value18, value19, value20, value21, value22, value23,
@@ -51,7 +52,8 @@ struct BudgetDto : Record
 
     Money total() const;
     bool isCustomItem() const { return category == u"custom"; }
-    // One of its values, as it is stored: an item of the hotel in one way, one of the daily report in another.
+    // Return the record that saves one of the values. `field` is its name, such as "value3". toCustomValue() is for
+    // items that the hotel has defined, and toReportValue() for items of the daily report.
     BudgetEnter toCustomValue(const QString &period, QByteArrayView field) const;
     Budget toReportValue(const QString &period, QByteArrayView field) const;
 };

@@ -4,10 +4,13 @@
 
 #include <QDate>
 
-// Figures stand in sheets: the months of all items in "2026", the days of one item in "202603 1000".
+// The user edits budget values in two kinds of tables. The table "2026" contains all items, with a column for each
+// month. The table "202603 1000" contains only the item 1000, with a column for each day of the month. This function
+// returns the name of the second kind.
 QString budgetSheet(const QDate &month, const QString &item);
-// What a figure of a sheet is for: "value3" of "2026" is "202603".
+// Returns the period that a column stands for. For example, the field "value3" in the table "2026" is March 2026, so
+// the result is "202603".
 QString budgetPeriod(const QString &sheet, const QByteArray &field);
 
-// Items that others can be part of, in their order.
+// Returns the items that can contain other items, in the order of the tree.
 QList<BudgetEnterItemDto> budgetParents(const QList<BudgetEnterDto> &tree);

@@ -19,7 +19,7 @@ inline constexpr Remote<QList<BudgetEnterDto>(BudgetEnter example)> listBudgetEn
 inline constexpr Remote<void(BudgetEnter)> saveBudgetMessage{destination, "saveBudgetMessage"},
     deleteBudgetEnter{destination, "deleteBudgetEnter"};
 
-// Values. The first text is empty, the last argument is true, and January is month "0".
+// Budget values. The first argument is always an empty string, and the bool is always true. `month` is "0" for January.
 inline constexpr Remote<QList<BudgetDto>(QString, QString item, QString year, QString inputType, bool)>
     listBudgetValues{destination, "listBudgetValues"};
 inline constexpr Remote<QList<BudgetDto>(QString, QString item, QString year, QString inputType)>

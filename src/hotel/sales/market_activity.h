@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A promotion of the hotel group, which hotels sign up for.
+// A promotion of the hotel group that hotels can sign up for.
 struct MarketActivity : OperationInfo
 {
     Q_GADGET
@@ -12,11 +12,12 @@ struct MarketActivity : OperationInfo
     FIELD(QString, remark)
     FIELDS(QDateTime, , beginDatetime, endDatetime)
     FIELDS(QString, , hotelCalendar, channels, hotels, groupTotal, hotelLimit)
-    FIELDS(QString, , hotelUpperLimitPer, hotelLowerLimitPer) // of a hotel's rooms, for the quota of a day
+    // Limits for the number of rooms that a hotel can offer each day, as shares of all its rooms.
+    FIELDS(QString, , hotelUpperLimitPer, hotelLowerLimitPer)
     FIELDS(QString, , rateCat, rateCode, isGroup)
-    FIELD(QString, sta) // "R" until it is audited
+    FIELD(QString, sta) // "R" if it isn't approved yet
     FIELDS(QString, , src, market, channel, canSignUp, tag, flag, listOrder, memberLevel)
-    FIELD(QString, canEditLimit) // "F" when a hotel may not change its quota
+    FIELD(QString, canEditLimit) // "F" if hotels can't change their quota
     FIELD(QString, grpArId)
 };
 
@@ -27,8 +28,9 @@ struct MarketActivityAuditedDto : MarketActivity
     FIELD(bool, signUp)
 };
 
-// What a hotel sells of an activity on the weekdays of a period: how its price is changed, how many rooms, and whether
-// it is open. 0 is Sunday; what is not set stays null.
+// The number of rooms that a hotel offers in a promotion, by weekday. For Monday, `w1` and `w1Value` change the price,
+// such as "*" and "0.9"; `w1Num` is the number of rooms, and `w1Open` whether they can be sold. 0 is Sunday. Weekdays
+// without a quota are null.
 struct MarketActivityHotelLimit : OperationInfo
 {
     Q_GADGET
@@ -41,7 +43,7 @@ struct MarketActivityHotelLimit : OperationInfo
     FIELDS(QString, , w1Open, w2Open, w3Open, w4Open, w5Open, w6Open, w0Open)
 };
 
-// The same for a group of activities.
+// The number of rooms that a hotel offers in a group of promotions, by weekday. 0 is Sunday.
 struct MarketActivityCodegroupLimit : OperationInfo
 {
     Q_GADGET

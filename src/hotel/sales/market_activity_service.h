@@ -9,16 +9,17 @@ struct MarketActivityHotelLimit;
 namespace MarketActivityFacadeService {
 inline constexpr auto destination = "superMarketActivityFacadeService";
 
-// For stays
+// Promotions ("activities") that a guest can take part in
 inline constexpr Remote<std::optional<MarketActivity>(HotelIds, QString code)> findMktactByCode{destination,
                                                                                                 "findMktactByCode"};
-// The activities that a stay may take part in; the channel is "WLK" at the front desk.
+// Returns the promotions that are possible for a stay. `channel` is "WLK" for guests who come without a reservation.
 inline constexpr Remote<QVariantList(HotelIds, QDateTime arr, QDateTime dep, QString channel, QString rmtype,
                                      QString rmno, QString ratecode, QDateTime reserved, QString rooms,
                                      QString memberNo, QString companyId, QString agentId, QString sourceId,
                                      QString idNo)>
     listMarketActivityCodeInput{destination, "listMarketActivityCodeInput"};
-// Whether a reservation may use one; the channel is "RSV", and of the three profiles all but the chosen one are "0".
+// Returns whether a promotion is possible for a reservation. `channel` is always "RSV". Only one of `companyId`,
+// `agentId` and `sourceId` is set, and the others are "0".
 inline constexpr Remote<bool(HotelIds, QString channel, QString activity, QDateTime arr, QDateTime dep,
                              QDateTime reserved, QString ratecode, QString rmtype, QString rmno, QString rooms,
                              QString memberNo, QString companyId, QString agentId, QString sourceId, QString idNo)>
@@ -26,8 +27,10 @@ inline constexpr Remote<bool(HotelIds, QString channel, QString activity, QDateT
 inline constexpr Remote<QVariantList(Num, Num, QString, QString, QVariantList)> listWalkinRatecodeDetail{
     destination, "listWalkinRatecodeDetail"};
 
-// For hotels that sign up. The condition begins with " and " and names fields as "obj.code"; a page has 30 rows, "1" is
-// the first. The filter is a "1" or "0" for each of: signed up, open for it, closed; "000" for all.
+// Returns a page with the promotions that the hotel can sign up for. `condition` is SQL that begins with " and ", with
+// field names such as "obj.code". The first page is "1", and each has 30 rows. `filter` consists of three digits, which
+// are "1" to include promotions that the hotel has signed up for, that it can still sign up for, and that are closed.
+// "000" includes all of them.
 inline constexpr Remote<Container(HotelIds, QString condition, QString page, QString filter)>
     listMarketActivityHasAuditedPage{destination, "listMarketActivityHasAuditedPage"};
 inline constexpr Remote<QVariantList(HotelIds)> listMarketActivityHasAudited{destination,
@@ -37,7 +40,8 @@ inline constexpr Remote<bool(HotelIds, MarketActivity)> updateSignUp{destination
     updateSignUpCancel{destination, "updateSignUpCancel"};
 inline constexpr Remote<QVariantList(MarketActivity)> listSignupLog{destination, "listSignupLog"};
 
-// Quotas. A day's row has a text for each room type, whose 54th character is "T" where there is one.
+// Quotas: the number of rooms that the hotel offers in a promotion. In the details, each row is for one day, and
+// contains a text for each room type. See QuotaDay for its format.
 inline constexpr Remote<QList<MarketActivityHotelLimit>(HotelIds, MarketActivity)> findHotelLimits{destination,
                                                                                                    "findHotelLimits"};
 inline constexpr Remote<QList<MarketActivityCodegroupLimit>(HotelIds, MarketActivity)> findGroupLimits{
@@ -45,10 +49,10 @@ inline constexpr Remote<QList<MarketActivityCodegroupLimit>(HotelIds, MarketActi
 inline constexpr Remote<QVariantList(HotelIds, MarketActivity)> findHotelLimitsLog{destination, "findHotelLimitsLog"},
     findHotelLimitsDetail{destination, "findHotelLimitsDetail"},
     findGroupLimitsDetail{destination, "findGroupLimitsDetail"};
-// What may be done to a price: rows of `operation` and `value`.
+// Returns the price changes that are allowed in a promotion, as rows with `operation` and `value`.
 inline constexpr Remote<QVariantList(MarketActivity)> listMktactHotelLimitConfig{destination,
                                                                                  "listMktactHotelLimitConfig"};
-// The last two are null.
+// The last two arguments are always null.
 inline constexpr Remote<void(QList<MarketActivityHotelLimit>, QVariant, QVariant)> saveOrUpdateHotelLimits{
     destination, "saveOrUpdateHotelLimits"};
 inline constexpr Remote<void(QList<MarketActivityCodegroupLimit>)> saveOrUpdateGroupLimits{destination,

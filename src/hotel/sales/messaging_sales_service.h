@@ -6,22 +6,23 @@ struct CodeRuleDto;
 struct MetaOtaDto;
 struct RoomDailyDto;
 
-// Rooms that are sold through the messaging platform.
+// Rooms that are sold online, through the booking page in a messaging app.
 namespace WechatRmsumFacade {
 inline constexpr auto destination = "wechatRmsumFacade";
-// Products. The first page is 1, and the answer's firstResult is the page.
+// Returns a page with the products that are sold. The first page is 1. In the reply, `firstResult` contains the number
+// of the page.
 inline constexpr Remote<Container(Num page, Num size)> page{destination, "page"};
-// What is sold and free on each day.
+// Returns a row for each day, with the number of rooms that are sold and available.
 inline constexpr Remote<QVariantList(QString ota, QString product, QDateTime begin, QDateTime end)> listRmsum{
     destination, "listRmsum"};
-// A row for each weekday; "1" is Sunday.
+// Changes the number of rooms, or stops and resumes their sale. Each row is for one weekday; "1" is Sunday.
 inline constexpr Remote<void(QString ota, QString productType, QList<RoomDailyDto>)> updateRmsum{destination,
                                                                                                  "updateRmsum"},
     updateRmsta{destination, "updateRmsta"};
-// All of them for an empty text.
+// Returns the sales channels. If the argument is an empty string, all of them are returned.
 inline constexpr Remote<QList<MetaOtaDto>(QString)> otaDescript{destination, "otaDescript"};
 inline constexpr Remote<QList<CodeRuleDto>(QString, QString kind, QString)> payMethodDescript{destination,
                                                                                               "payMethodDescript"};
-// The hotel's page for bookings.
+// Returns the URL of the hotel's booking page.
 inline constexpr Remote<QString(HotelIds)> findQRCodeUrl{destination, "findQRCodeUrl"};
 } // namespace WechatRmsumFacade

@@ -8,9 +8,9 @@ QString channelNames(const QVariant &product, const QList<MetaOtaDto> &channels)
     if (codes.isEmpty() || codes == u"null")
         codes = value(product, "ota").toString();
     QStringList names;
-    auto each = codes.split(u',');
-    each.removeDuplicates();
-    for (const auto &code : std::as_const(each)) {
+    auto uniqueCodes = codes.split(u',');
+    uniqueCodes.removeDuplicates();
+    for (const auto &code : std::as_const(uniqueCodes)) {
         const auto known = std::ranges::find(channels, code, &MetaOtaDto::ota);
         names << (known == channels.end() ? code : known->name);
     }

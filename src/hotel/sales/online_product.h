@@ -4,14 +4,16 @@
 #include "hotel/room/room.h"
 #include "hotel/stay/stay_query.h"
 
-// Each channel of a product once, by its name where it has one.
+// Returns the names of the channels through which a product is sold. If a channel has no name, its code is used.
 QString channelNames(const QVariant &product, const QList<MetaOtaDto> &channels);
-// As the product's own channel calls it.
+// Returns the name of the product's payment method. The same code can have different names, depending on the channel.
 QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods);
 
-// Rooms sold and on sale; a closed day is red.
+// Converts rows from the server to the entries of a calendar. They show the number of sold and available rooms, in red
+// if the sale is stopped on that day.
 QList<RPVo> onlineAvailability(const QVariantList &rows);
 
-// A change for each weekday that has a value, 0 is Sunday: how many rooms, or whether it is closed ("T").
+// Returns the records to save, one for each weekday that has a value in `weekdays` (0 is Sunday). The value is the
+// number of rooms to sell. If `isOpening` is true, it is "T" to stop the sale on that weekday.
 QList<RoomDailyDto> onlineAvailabilityChanges(const QVariant &product, const QDateTime &begin, const QDateTime &end,
                                               bool isOpening, const QVariantMap &weekdays);

@@ -3,7 +3,6 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// Where rooms are sold.
 struct SalesChannel : OperationInfo
 {
     Q_GADGET
@@ -12,8 +11,8 @@ struct SalesChannel : OperationInfo
     FIELDS(QString, , level, remark)
 };
 
-// How many rooms a channel gets on the weekdays of a period: of the whole hotel, of a room type, or of one at a rate
-// code.
+// The number of rooms that a sales channel can sell on each weekday of a period. The subclasses are for the whole
+// hotel, for one room type, and for one room type with a certain rate code.
 struct ChannelLogBase : OperationInfo
 {
     Q_GADGET

@@ -13,7 +13,8 @@ inline constexpr Remote<QList<SalesChannel>(HotelIds)> listSalesChannels{destina
 inline constexpr Remote<void(SalesChannel)> saveOrUpdateSalesChannel{destination, "saveOrUpdateSalesChannel"};
 inline constexpr Remote<void(QString)> deleteSalesChannelById{destination, "deleteSalesChannelById"};
 
-// Rows with a column for each day from the first on. Room types and rate codes are separated by ",".
+// Returns the number of rooms that a channel can sell. Each row has a column for each day from `begin` on. `rmtypes`
+// and `ratecodes` are codes that are separated by ",".
 inline constexpr Remote<QVariantList(QString channel, QDateTime begin, int days, QString rmtypes, QString ratecodes,
                                      bool ofHotel, bool ofRmtypes, bool ofRatecodes, HotelIds)>
     queryChannelDetail{destination, "queryChannelDetail"};

@@ -3,7 +3,6 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// Somebody who sells for the hotel group.
 struct SalesMan : OperationInfo
 {
     Q_GADGET
@@ -22,11 +21,11 @@ struct SalesMan : OperationInfo
            picSign, listOrder, extraFlag, childrenNum)
 };
 
-// His work for one hotel.
+// The job of a salesperson in one hotel. The same person can work for several hotels of the group.
 struct SalesManBusiness : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, sta) // "I" at work, "O" stopped
+    FIELD(QString, sta) // "I" active, "O" stopped
     FIELDS(QString, , salesMan, dept, job, salesGroup, loginUser)
 };
 
@@ -46,14 +45,14 @@ struct SalesManDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(SalesMan, salesman) // is new in the answer for a code that nobody has
+    FIELD(SalesMan, salesman) // in a reply, isNew() is true if no salesperson has this code
     FIELD(SalesManBusiness, salesmanBusiness)
     FIELD(SalesManProduction, salesmanProduction)
 
     bool isNew() const { return salesman.isNew(); }
 };
 
-// Sales people are arranged in a tree of groups.
+// Groups of salespeople form a tree.
 struct SalesGroup : OperationInfo
 {
     Q_GADGET

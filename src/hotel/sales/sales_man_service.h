@@ -8,7 +8,7 @@ struct SalesManDto;
 namespace SalesmanFacadeService {
 inline constexpr auto destination = "superSalesManFacadeService";
 
-// People
+// Salespeople
 inline constexpr Remote<std::optional<SalesManDto>(QString code, HotelIds)> findSalesManDtoByCode{
     destination, "findSalesManDtoByCode"};
 inline constexpr Remote<void(SalesManDto, HotelIds)> saveSalesManDto{destination, "saveSalesManDto"};
@@ -16,7 +16,7 @@ inline constexpr Remote<void(SalesManDto)> updateSalesManDto{destination, "updat
     updateSalesManStop{destination, "updateSalesManStop"},
     updateSalesManRecovery{destination, "updateSalesManRecovery"},
     updateSalesManSuspend{destination, "updateSalesManSuspend"}, deleteSalesMan{destination, "deleteSalesMan"};
-// Somebody of the group works for this hotel too.
+// Adds a salesperson of the hotel group to this hotel.
 inline constexpr Remote<void(HotelIds, QString code)> updateExpandSalesmanBusiness{destination,
                                                                                    "updateExpandSalesmanBusiness"};
 inline constexpr Remote<QVariant(QString)> findSalesManByCode{destination, "findSalesManByCode"},

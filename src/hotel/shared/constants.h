@@ -4,10 +4,10 @@
 
 namespace StaticConst {
 
-// What EventTypes::SWITCH_WINDOW asks for
-inline constexpr QLatin1String LOGIN{"in"};   // the main window
-inline constexpr QLatin1String LOGOUT{"out"}; // the login form
-inline constexpr QLatin1String EXIT{"exit"};  // the end
+// Values of EventTypes::SWITCH_WINDOW
+inline constexpr QLatin1String LOGIN{"in"};   // shows the main window
+inline constexpr QLatin1String LOGOUT{"out"}; // shows the login form
+inline constexpr QLatin1String EXIT{"exit"};  // ends the program
 
 // Screens
 inline constexpr QLatin1String CLIENT_HOME{"homeClient"};
@@ -84,7 +84,7 @@ inline constexpr QLatin1String FORGET_PWD_OPTION{"FORGET_PWD_OPTION"};
 inline constexpr QLatin1String SWITCH_LINE_OPTION{"SWITCH_LINE_OPTION"};
 inline constexpr QLatin1String BACK_LOGIN_MAIN{"BACK_LOGIN_MAIN"};
 
-// Steps of the check-in, receivable, guest and company screens
+// Steps of the screens for check-in, receivable accounts, guests and companies
 inline constexpr QLatin1String MASTER_STEP1{"masterStep1"};
 inline constexpr QLatin1String MASTER_STEP2{"masterStep2"};
 inline constexpr QLatin1String MASTER_STEP3{"masterStep3"};
@@ -108,12 +108,12 @@ inline constexpr QLatin1String COMPANY_INFO_STEP3{"companyInfoStep3"};
 inline constexpr QLatin1String COMPANY_INFO_STEP4{"companyInfoStep4"};
 inline constexpr QLatin1String COMPANY_INFO_STEP5{"companyInfoStep5"};
 
-// Kinds of guests whose defaults a new reservation takes
+// Kinds of guests, which determine the defaults of a new reservation
 inline constexpr QLatin1String GUEST_COMPANY{"guest_company"};
 inline constexpr QLatin1String GUEST_SOURCE{"guest_source"};
 inline constexpr QLatin1String GUEST_VIP{"guest_vip"};
 
-// Members and their cards
+// Members of the loyalty programme, and their cards
 inline constexpr QLatin1String MEMBER_CARD_LOG{"MEMBER_CARD_LOG"};
 inline constexpr QLatin1String MEMBER_LOG{"MEMBER_LOG"};
 inline constexpr QLatin1String CARD_LOG{"CARD_LOG"};
@@ -125,14 +125,17 @@ inline constexpr QLatin1String CARD_SCENE_REGISTER{"register"};
 inline constexpr QLatin1String CARD_SCENE_UPDATE{"update"};
 inline constexpr QLatin1String CARD_SCENE_DISABLE{"disable"};
 
-inline constexpr QLatin1String SHOWBAR_DELAY_TIME{"showbar_delay_time"}; // stored setting: when the task bar shows
-inline constexpr QLatin1String DEFAULT_DATE_STRING{"2012-01-01"};        // the day before a bare time of day
-inline constexpr QLatin1String NoName{"NoName"};                         // a guest whose name is not known yet
-inline constexpr QLatin1String CHECKINFO_PUBLIC_PAY{"PUB"}; // room number of what several rooms pay together
+// Key of a stored setting: the delay before the task bar is shown.
+inline constexpr QLatin1String SHOWBAR_DELAY_TIME{"showbar_delay_time"};
+// The date in values of which only the time of day is used.
+inline constexpr QLatin1String DEFAULT_DATE_STRING{"2012-01-01"};
+inline constexpr QLatin1String NoName{"NoName"}; // name of a guest whose real name isn't known yet
+// Used instead of a room number for charges that several rooms pay together.
+inline constexpr QLatin1String CHECKINFO_PUBLIC_PAY{"PUB"};
 
 } // namespace StaticConst
 
-// Rules of market activities, and the kinds of a stay's daily rates.
+// Codes in the conditions (FILTER_...) and discounts (DIS_...) of a promotion.
 namespace MarketActivityConstant {
 inline constexpr QLatin1String FILTER_RMTYPE{"RMTYPE"};
 inline constexpr QLatin1String FILTER_REV_RMNUM{"REV_RMNUM"};
@@ -155,18 +158,17 @@ inline constexpr QLatin1String DIS_SHOPPING{"SHOPPING"};
 inline constexpr QLatin1String DIS_ARRDEP{"ARRDEP"};
 inline constexpr QLatin1String DIS_PACKAGE{"PACKAGE"};
 
-// The name of a discount; any other text as it is.
+// Returns the name of a discount code. Any other text is returned unchanged.
 QString translateDis(const QString &discount);
 } // namespace MarketActivityConstant
 
-// Kinds of uploaded files.
 namespace FileConstant {
 inline constexpr QLatin1String FILE_TYPE_ATTACHMENT{"ATTACHMENT"};
 inline constexpr QLatin1String FILE_TYPE_SIGN{"SIGN"};
 inline constexpr QLatin1String FILE_TYPE_PHOTO{"PHOTO"};
 } // namespace FileConstant
 
-// A picture's kind, and whom it belongs to.
+// ID is a kind of picture. The other constants are the kinds of records that a picture can belong to.
 namespace InterfacePictureConstant {
 inline constexpr QLatin1String ID{"ID"};
 

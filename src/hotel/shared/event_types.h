@@ -9,27 +9,29 @@ struct ArAccountDto;
 struct EntryFilter;
 struct FMasterDto;
 
-// What screens tell each other over the bus.
+// Events by which screens notify each other.
 namespace EventTypes {
 
 // Window and session
 inline constexpr CommonEvent<QString> SWITCH_WINDOW{"SWITCH_WINDOW"}; // StaticConst::LOGIN, LOGOUT or EXIT
-inline constexpr CommonEvent<> LOGOUT{"LOGOUT", true};                // the login form is back
-inline constexpr CommonEvent<> SYNC_SUCCESS{"SYNC_SUCCESS", true};    // code tables are up to date after a login
-inline constexpr CommonEvent<> RESET_GETCODECACHE{"reset_get_codecache", true}; // so are the options
+inline constexpr CommonEvent<> LOGOUT{"LOGOUT", true};                // sent when the login form is shown again
+// Sent after each login, as soon as the code tables are up to date.
+inline constexpr CommonEvent<> SYNC_SUCCESS{"SYNC_SUCCESS", true};
+// Sent after SYNC_SUCCESS, as soon as the hotel's settings are up to date, too.
+inline constexpr CommonEvent<> RESET_GETCODECACHE{"reset_get_codecache", true};
 inline constexpr CommonEvent<> MINSIZE_WINDOW{"minsize_window"};
 inline constexpr CommonEvent<> CLIENT_SESSION_INVALID{"CLIENT_SESSION_INVALID", true};
-inline constexpr CommonEvent<QString, QString, QString> // title, faultString, faultDetail
+inline constexpr CommonEvent<QString, QString, QString> // title, short and detailed error text
     CLIENT_ERROR_MSG{"CLIENT_ERROR_MSG"}, CLIENT_ERROR_BIZ_MSG{"CLIENT_ERROR_BIZ_MSG"};
 
 // Top bar
-inline constexpr CommonEvent<bool> MARQUEE{"marquee"}; // shown or hidden
+inline constexpr CommonEvent<bool> MARQUEE{"marquee"}; // whether it is shown
 inline constexpr CommonEvent<> DAYUSECHANGE{"DAYUSECHANGE"};
 inline constexpr CommonEvent<> AUDIT_COMPLETE{"auditComplate"};
-inline constexpr CommonEvent<QString, QVariant> // action and card of a member found by short key
+inline constexpr CommonEvent<QString, QVariant> // action, and the card of the member that was found
     MAINVIPSEL{"MAINVIPSEL"}, ACCOUNTVIPSEL{"ACCOUNTVIPSEL"};
 
-// Reservation and check-in. A step is named by StaticConst; an empty one stays where it is.
+// Reservation and check-in. Steps are constants of StaticConst; an empty one keeps the current step.
 inline constexpr CommonEvent<QString> RESRV_REFRESH_RESRV{"refreshResrvView"}; // step
 inline constexpr CommonEvent<QString> MASTER_REFRESH{"master_refresh"};        // step
 inline constexpr CommonEvent<> MASTER_QUICK_REFRESH_DETAIL_LIST{"refreshMasterQuickDetailList"};
@@ -38,11 +40,13 @@ inline constexpr CommonEvent<std::optional<FMasterDto>> MASTER_QUICK_CURRENT_DTO
 inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_checkout"};
 
 // Folios, receivables and members' cards
-inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true}; // lines to select again
-inline constexpr CommonEvent<Num> OPEN_ME{"openMe"};                              // the other account of a transfer
-inline constexpr CommonEvent<EntryFilter> AR_ACCOUNT_SEL{"arAccountSel"};         // selects them
+// Ids of the lines to select after the refresh.
+inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true};
+// Id of the account to open, from or to which a line was transferred.
+inline constexpr CommonEvent<Num> OPEN_ME{"openMe"};
+inline constexpr CommonEvent<EntryFilter> AR_ACCOUNT_SEL{"arAccountSel"}; // criteria for the entries to select
 inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};
-inline constexpr CommonEvent<ArAccountDto> ARACCOUNTDTOCHANGE{"araccountdtochange"}; // is shown from now on
+inline constexpr CommonEvent<ArAccountDto> ARACCOUNTDTOCHANGE{"araccountdtochange"}; // the account to show
 inline constexpr CommonEvent<> CARD_REFRESH{"Card_Account_list_refresh"};
 
 } // namespace EventTypes

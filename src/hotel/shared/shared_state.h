@@ -10,32 +10,33 @@
 struct FMasterDto;
 struct RoomStaClass;
 
-// What several screens share. Who is logged in stands in the session, everything else with the screen that owns it.
+// Global variables that several screens use. The data of the current login is in UserManager.
 namespace StaticVar {
 
 inline constexpr QLatin1String appName{"Mivo"};
 inline constexpr QLatin1String currentVersionLabel{MIVO_VERSION};
-inline constexpr QLatin1String apacheDir{"mivo"}; // resource folder, here and on the server
+inline constexpr QLatin1String apacheDir{"mivo"}; // name of the resource folder, locally and on the server
 
-// The chosen server line; its address ends in "/" unless it is empty.
+// The URL of the hotel's server that is currently used. It ends with "/", or is empty if no server is selected.
 QString serverUrl();
 void setServerUrl(const QString &url);
 
-extern QProperty<bool> syncOk;    // the code tables are up to date since the login
-extern QProperty<bool> wxHasLink; // the user's messaging account is linked
+extern QProperty<bool> syncOk;    // the code tables have been updated since the login
+extern QProperty<bool> wxHasLink; // the user has linked an account of the messaging app
 
-// The stay or reservation that a screen shows; that screen sets it and takes it back.
+// The stay and the reservation that are currently open. They are set and reset by their screens.
 extern std::shared_ptr<const FMasterDto> masterClientData;
 extern std::shared_ptr<const FMasterDto> resrvDto;
-// The next folio that opens shows its own room, not the linked ones.
+// If true, the next guest account that is opened shows only the charges of its own room, without those of linked rooms.
 extern bool forceCurrentRoom;
-// Stays that this workstation has just saved: their change is no news here.
+// Ids of the stays that were just saved on this workstation, so that the server's notifications about these changes can
+// be ignored.
 extern QSet<qint64> updatedByMe;
 
 extern QList<AlarmClock> timesArray;
-extern std::shared_ptr<const RoomStaClass> roomStaClass; // how the room board shows states
+extern std::shared_ptr<const RoomStaClass> roomStaClass; // appearance of the room overview
 
-// The shifts that a cashier can open, as maps of `label` and `code`.
+// The shifts that the user can select at the login, as maps with `label` and `code`.
 QVariantList cashiers();
 
 } // namespace StaticVar

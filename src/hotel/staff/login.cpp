@@ -6,17 +6,17 @@ RECORDS(UserDto, LoginAppDto, SessionDto, QRCodeRSDto, PropertiesLanDto)
 
 namespace {
 
-// A record of which only some fields are told.
+// Returns a record that only contains the fields in `names`. All others are null, so that they aren't sent.
 template <IsRecord T>
-T copySelectedFields(std::initializer_list<const char *> names, const T &full)
+T copySelectedFields(std::initializer_list<const char *> names, const T &source)
 {
-    T part;
-    clearToNull(part);
+    T copy;
+    clearToNull(copy);
     for (const auto *name : names) {
         const auto *field = RecordType::of<T>().field(name);
-        field->setValue(&part, field->value(&full));
+        field->setValue(&copy, field->value(&source));
     }
-    return part;
+    return copy;
 }
 
 } // namespace

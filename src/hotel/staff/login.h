@@ -4,7 +4,7 @@
 #include "hotel/system/hotel.h"
 #include "local/codes/fields.h"
 
-// The answer to a login.
+// The reply to a login: the user, the hotel, the workstation and the user's rights.
 struct UserDto : BaseEntity
 {
     Q_GADGET
@@ -22,7 +22,7 @@ struct UserDto : BaseEntity
     FIELD(QDateTime, bizDate)
     FIELDS(QString, , bizDateStr, alert, alertFlag, buildingStr, cashier)
 
-    // Who is working where, as every call to the server says it: no rights, no passwords.
+    // Returns the part that has to be sent with every request. It contains no rights and no passwords.
     UserDto simpleUserDto() const;
 };
 
@@ -37,7 +37,7 @@ struct LoginAppDto : BaseEntity
     FIELD(QString, clientType)
 };
 
-// Asks the server to take up a lost session again.
+// A request to renew a session that the server has lost.
 struct SessionDto : BaseEntity
 {
     Q_GADGET
@@ -64,10 +64,10 @@ struct QRCodeRSDto : Record
     FIELD(QVariant, req)
     FIELDS(QString, , status, code, selectCashier, hotelGroupCode, hotelCode, hotelGroupId, hotelId, type, title,
            promptMsg)
-    FIELD(QDateTime, createDatetime) // when the code arrived, by the server's clock
+    FIELD(QDateTime, createDatetime) // server's time at which the code was received
 };
 
-// A text on screen that the hotel changed.
+// A text of the user interface that the hotel has replaced by its own.
 struct PropertiesLanDto : Record
 {
     Q_GADGET

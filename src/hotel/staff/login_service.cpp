@@ -6,13 +6,14 @@
 
 namespace {
 
-// A refusal reads "faultCode=1;faultDetail=...". A token never holds either sign.
-std::optional<Fault> parseLoginFault(const QString &answer)
+// Returns the error in the reply, or nothing if the login was successful. An error has the format
+// "faultCode=1;faultDetail=...". Otherwise, the reply is a token, which contains neither "=" nor ";".
+std::optional<Fault> parseLoginFault(const QString &response)
 {
-    if (!answer.isEmpty() && !answer.contains(u';') && !answer.startsWith("faultCode="))
+    if (!response.isEmpty() && !response.contains(u';') && !response.startsWith("faultCode="))
         return {};
     QHash<QString, QString> fields;
-    for (const auto &piece : answer.split(u';'))
+    for (const auto &piece : response.split(u';'))
         if (piece.contains(u'='))
             fields.insert(piece.section(u'=', 0, 0).trimmed(), piece.section(u'=', 1));
     Fault fault;
@@ -39,20 +40,20 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
                     {"pwdMod", passwordMode},
                     {RemoteConn::LANGUAGE_HEADER, Language::locale()}},
                    {Service::dispatcher(),
-                    [success, failure](const Http::Response &answer) {
-                        if (!answer) {
+                    [success, failure](const Http::Response &response) {
+                        if (!response) {
                             Fault fault;
-                            fault.kind = answer.timedOut ? Fault::TimedOut : Fault::Transport;
-                            fault.faultCode = answer.timedOut ? "Client.Error.RequestTimeout" : "Channel.Call.Failed";
-                            fault.faultString = answer.networkError == QNetworkReply::SslHandshakeFailedError
+                            fault.kind = response.timedOut ? Fault::TimedOut : Fault::Transport;
+                            fault.faultCode = response.timedOut ? "Client.Error.RequestTimeout" : "Channel.Call.Failed";
+                            fault.faultString = response.networkError == QNetworkReply::SslHandshakeFailedError
                                                     ? Language::text("fault_certificate")
                                                     : connectionFaultText(fault.faultCode);
-                            fault.faultDetail = answer.error;
+                            fault.faultDetail = response.error;
                             failure(fault);
-                        } else if (const auto refusal = parseLoginFault(answer.text())) {
+                        } else if (const auto refusal = parseLoginFault(response.text())) {
                             failure(*refusal);
                         } else {
-                            success(answer.text());
+                            success(response.text());
                         }
                     }},
                    {.timeout = std::chrono::seconds(30), .headers = {RemoteConn::languageURLRequestHeader()}});

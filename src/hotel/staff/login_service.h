@@ -3,18 +3,18 @@
 #include "hotel/staff/login.h"
 #include "remote/remote.h"
 
-// The way into the hotel's server and back to a lost session.
 namespace LoginFacadeService {
 inline constexpr auto destination = "ssoAppFacadeService";
-// Nothing is answered when the login is refused.
+// Second step of the login: starts a session with the token from loginCenter(). Returns nothing if the login is
+// refused.
 inline constexpr Remote<std::optional<UserDto>(LoginAppDto request, QString appCode)> loginAppById{
     destination, "loginAppById", WithoutSession};
 inline constexpr Remote<SessionDto(SessionDto session)> resetSession{destination, "resetSession", WithoutSession};
 inline constexpr Remote<void()> destroySession{destination, "destroySession"};
-// A notice about reports that have to be made again, or nothing.
+// Returns a notice for the user if reports have to be computed again, otherwise nothing.
 inline constexpr Remote<QString()> checkAuditReport{destination, "checkAuditReport"};
 
-// Checks the password over plain HTTP and answers a token.
+// First step of the login: checks the password and passes a token for loginAppById().
 void loginCenter(const QString &userName, const QString &password, const QString &typeCode, const QString &type,
                  const QString &passwordMode, Callback<QString> success, Callback<Fault> failure);
 } // namespace LoginFacadeService

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Not those of tunnels, which have no hardware address.
+// Returns the active network interfaces. VPN tunnels are ignored, because they have no hardware address.
 QList<QNetworkInterface> activeNetworkInterfaces()
 {
     QList<QNetworkInterface> result;
@@ -53,7 +53,8 @@ LoginUtil::Failure LoginUtil::toLoginFailure(const Fault &fault)
 {
     const bool refused = fault.kind == Fault::Business;
     const bool inDetail = refused && fault.faultCode == "1" && !fault.faultDetail.isEmpty();
-    // Whoever isn't in simply logs in again.
+    // For other requests, the message says that the request may have been processed although its reply got lost. That
+    // doesn't matter here, because the user can simply log in again.
     const auto text = inDetail              ? fault.faultDetail
                       : fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs)
                                             : fault.faultString;
@@ -67,7 +68,7 @@ void LoginUtil::startLogin(const Credentials &attempt, Callback<UserDto> success
         Service::clearChannelSet();
         failure(toLoginFailure(fault));
     };
-    const auto application = [=](const QString &token) {
+    const auto logInWithToken = [=](const QString &token) {
         UserManager::setToken(token);
         LoginAppDto request;
         request.token = token;
@@ -78,23 +79,23 @@ void LoginUtil::startLogin(const Credentials &attempt, Callback<UserDto> success
         request.loginTypeCode = serverHotelCode(attempt.hotelCode);
         request.loginTimeClient = request.runTimeClient = QDateTime::currentDateTime();
         request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
-        const auto answered = [=](const std::optional<UserDto> &answer) {
-            if (!answer || !answer->user) {
+        const auto handleReply = [=](const std::optional<UserDto> &reply) {
+            if (!reply || !reply->user) {
                 Fault refused;
                 refused.kind = Fault::Business;
                 failed(refused);
                 return;
             }
             EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, attempt.hotelCode);
-            auto &given = LoginManager::getInstance();
-            given.hotelCode = serverHotelCode(attempt.hotelCode);
-            given.username = attempt.userCode;
-            UserManager::logIn(*answer);
-            success(*answer);
+            auto &loginManager = LoginManager::getInstance();
+            loginManager.hotelCode = serverHotelCode(attempt.hotelCode);
+            loginManager.username = attempt.userCode;
+            UserManager::logIn(*reply);
+            success(*reply);
         };
-        LoginFacadeService::loginAppById(request, "1", {owner, answered}, {owner, failed});
+        LoginFacadeService::loginAppById(request, "1", {owner, handleReply}, {owner, failed});
     };
     LoginFacadeService::loginCenter(attempt.userCode, attempt.password, serverHotelCode(attempt.hotelCode),
-                                    LoginConstant::LOGIN_TYPE_HOTEL, attempt.passwordMode, {owner, application},
+                                    LoginConstant::LOGIN_TYPE_HOTEL, attempt.passwordMode, {owner, logInWithToken},
                                     {owner, failed});
 }

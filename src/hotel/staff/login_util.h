@@ -4,34 +4,35 @@
 #include "hotel/staff/login.h"
 #include "remote/fault.h"
 
-// Who and where this machine is, as the hotel's server registers it.
+// The name and the network addresses of this computer. The hotel's server identifies a workstation by them.
 namespace MachineManager {
 struct Machine
 {
     QString mac;          // twelve upper-case hexadecimal digits
     QString ip;           // IPv4 addresses, joined by ";"
-    QString computerInfo; // its name
+    QString computerInfo; // host name
 };
 QString getMac();
 QString getIp();
 QString getComputerInfo();
-// Who tells it from now on; without a function, the system does.
+// Replaces the function that returns these values. Without an argument, they are read from the operating system again.
 void setMachineManager(std::function<Machine()> source = {});
 } // namespace MachineManager
 
-// Logging in takes two steps: the login centre checks the password and answers a token, and for the token the
-// application login answers the session.
+// A login has two steps. First the password is checked, and the server returns a token. Then a session is started with
+// this token.
 namespace LoginUtil {
 
 struct Credentials
 {
     QString userCode;
     QString password;
-    QString hotelCode; // as registered on this workstation; what follows a ":" is its own affair
-    QString passwordMode = QStringLiteral("0"); // "1": a scanned code stands for the password
+    QString hotelCode;                          // code of the hotel; a part after ":" isn't sent to the server
+    QString passwordMode = QStringLiteral("0"); // "1" if the user has scanned a QR code instead
 };
 
-// What the login form says of a failure. A lost connection may go better on another line.
+// An error that is shown in the login form. If the connection was lost, the login may still succeed with another URL of
+// the server.
 struct Failure
 {
     bool isConnectionLost = false;

@@ -5,7 +5,7 @@
 
 #include <chrono>
 
-// A user may link an account of a messaging platform, and then log in by scanning a code with the phone.
+// Users can link their account of a messaging app. Then they can log in by scanning a QR code with their phone.
 namespace VyFansMainFacadeService {
 inline constexpr auto destination = "vyFansMainFacadeService";
 inline constexpr Remote<QRCodeRSDto(HotelIds, QString user)> generateLinkQRCode{destination, "generateLinkQRCode",
@@ -15,12 +15,13 @@ inline constexpr Remote<QVariant(HotelIds, QString user)> findVyFansPopByUserCod
                                                                                   "findVyFansPopByUserCode"};
 inline constexpr Remote<std::optional<VyFans>(HotelIds, QString user)> findVyFansByUserCode{destination,
                                                                                             "findVyFansByUserCode"};
-// Before a login:
+// Requests that are sent before a login
 inline constexpr Remote<QRCodeRSDto(QString hotelCode, QString shifts, QString shift, QString addresses)>
     generateQRCode{destination, "generateQRCode", NoBusyMask | WithoutSession};
 inline constexpr Remote<std::optional<QRCodeRSDto>(QString hotelCode, QString qrcodeId)> getLoginStatus{
     destination, "getLoginStatus", NoBusyMask | WithoutSession};
-// "0" for a login that went well, "-1" for another, and the status that led to it.
+// Reports whether the login with the QR code has succeeded. `outcome` is "0" if it has, otherwise "-1". `status` is the
+// reply of getLoginStatus() that started the login.
 inline constexpr Remote<void(HotelIds, QString outcome, QRCodeRSDto status)> sendLoginSuccess{
     destination, "sendLoginSuccess", NoBusyMask | WithoutSession};
 inline constexpr Remote<std::optional<VyFansPolling>(HotelIds, QString sceneId)> getLinkStatus{
@@ -30,17 +31,18 @@ inline constexpr Remote<QRCodeRSDto(HotelIds, QString server, QString user)> get
     destination, "getMobileLoginQRCode"};
 } // namespace VyFansMainFacadeService
 
-// What a screen that shows a code learns from asking whether it was scanned.
+// For screens that show a QR code, and ask the server every second whether it was scanned. The functions return what to
+// do after each reply.
 namespace QrCode {
 
 enum class LoginStep {
-    Wait,    // ask again
-    Scanned, // hide the code and ask again
-    Message, // show the answer's message and ask again
-    Unknown, // say so and ask again
+    Wait,    // poll again
+    Scanned, // hide the code and poll again
+    Message, // show the reply's message and poll again
+    Unknown, // show an error and poll again
     Expired, // offer a new code
-    NoUser,  // back to the password
-    LogIn    // as the answer's userCode, in shift selectCashier
+    NoUser,  // show the password field again
+    LogIn    // log in with the reply's `userCode` and the shift `selectCashier`
 };
 LoginStep loginStep(const std::optional<QRCodeRSDto> &status, const QString &shownId);
 constexpr bool continuesPolling(LoginStep step) { return step < LoginStep::Expired; }
@@ -48,17 +50,18 @@ constexpr bool continuesPolling(LoginStep step) { return step < LoginStep::Expir
 enum class LinkStep {
     Wait,
     Linked,
-    Unlinked, // on the phone
+    Unlinked, // the user has removed the link on the phone
     Expired,  // offer a new code
     Failed,
-    NoReply // nothing was answered
+    NoReply // the reply was empty
 };
 LinkStep linkStep(const std::optional<VyFansPolling> &status);
 
-// Between an answer and the next question, and after a fault.
+// Delays before the next request: after a reply, and after a failed request.
 inline constexpr std::chrono::seconds pollInterval{1}, pollIntervalAfterFault{5};
 
-// Whether a code that arrived at `createDatetime` may be shown again. Codes for a login live five minutes.
+// Whether a QR code is still valid. By default, it is valid for the time that the server has returned with it.
+// `seconds` replaces that time, for example with loginCodeLifetime for a login.
 bool isUsable(const QRCodeRSDto &code, std::optional<int> seconds = {});
 inline constexpr int loginCodeLifetime = 300;
 

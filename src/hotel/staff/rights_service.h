@@ -3,12 +3,13 @@
 #include "hotel/staff/user.h"
 #include "remote/remote.h"
 
-// What rights there are, and those that a supervisor gives for one operation.
+// Permissions. If a user lacks one, a supervisor can grant it for a single operation.
 namespace UserAuthTempFacadeService {
 inline constexpr auto destination = "userAuthTempFacadeService";
 inline constexpr Remote<std::optional<UserAuth>(QString key)> findUserAuthByCode{destination, "findUserAuthByCode"};
 inline constexpr Remote<QList<UserAuth>(QString keys)> findUserAuthByCodes{destination, "findUserAuthByCodes"};
-// Accounts and guest names travel as the guarded screen has them: nothing, a value or a list of texts.
+// Grants a permission for one operation. `accounts` and `guestNames` describe what the operation is about. Each is
+// empty, a string or a list of strings.
 inline constexpr Remote<void(QString key, QVariant accounts, QVariant guestNames, QString supervisor, QString password,
                              QString isGive)>
     saveUserAuthTemp{destination, "saveUserAuthTemp"};
@@ -16,7 +17,7 @@ inline constexpr Remote<QVariantList(QString, QString)> listUserAuthTemp{destina
 inline constexpr Remote<void(UserAuthTemp)> updateUserAuthTemp{destination, "updateUserAuthTemp"};
 } // namespace UserAuthTempFacadeService
 
-// How far below the price a user may sell. Whatever takes a typed price asks `discounted`.
+// The discounts that a user can give. Every form in which the user can change a price has to call discounted() first.
 namespace UserRatePrivilegeFacadeService {
 inline constexpr auto destination = "superUserRatePrivilegeFacadeService";
 inline constexpr Remote<bool(HotelIds, QString roomType, QString rateCode, QDateTime date, Money rate)> discounted{

@@ -9,7 +9,7 @@
 
 namespace {
 
-QString token; // missing before a login
+QString token; // null before a login
 UserDto sessionData;
 std::unique_ptr<QObject> period;
 
@@ -22,7 +22,8 @@ const bool sessionHooksInstalled = [] {
     return true;
 }();
 
-// Stands in before a login, so that the login form has a hotel to ask for.
+// Returns the data that is used before a login. The login form needs it, because every request contains the ids of a
+// hotel.
 UserDto makeDefaultSession(bool group)
 {
     UserDto dto;

@@ -12,34 +12,38 @@ inline constexpr QLatin1String SESSION_INVALID{"SESSION_INVALID"};
 inline constexpr QLatin1String CLIENT_ERROR_MESSAGESEND{"Client.Error.MessageSend"};
 } // namespace LoginConstant
 
-// Who is logged in, where, and with which rights. Before a login the functions answer for hotel 1 of group 1, without
-// user code, token or rights.
+// The current login. Before the user has logged in, the functions return default values: the ids of the hotel and of
+// its group are 1, and the user code, the token and the rights are empty.
 namespace UserManager {
 
-// A login in its order: the token of the login centre, the answer of the application login, the cashier shift. Calls to
-// the server go out from the second step on.
+// These functions are called during a login, in this order. setToken() stores the token that the server returns after
+// it has checked the password. logIn() stores the reply to the login; from then on, requests can be sent to the server.
+// setCashier() stores the shift that the user has selected.
 void setToken(const QString &token);
 void logIn(const UserDto &answer);
 void setCashier(int shift);
-// Ends the login and what belongs to it.
+// Logs the user out. Deletes the object from sessionContext(), which stops everything that uses it.
 void clearUserManager();
-// The server has forgotten the user, who has to give the password again.
+// Whether the user has to enter the password again, because the server has lost the session.
 bool isLocked();
 
-// The business date, here and in what every call tells the server.
+// Sets the business date. It is also part of the data that is sent with every request.
 void setBizDate(const QDateTime &date, const QString &text);
 void appendAuthCodeString(const QString &keys);
 void setLoginType(const QString &type);
 
-// Owns what shall end with the login: ticks, handlers, answers that are still out.
+// Returns an object that exists until the logout. Use it as the context of callbacks, timers and connections that must
+// not outlive the login.
 QObject *sessionContext();
 
-// One character a key of a comma-separated list, "1" where the user holds it; with `all` one for the whole list.
+// Checks whether the user has the rights in `keys`, which are separated by commas. Returns a string with a "1" for each
+// right that the user has, and a "0" for each missing one. With `all`, returns only one character: "1" if the user has
+// all of these rights.
 QString checkAuth(const QString &keys, bool all = false);
 
-// What the login answered; empty before it.
+// Returns the reply to the login, or an empty record before a login.
 const UserDto &instance();
-// The same, or what stands in before a login.
+// Returns the reply to the login, or a record with default values before a login.
 const UserDto &session();
 
 template <class Record, class Field, class Owner>
@@ -98,7 +102,7 @@ QDateTime getLoginTimeAppServer();
 
 } // namespace UserManager
 
-// A new record of the hotel where the user is logged in.
+// Creates a record that belongs to the hotel where the user is logged in.
 template <class T>
 T newHotelRecord()
 {

@@ -28,13 +28,13 @@ void SessionLock::unlock(const QString &password, Callback<Result> done)
         isUnlocking = false;
         done(result);
     };
-    const auto answered = [this, finish](bool right) {
-        if (right) {
+    const auto handlePasswordCheck = [this, finish](bool isCorrect) {
+        if (isCorrect) {
             Service::resumeSession();
         } else if (++failedTries == maxTries) {
             WorkStationStatusFacadeService::exitWorkStation();
         }
-        finish(right ? Unlocked : WrongPassword);
+        finish(isCorrect ? Unlocked : WrongPassword);
     };
     Service::lockTime = {};
     LoginFacadeService::resetSession(currentSession(),
@@ -42,7 +42,7 @@ void SessionLock::unlock(const QString &password, Callback<Result> done)
                                       [=, this](const SessionDto &renewed) {
                                           UserManager::setBizDate(renewed.bizDate, renewed.bizDateStr);
                                           SystemFacadeService::unlockAPP(
-                                              password, {this, answered},
+                                              password, {this, handlePasswordCheck},
                                               {this, [finish](const Fault &) { finish(ServerUnreachable); }});
                                       }},
                                      {this, [finish](const Fault &) { finish(RenewalFailed); }});

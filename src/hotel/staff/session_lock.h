@@ -4,7 +4,8 @@
 
 #include <QObject>
 
-// Takes a lost session up again: the server renews it and then wants the user's password, three times at most.
+// Unlocks the program after the server has lost the session. The server renews the session and checks the password. The
+// user has three tries to enter it.
 class SessionLock : public QObject
 {
     Q_OBJECT
@@ -13,7 +14,7 @@ public:
     enum Result { Unlocked, WrongPassword, RenewalFailed, ServerUnreachable };
     static constexpr int maxTries = 3;
 
-    // Nothing happens while an answer is out.
+    // Does nothing if the reply to an earlier call is still pending.
     void unlock(const QString &password, Callback<Result> done);
     int triesLeft() const { return maxTries - failedTries; }
     void reset() { failedTries = 0; }

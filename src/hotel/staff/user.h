@@ -10,7 +10,7 @@ struct User : OperationInfo
     FIELD(Num, deptId)
     FIELDS(QString, , deptCode, job, sex, phone, mobile, email)
     FIELD(QDateTime, loginDate)
-    FIELD(int, cashier) // shift of the running session, 1 to 4
+    FIELD(int, cashier) // the user's current shift, 1 to 4
     FIELDS(QString, , isFuncSpecial, isHalt)
     FIELD(Num, cacheId)
     FIELD(int, listOrder)
@@ -47,14 +47,13 @@ struct UserRole : OperationInfo
     FIELD(Num, saveId)
 };
 
-// A permission key.
 struct UserAuth : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , code, parentCode)
     FIELD(Num, parentId)
     FIELDS(QString, , appCode, descript, descriptEn)
-    FIELD(QString, authFlag) // may a supervisor grant it? 0 no, 1 with password, 2 without
+    FIELD(QString, authFlag) // whether a supervisor can grant the right: 0 no, 1 with a password, 2 without one
     FIELD(QString, isHalt)
     FIELD(int, listOrder)
     FIELD(Num, saveId)
@@ -68,12 +67,12 @@ struct UserAuthAllowDto : Record
     FIELD(bool, isAllow)
 };
 
-// Rights of one user that stand in place of those of the roles.
+// Rights that were set for a single user. They replace the rights from the user's roles.
 struct UserAuthCacheCustom : OperationInfo
 {
     Q_GADGET
     FIELD(Num, userId)
-    FIELD(QString, authCacheStr, "") // empty for who may do nothing
+    FIELD(QString, authCacheStr, "") // empty if the user has no rights at all
 };
 
 struct UserRatePrivilege : OperationInfo
@@ -82,7 +81,7 @@ struct UserRatePrivilege : OperationInfo
     FIELDS(Num, , userId, ratio)
 };
 
-// A supervisor let a user do one thing.
+// A permission that a supervisor has granted to a user for a single operation.
 struct UserAuthTemp : OperationInfo
 {
     Q_GADGET
@@ -92,7 +91,7 @@ struct UserAuthTemp : OperationInfo
     FIELD(QDateTime, giveDatetime)
 };
 
-// The link of a user to an account of a messaging platform.
+// Links a user with an account of a messaging app.
 struct VyFans : OperationInfo
 {
     Q_GADGET

@@ -18,11 +18,11 @@ QList<UserSynDto> mergeUsers(const QList<User> &group, const QList<User> &hotel)
     return users;
 }
 
-QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &taken, const QString &hotelBrand)
+QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand)
 {
     roles.removeIf([&](const UserRole &role) {
         return role.isSys == u"T" || role.isHalt == u"T" ||
-               (!taken.isEmpty() && !role.code.isEmpty() && !taken.split(u',').contains(role.code)) ||
+               (!usedCodes.isEmpty() && !role.code.isEmpty() && !usedCodes.split(u',').contains(role.code)) ||
                (!role.brands.isEmpty() && !role.brands.contains(hotelBrand));
     });
     return roles;

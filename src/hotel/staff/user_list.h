@@ -2,26 +2,27 @@
 
 #include "hotel/staff/user.h"
 
-// A user of the hotel as the hotel group knows it.
+// A user of the hotel group.
 struct UserSynDto : User
 {
     Q_GADGET
-    FIELD(int, sync, -1) // 0: the hotel has the user too; 1: not yet
+    FIELD(int, sync, -1) // 0 if the user was also added to this hotel; 1 if not yet
 };
 
-// With what the hotel keeps beside the user's own record.
+// A user with the additional data that the form for users needs. It is stored separately on the server.
 struct UserEntry : UserSynDto
 {
     Q_GADGET
-    FIELD(QString, roles) // their ids, separated by ","
-    FIELD(QString, ratio) // of a price, down to which the user may sell
+    FIELD(QString, roles) // ids of the user's roles, separated by ","
+    FIELD(QString, ratio) // lowest price that the user can set, as a share of the normal price
 };
 
-// What the list of users shows, from what the group and the hotel answer.
+// Returns all users of the hotel group. `sync` says whether the user was also added to this hotel.
 QList<UserSynDto> mergeUsers(const QList<User> &group, const QList<User> &hotel);
 
-// The ids of the roles that a user gets and loses, as UserAuthFacadeService::saveOrdeleteUserRoleByUserId takes them. A
-// role that isn't offered here stays as it is.
+// The ids of the roles to add to a user and to remove, for UserAuthFacadeService::saveOrdeleteUserRoleByUserId. `held`
+// are the user's current roles, and `chosen` those that were selected in the form. Roles that the form doesn't offer
+// stay unchanged.
 struct RoleChange
 {
     QStringList added, removed;
@@ -29,5 +30,6 @@ struct RoleChange
 };
 RoleChange diffRoles(const QString &held, const QString &chosen, const QList<UserRole> &offered);
 
-// The roles that this hotel gives its users. The hotel may name those that it takes, separated by ",".
-QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &taken, const QString &hotelBrand);
+// Returns the roles that this hotel can assign to its users. `usedCodes` are codes that are separated by ",". If it
+// isn't empty, only the roles with these codes are returned.
+QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand);

@@ -7,10 +7,10 @@ static QString mark(bool all, bool any)
 
 QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
 {
-    const auto row = [](const QVariant &of, const QString &mark) {
-        return QVariantMap{{"id", value(of, "code")},
-                           {"descript", value(of, "descript")},
-                           {"descriptEn", value(of, "descriptEn")},
+    const auto row = [](const QVariant &source, const QString &mark) {
+        return QVariantMap{{"id", value(source, "code")},
+                           {"descript", value(source, "descript")},
+                           {"descriptEn", value(source, "descriptEn")},
                            {"mark", mark}};
     };
     QVariantList tree;
@@ -34,17 +34,17 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
 }
 
 QString updatedRightCodes(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
-                          const QList<UserAuthAllowDto> &now)
+                          const QList<UserAuthAllowDto> &current)
 {
-    QHash<QString, bool> ticked, changed;
+    QHash<QString, bool> checkedRights, changed;
     for (const auto &category : tree)
         for (const auto &right : value(category, "children").toList())
-            ticked[value(right, "id").toString()] = value(right, "mark") == QVariant("checked");
+            checkedRights[value(right, "id").toString()] = value(right, "mark") == QVariant("checked");
     for (const auto &right : rights)
-        if (right.userAuth && ticked.value(right.userAuth->code, right.isAllow) != right.isAllow)
+        if (right.userAuth && checkedRights.value(right.userAuth->code, right.isAllow) != right.isAllow)
             changed[right.userAuth->code] = !right.isAllow;
     QStringList codes;
-    for (const auto &right : now)
+    for (const auto &right : current)
         if (right.userAuth && changed.value(right.userAuth->code, right.isAllow))
             codes << right.userAuth->code;
     return codes.join(u',');

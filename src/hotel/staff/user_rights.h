@@ -4,10 +4,12 @@
 
 #include <QVariant>
 
-// What a user may do, as a tree to be ticked: categories with their rights below them. A row is a map with "id",
-// "descript", "descriptEn" and the box "mark"; the categories come as the hotel lists them.
+// Returns a tree of check boxes: the categories, with their rights as children. Each row is a map with "id",
+// "descript", "descriptEn" and "mark", which is the state of the check box. `categories` are rows from the server's
+// list.
 QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVariantList &categories);
-// The codes of the rights that the user has from now on, as the hotel keeps them: what was ticked or unticked in the
-// tree changes, and the rest stays as the user has it by now.
+// Returns the codes of all rights that the user will have after saving. `rights` are those from which the tree was
+// created, and `tree` contains the changed check boxes. Only the differences are applied to `current`, the latest
+// rights on the server, so that a colleague's changes are kept.
 QString updatedRightCodes(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
-                          const QList<UserAuthAllowDto> &now);
+                          const QList<UserAuthAllowDto> &current);

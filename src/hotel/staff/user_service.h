@@ -5,12 +5,11 @@
 #include "hotel/system/hotel.h"
 #include "remote/remote.h"
 
-// The hotel's users, their roles and departments.
 namespace FUserAuthFacadeService {
 inline constexpr auto destination = "superFUserAuthFacadeService";
 inline constexpr Remote<QList<User>(HotelIds)> listUserFromGroup{destination,
-                                                                 "listUserFromGroup"}, // as the group knows
-    listUser{destination, "listUser"};                                                 // as the hotel does
+                                                                 "listUserFromGroup"}, // users of the group
+    listUser{destination, "listUser"};                                                 // users of the hotel
 inline constexpr Remote<QList<UserRole>(HotelIds)> listUserRole{destination, "listUserRole"};
 inline constexpr Remote<QList<UserDept>(HotelIds)> listUserDept{destination, "listUserDept"};
 inline constexpr Remote<QList<UserRole>(HotelIds, Num user)> listUserRoleByUserId{destination, "listUserRoleByUserId"};
@@ -22,7 +21,8 @@ inline constexpr Remote<QList<UserAuthAllowDto>(HotelIds, Num user)> listUserAut
     destination, "listUserAuthAllowByUserId"};
 } // namespace FUserAuthFacadeService
 
-// Rights that a user holds in place of those of the roles. The name does begin with "supe".
+// Rights that were set for a single user, instead of those from the user's roles. The server expects the name with the
+// spelling "supe".
 namespace UserAuthCacheCustomFacadeService {
 inline constexpr auto destination = "supeUserAuthCacheCustomFacadeService";
 inline constexpr Remote<void(UserAuthCacheCustom)> saveOrUpdateUserAuthCacheCustomByUserId{
@@ -32,14 +32,14 @@ inline constexpr Remote<void(HotelIds, Num user)> deleteUserAuthCacheCustomByUse
     destination, "deleteUserAuthCacheCustomByUserId"};
 } // namespace UserAuthCacheCustomFacadeService
 
-// All that there is of hotels, departments, roles, rights and users. Ids of roles and users travel as texts.
+// Hotels, departments, roles, rights and users. The ids of roles and users are sent as strings.
 namespace UserAuthFacadeService {
 inline constexpr auto destination = "superUserAuthFacadeService";
 inline constexpr Remote<void(HotelIds, QString user, QStringList given, QStringList taken)>
     saveOrdeleteUserRoleByUserId{destination, "saveOrdeleteUserRoleByUserId"};
 inline constexpr Remote<void(QString user, QString oldPassword, QString newPassword)> updateUserPassword{
     destination, "updateUserPassword"};
-// Fails with the reason when the user may not run the report; `one` is "1".
+// Checks whether the user can open a report. Fails with the reason if that isn't allowed. `one` is always "1".
 inline constexpr Remote<void(ReportCenter report, QString one)> findUserAuthReport{destination, "findUserAuthReport"};
 
 // Hotels

@@ -34,7 +34,7 @@ QString DayUseShow::roomNumbers() const
     QStringList rooms;
     for (const auto &row : dueStays)
         rooms << value(row, "rmno").toString();
-    rooms.removeDuplicates(); // a room may be shared
+    rooms.removeDuplicates(); // several guests may share a room
     return rooms.join(u' ');
 }
 

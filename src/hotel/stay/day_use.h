@@ -4,8 +4,8 @@
 
 #include <QVariant>
 
-// The day-use stays that leave within the next minutes or should have left. Each poll of the hotel looks for them, and
-// EventTypes::DAYUSECHANGE tells of one that came due.
+// Finds day uses, which are rooms rented by the hour, that are overdue or end within the next minutes. The list is
+// updated with each poll of the server. If it has new stays, EventTypes::DAYUSECHANGE is sent.
 class DayUseShow : public QObject
 {
     Q_OBJECT
@@ -14,12 +14,12 @@ public:
     static DayUseShow &getInstance();
 
     void getDayUseRoomList();
-    // The next login hears of all anew.
+    // Clears the list, so that all stays are reported as new after the next login.
     void reset();
     const QVariantList &rows() const { return dueStays; }
     QString roomNumbers() const;
 
-    // Whole minutes until a stay is to leave, below 0 once it is late.
+    // Returns whole minutes, negative if the stay is overdue.
     static int minutesUntilDeparture(const QVariant &row, const QDateTime &now);
     static QVariantList filterDue(const QVariantList &rows, const QDateTime &now, const QString &window);
 

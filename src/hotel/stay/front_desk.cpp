@@ -14,7 +14,7 @@ QDate dayOf(const QVariant &row, const char *field) { return value(row, field).t
 
 int rooms(const QVariant &row) { return value(row, "rmnum").toInt(); }
 
-// A reservation's own line, in contrast to those of its rooms.
+// Whether the row is a reservation itself, not one of its rooms.
 bool isReservation(const QVariant &row) { return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble(); }
 
 } // namespace
@@ -32,7 +32,8 @@ QVariantList filterRows(List list, const QVariantList &rows, const Days &days, b
         const auto status = value(row, "sta").toString();
         switch (list) {
         case DueToArrive:
-            // Of days that are closed only who was taken back as a no-show is still due.
+            // The night audit turns missing guests into no-shows. If a reservation for an earlier day is still in the
+            // list, it was restored, and its guest is expected.
             return arrival.isValid() &&
                    (arrival == days.today || arrival < std::min(days.today, days.businessDate) ||
                     (withLastDay && arrival == days.businessDate)) &&
@@ -91,15 +92,15 @@ QString earlyCheckInQuestion(const QDate &arrival, const Days &days)
                : QString();
 }
 
-QString notExpectedMessage(const QString &who, const QString &sta)
+QString notExpectedMessage(const QString &guestName, const QString &sta)
 {
-    return LanguageUtil::getMessage(Language::text("stay_not_expected"), who,
+    return LanguageUtil::getMessage(Language::text("stay_not_expected"), guestName,
                                     stayStatusText(QVariantMap{{"sta", sta}}).toString());
 }
 
 QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now)
 {
-    // The first night was quoted, too, and ended with the hotel's day.
+    // The price that the guest was told includes the first night. The night audit has closed this night since.
     const bool isNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
     const bool isSame = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isNightOver;
     return now.arr.date() == quoted.arr.date() || isSame
@@ -109,7 +110,8 @@ QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now)
                                           QString::number(DateUtils::dayDifference(now.arr, now.dep)));
 }
 
-// A citizen's number never changes; a passport is renewed.
+// Compares the ID numbers, or else the names. A citizen's ID number never changes, but a renewed passport has another
+// one.
 static bool isFullMatch(const MasterGuest &booked, const MasterGuest &guest)
 {
     if (!booked.idNo.isEmpty() && (booked.idNo == guest.idNo || MasterUtil::birthDateFromIdNo(guest).isValid()))

@@ -8,55 +8,53 @@
 struct FMasterDto;
 struct MasterBase;
 
-// The lists of the day's work at the front desk. Their rows come from the server; what belongs on a list changes with
-// the day, also while nobody asks the server.
+// Today's lists of the front desk. filterRows() selects the rows that belong to a list. They change at midnight, even
+// if the server hasn't sent new rows.
 namespace FrontDesk {
 
 enum List { DueToArrive, DueToLeave, Arrived, Departed };
 inline constexpr int listCount = 4;
 
-// The list that the home screen shows; the screen of all lists follows it and changes it.
+// The list that the home screen shows. The screen with all lists reads and changes it, too.
 extern List currentList;
 
-// After midnight and before the night audit there are two.
+// The calendar day and the business date, which differ between midnight and the night audit.
 struct Days
 {
     QDate today, businessDate;
     static Days now();
 };
 
-// Arrivals of the business date are left out on request.
+// `withLastDay`: between midnight and the night audit, also returns yesterday's arrivals, because yesterday is still
+// the business date.
 QVariantList filterRows(List list, const QVariantList &rows, const Days &days, bool withLastDay = true);
-// Rooms for arrivals, stays for the others.
+// Counts rooms in the list of arrivals, and stays in the others.
 int countEntries(List list, const QVariantList &rows);
-// How many rooms were expected on a business date that lies behind us.
+// Between midnight and the night audit, counts the rooms that were expected yesterday. Returns 0 at other times.
 int previousDayRoomCount(const QVariantList &arrivals, const Days &days);
-// The others.
 QVariantList withoutPreviousDay(QVariantList arrivals, const Days &days);
-// The latest of them.
 QDateTime latestArrival(const QVariantList &rows);
-// The question before guests come in who are due on a later day; nothing when they aren't.
+// Returns a question for the user if the guest wants to check in before the day of arrival; empty otherwise.
 QString earlyCheckInQuestion(const QDate &arrival, const Days &days);
-// What is told of somebody whom a colleague has checked in or cancelled since the list was read.
-QString notExpectedMessage(const QString &who, const QString &sta);
-// The question before a guest comes in who has been told yesterday's departure and price, as the form was begun before
-// the new day; nothing when they are the same and no night has ended.
+// Returns a message that a colleague has checked in or cancelled the stay since the list was loaded.
+QString notExpectedMessage(const QString &guestName, const QString &sta);
+// For a form that was opened before midnight: the guest may have been told another departure or price than the stay has
+// now. Returns a question for the user in this case; empty otherwise.
 QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now);
-// Of the reserved stays those that may be of a walk-in's guests: by the number, and where that doesn't decide by the
-// name. Whoever was booked by a part of it is meant only where nobody has the whole one.
+// Finds out whether guests who came without a reservation have one after all. Returns the reserved stays that may
+// belong to them. Document numbers are compared first, then names. Partial names only count if no whole name matches.
 QVariantList matchingReservations(const FMasterDto &walkIn, const QVariantList &reserved);
-// Whether the guest's arrival day has passed.
 bool isOverdue(const QVariant &row, const Days &days);
 
-// What the columns show of a row.
-QString arrivalAndDeparture(const QVariant &row); // "12-23/12-25"
+// Texts for the columns of the lists.
+QString arrivalAndDeparture(const QVariant &row); // such as "12-23/12-25"
 QString stayTypeText(const QVariant &row);
-QVariant stayStatusText(const QVariant &row); // also of a whole stay
+QVariant stayStatusText(const QVariant &row); // accepts a row or a whole stay
 QString roomType(const QVariant &row);
 QString contact(const QVariant &row);
 Money balance(const QVariant &row);
 
-// What the quick search shows: the guests who share a room in one stay are one row, their names parted by ";".
+// Merges guests who share a room in the same stay into one row, with the names separated by ";".
 QVariantList mergeRoomSharers(const QVariantList &found);
 
 } // namespace FrontDesk

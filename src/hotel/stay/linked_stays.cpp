@@ -54,7 +54,7 @@ QString BatchStayChange::validate(const FMasterDto &stay) const
     const StayFieldLocks locks(stay);
     const auto &rate = RateKind::ofCategory(stay.masterBase.ratecodeCategory);
     const bool hasOtherRate = realRate.isSet() || !market.isEmpty() || !src.isEmpty();
-    // The nights of a long stay are priced one by one.
+    // Each night of a long stay has a price of its own, so they can't be changed together.
     const bool hasFixedPrice = realRate.isSet() && (rate.price == RateKind::Free || rate.flag == '7');
     if ((dep.isValid() && (locks.departure || stay.isDayuse())) || (hasOtherRate && locks.rate) || hasFixedPrice)
         return "stay_keeps_agreed";

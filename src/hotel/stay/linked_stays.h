@@ -2,13 +2,13 @@
 
 #include "hotel/stay/stay.h"
 
-// A stay among those that are changed together. Some names are spelt so.
+// A stay in the form that changes several stays at once. The odd spellings of the fields come from the server.
 struct BatchModifyDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(Num, accnt)
-    FIELD(QString, name) // of all guests in the room
+    FIELD(QString, name) // names of all guests in the room
     FIELDS(QDateTime, , arr, dep)
     FIELDS(QString, , market, src, rateCode, rateCodeCateGory)
     FIELD(Money, realReat)
@@ -16,19 +16,20 @@ struct BatchModifyDto : Record
     FIELDS(Money, , charge, pay)
     FIELDS(QString, , rmtype, rmno, rsvClass, sta, crsNo)
 
-    // A stay and the rooms that are linked with it, as far as they can be changed.
+    // Returns rows for the stay and for all rooms linked with it that can be changed.
     static QList<BatchModifyDto> fromLinkedStays(const FMasterDto &stay);
 };
 
-// What all stays of a party get in one go; each keeps what is left empty.
+// Changes that apply to several stays at once. Empty fields leave the stays as they are.
 struct BatchStayChange
 {
-    QDate dep{}; // at each one's own hour
+    QDate dep{}; // new date of departure; each stay keeps its time
     Money realRate{};
     QString dscReason{}, market{}, src{};
 
     bool isEmpty() const;
-    // Why a stay can't have it, as a text or its key. Whether the user may give the rate only the hotel knows.
+    // Returns an error text, or its key, if the stay can't be changed like this; empty otherwise. Whether the user may
+    // change the rate is checked by the server.
     QString validate(const FMasterDto &stay) const;
     void applyTo(FMasterDto &stay) const;
 };

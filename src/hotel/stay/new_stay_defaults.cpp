@@ -33,10 +33,10 @@ void setRateCategory(FMasterDto &stay, const QString &flag)
         stay.masterBase.ratecodeCategory = category->code;
 }
 
-// A guest who arrives then has in truth come for the night that is ending.
+// Whether a guest who arrives now comes for the night that is ending.
 bool isEarlyMorning(const QDateTime &now) { return now.time() < endOfNight(); }
 
-// Without a time of day the guest leaves whole days after the arrival.
+// If the hotel has no time of departure, the guest leaves at the time of arrival.
 void setDeparture(FMasterDto &stay, int nights, QTime time)
 {
     auto &base = stay.masterBase;

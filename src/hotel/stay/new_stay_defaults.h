@@ -4,36 +4,34 @@
 
 struct FMasterDto;
 
-// What a new stay begins with: the hotel's options for names, codes, rates and times. A field whose option the hotel
-// doesn't have keeps its value.
+// Initial values of new stays, from the hotel's options for names, codes, rates and times. If an option is missing, the
+// field isn't changed.
 namespace MivoUtil {
 
-// A time of day among the hotel's options.
 QTime timeOption(const QString &catalog, const QString &item, QTime fallback = {});
-// When guests are expected who tell no hour.
+// Returns the time of arrival for reservations without one.
 QTime defaultArrivalTime();
-// When guests leave, unless the hotel doesn't say.
+// Returns the hotel's time of departure, or `fallback` if there is none.
 QTime defaultDepartureTime(QTime fallback = {});
-// Until then it is still the night of the evening before.
+// Returns the time of day at which the night ends. Guests who arrive before it pay for the previous night.
 QTime endOfNight();
-// Whoever comes before the morning leaves on the same day, not the next.
+// Whether a guest arrives before endOfNight(), and therefore leaves on the day of arrival.
 bool isSameDayDeparture(const QDateTime &arrival);
 
-// A walk-in. `arr` becomes the server's time, `dep` and `liveDayNum` follow from the hotel's rules.
+// Fills in the stay of a guest without a reservation. `arr` is the server's current time. `dep` and `liveDayNum` follow
+// the hotel's rules.
 void setDefaultData(FMasterDto &stay);
 
-// A walk-in on one page, once its class was chosen.
+// Fills in codes after the user has selected the class of a new stay, such as day use, in a single-page form.
 void setClassDefaults(FMasterDto &stay);
 
-// A quick check-in, by the kind of guest: StaticConst::GUEST_COMPANY, GUEST_SOURCE, GUEST_VIP, or any other.
+// Fills in a quick check-in. `guestKind` is StaticConst::GUEST_COMPANY, GUEST_SOURCE, GUEST_VIP, or any other text.
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind = {});
 
-// A new reservation.
 void setResrvDefaultData(FMasterDto &stay);
 
 } // namespace MivoUtil
 
 namespace DataUtil {
-// Of a guest who walks in, or a house account.
 FMasterDto generateInitFMasterDto(const QString &rsvClass = {});
 } // namespace DataUtil

@@ -4,8 +4,8 @@
 #include "hotel/stay/stay_parts.h"
 #include "local/codes/fields.h"
 
-// A stay with all that belongs to it: a reservation, a guest in a room, somebody who shares the room, or a house
-// account. It travels whole, there and back.
+// A stay with all its parts: a reservation, a guest in a room, a guest who shares the room, or a house account. It is
+// always sent and returned as a whole.
 struct FMasterDto : Record
 {
     Q_GADGET
@@ -15,27 +15,27 @@ struct FMasterDto : Record
     FIELD(MasterStalog, masterStalog)
     FIELD(MasterSub, masterSub)
     FIELD(MasterDes, masterDes)
-    FIELD(Num, serialVersionUID, newSerial()) // tells unsaved work apart
+    FIELD(Num, serialVersionUID, newSerial()) // identifies the stay as long as it has no id
     FIELD(QString, ratecodeFlag)
-    FIELD(Num, liveDayNum, 1) // nights
-    FIELD(Num, liveHour)      // hours of a day use
+    FIELD(Num, liveDayNum, 1) // number of nights
+    FIELD(Num, liveHour)      // number of hours for a day use
     FIELD(QString, discountNo, QStringLiteral(""))
-    FIELD(QString, msType) // "history" for a closed stay, which is only shown
+    FIELD(QString, msType) // "history" for a closed stay, which can only be viewed
     FIELD(QString, fromCrs)
-    FIELD(QVariant, value) // handed on to its form: the room board's choice, a member, a refused deposit
+    FIELD(QVariant, value) // input from another screen: selected rooms, a member or a refused deposit
     FIELD(QString, selectedStepName)
-    FIELD(bool, isTray) // was parked
+    FIELD(bool, isTray) // whether the stay is in the list of open records, which restores its form
     FIELDS(QString, , rmtypeDes, idtypeDes, sexDes, ratecodeCateDes, ratecodeDes, companyDes, marketDes, srcDes,
            channelDes, salemanDes, cmsCodeDes, rsvTypeDes, cardName)
-    FIELD(QString, locked) // "T": the booking centre keeps the reservation's dates, rooms and rates
+    FIELD(QString, locked) // "T" if the booking centre controls the reservation's dates, rooms and rates
     FIELD(QList<RsvSrc>, rsvSrcList)
-    FIELD(QList<FMasterDto>, masterLiveList) // who shares the room
-    FIELD(QList<FMasterDto>, masterLinkList) // room lines of a reservation, linked rooms of a stay
+    FIELD(QList<FMasterDto>, masterLiveList) // the sharers, which are the other guests of the room
+    FIELD(QList<FMasterDto>, masterLinkList) // the rooms of a reservation, or the rooms linked with a stay
     FIELD(QList<FMasterDto>, masterGroupList)
     FIELD(QVariantMap, valueMap)
-    FIELD(QList<RsvRate>, stayRsvRate) // nights that an extension adds
+    FIELD(QList<RsvRate>, stayRsvRate) // nights added by an extension
 
-    // The room and the name, as the desk speaks of it.
+    // Returns the room number and the guest's name.
     QString displayName() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
     bool isNew() const { return masterBase.isNew(); }
     bool isHistory() const { return msType == u"history"; }
@@ -47,21 +47,22 @@ struct FMasterDto : Record
     bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); }
     bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); }
     bool isHrs8Tp() const { return masterSub.isHrs8Tp(); }
-    // Of the guest and of who shares the room.
+    // Returns the card numbers of the guest and the sharers.
     QStringList memberCards() const;
 
-    // A new stay with the same values and nobody else in it.
+    // Returns a new stay with the same values, but without other guests or rooms.
     FMasterDto cloneEx() const;
-    // Makes of a copy a sharer without identity: dates, room, rates and codes stay.
+    // Turns a copy of a stay into that of a sharer. Removes the ID number, the contact data, the card and the room
+    // number. Keeps the name, dates, rates and codes.
     void prepareAsCheckInPeople();
-    // The same for a sharer who is still to be named.
+    // Like prepareAsCheckInPeople(), but removes the name and keeps the room number.
     void prepareAsMasterLive();
 
 private:
     static double newSerial();
 };
 
-// A stay on its way to a screen, with the step to show.
+// A stay to open on a screen, and the step of its form to show first.
 struct MTDetailTransVo
 {
     FMasterDto dataSource;

@@ -56,16 +56,17 @@ void copyGuest(FMasterDto &stay, const FMasterDto &from)
         MasterUtil::setGuestField(stay, field, MasterUtil::guestField(from, field));
 }
 
-// Of their settled guests. Where a colleague has put somebody else there, one of the two counts as a whole.
-void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefer whose)
+// reconcileGuests() must be called first. If a colleague has replaced the guest, the data of the two guests isn't
+// mixed: `preferred` decides which one is used as a whole.
+void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefer preferred)
 {
     if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
-        copyGuest(whose == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
-    merge(stay.masterBase, loaded.masterBase, now.masterBase, whose);
-    merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, whose);
-    merge(stay.masterSub, loaded.masterSub, now.masterSub, whose);
+        copyGuest(preferred == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
+    merge(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
+    merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
+    merge(stay.masterSub, loaded.masterSub, now.masterSub, preferred);
     stay.masterStalog = now.masterStalog;
-    // Who was taken out of the room, and a block that was deleted, don't come back.
+    // Guests whom a colleague has removed from the room stay removed, and so do deleted blocks.
     const auto mergeList = [&]<class T>(QList<T> FMasterDto::*list, auto mergeOne) {
         const auto in = [list](const FMasterDto &record, const T &part) -> const T * {
             const auto &all = record.*list;
@@ -77,16 +78,17 @@ void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefe
         (stay.*list).removeIf([&](const T &part) { return !isNew(part) && !in(now, part); });
         for (auto &part : stay.*list)
             if (const auto *before = in(loaded, part); before && !isNew(part))
-                mergeOne(part, *before, *in(now, part), whose);
+                mergeOne(part, *before, *in(now, part), preferred);
     };
     mergeList(&FMasterDto::masterLiveList, mergeStay);
-    const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &there, Prefer whose) {
-        // As many rooms as were counted last, however many have got a number or were cancelled meanwhile.
-        const int arranged = arrangedRooms(now, there), typed = block.rmnum + arrangedRooms(stay, block),
+    const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, Prefer preferred) {
+        // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
+        // find the user's edits, the total numbers of rooms are compared.
+        const int arranged = arrangedRooms(now, current), edited = block.rmnum + arrangedRooms(stay, block),
                   known = before.rmnum + arrangedRooms(loaded, before);
-        const bool isMine = typed != known && (whose == Prefer::Mine || there.rmnum + arranged == known);
-        merge(block, before, there, whose);
-        block.rmnum = isMine ? std::max(0, typed - arranged) : there.rmnum;
+        const bool isMine = edited != known && (preferred == Prefer::Mine || current.rmnum + arranged == known);
+        merge(block, before, current, preferred);
+        block.rmnum = isMine ? std::max(0, edited - arranged) : current.rmnum;
     };
     mergeList(&FMasterDto::rsvSrcList, mergeBlock);
     for (const auto &block : now.rsvSrcList)
@@ -105,29 +107,28 @@ bool isClosed(const FMasterDto &stay)
     return isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
 }
 
-// By now, or soon.
 bool isReservedOrInHouse(const MasterBase &guest) { return isOneOf(guest.sta, {StaySta::RESERVED, StaySta::IN_HOUSE}); }
 
-// Guests whom a colleague has added, or a save whose answer got lost. Who is still to be added, too, comes once.
+// Adds sharers that only the server has. Either a colleague has added them, or the reply to an earlier save got lost.
+// In the second case, the same guests are still new in `stay`, and are removed there.
 void addServerGuests(FMasterDto &stay, const FMasterDto &now)
 {
     for (const auto &sharer : now.masterLiveList) {
         if (StayDesk::findGuest(stay, sharer.masterBase.id))
             continue;
-        stay.masterLiveList.removeIf([&there = sharer.masterGuest](const FMasterDto &own) {
-            const auto &typed = own.masterGuest;
-            const bool isNamed = !there.name.isEmpty() && typed.name == there.name;
-            return own.isNew() && typed.idNo == there.idNo && (isNamed || !there.idNo.isEmpty());
+        stay.masterLiveList.removeIf([&known = sharer.masterGuest](const FMasterDto &own) {
+            const auto &edited = own.masterGuest;
+            const bool isNamed = !known.name.isEmpty() && edited.name == known.name;
+            return own.isNew() && edited.idNo == known.idNo && (isNamed || !known.idNo.isEmpty());
         });
         stay.masterLiveList.append(sharer);
     }
 }
 
-// The main guest, then those who share the room.
 QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
 
-// The days of a co-guest once the main guest has others. A day or an hour of their own stays, unless it lies before the
-// room is theirs or all nights are others. Who comes when the main guest has left keeps both.
+// Returns a sharer's dates after the main guest's have changed. The sharer's own dates are kept, unless the room isn't
+// available then, or the stay has moved to other nights.
 StayTime adjustSharerPeriod(const MasterBase &own, const MasterBase &was, const MasterBase &now)
 {
     const auto follow = [](const QDateTime &own, const QDateTime &was, const QDateTime &now) {
@@ -136,13 +137,13 @@ StayTime adjustSharerPeriod(const MasterBase &own, const MasterBase &was, const 
     };
     const StayTime before{own.arr, own.dep}, room{now.arr, now.dep};
     const bool becomesHours = now.isDayuse() && !was.isDayuse();
-    // Who is here already, or still to come, has an arrival of their own; and who has slept here has come before the
-    // hours begin.
+    // A sharer arrives separately if the main guest has another status. If the stay becomes a day use, a sharer who has
+    // already slept here keeps the earlier arrival.
     const bool comesAlong = own.sta == now.sta && !(becomesHours && own.sta == StaySta::IN_HOUSE);
     StayTime days = before;
     if (comesAlong)
         days.arr = follow(own.arr, was.arr, now.arr);
-    // Who joined a room that was due out has no hour of their own.
+    // A sharer who joined the room on its day of departure has no separate time of departure.
     const bool isDueAtOnce = own.dep <= own.arr && own.dep.date() == was.dep.date();
     days.dep = isDueAtOnce ? now.dep : follow(own.dep, was.dep, now.dep);
     if (becomesHours)
@@ -157,10 +158,10 @@ StayTime adjustSharerPeriod(const MasterBase &own, const MasterBase &was, const 
     return comesAlong && (hasMoved || isEarly) ? room : days;
 }
 
-// Somebody has given the room to another guest, and not only mended the name.
-bool isRoomReassigned(const MasterGuest &typed, const MasterGuest &loaded, const MasterGuest &now)
+// Whether a colleague has given the room to another guest, and not only corrected the guest's name.
+bool isRoomReassigned(const MasterGuest &edited, const MasterGuest &loaded, const MasterGuest &now)
 {
-    return now.name != loaded.name && typed.name != loaded.name && typed.name != now.name &&
+    return now.name != loaded.name && edited.name != loaded.name && edited.name != now.name &&
            !MasterUtil::isTypo(now.name, loaded.name);
 }
 
@@ -191,15 +192,15 @@ void StayDesk::fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDt
     fetchCurrentStay(stay, stay, {go, [go](const FMasterDto &now, const FMasterDto &) { go(now); }}, failed);
 }
 
-void StayDesk::fetchCurrentStay(const FMasterDto &typed, const FMasterDto &loaded,
+void StayDesk::fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded,
                                 const Callback<FMasterDto, FMasterDto> &go, const Callback<Fault> &failed)
 {
     const auto merge = [=](const std::optional<FMasterDto> &now) {
-        auto merged = typed, before = loaded;
+        auto merged = edited, before = loaded;
         if (now)
             reconcileGuests(merged, before, *now);
         const bool isOther = now && !now->masterBase.rmno.isEmpty() &&
-                             isRoomReassigned(typed.masterGuest, loaded.masterGuest, now->masterGuest);
+                             isRoomReassigned(edited.masterGuest, loaded.masterGuest, now->masterGuest);
         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
             mergeStay(merged, before, *now, Prefer::Mine);
             if (!mayBeCheckedInAlready(merged))
@@ -211,45 +212,46 @@ void StayDesk::fetchCurrentStay(const FMasterDto &typed, const FMasterDto &loade
                                                                        now->masterBase.rmno, now->masterGuest.name)
                                             : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
     };
-    load(typed.masterBase.id, false, {UserManager::sessionContext(), merge}, failed);
+    load(edited.masterBase.id, false, {UserManager::sessionContext(), merge}, failed);
 }
 
-bool StayDesk::isGuestEdited(const FMasterDto &typed, const FMasterDto &loaded)
+bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
 {
     return std::ranges::any_of(MasterUtil::personalFields(loaded.masterBase), [&](const QByteArray &field) {
         return MasterUtil::fieldCaptionKey(field) &&
-               MasterUtil::guestField(typed, field).toString() != MasterUtil::guestField(loaded, field).toString();
+               MasterUtil::guestField(edited, field).toString() != MasterUtil::guestField(loaded, field).toString();
     });
 }
 
-bool StayDesk::isGuestReplacedOnServer(const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &now)
+bool StayDesk::isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now)
 {
-    return MasterUtil::isGuestReplaced(now, loaded) && MasterUtil::isGuestReplaced(now, typed);
+    return MasterUtil::isGuestReplaced(now, loaded) && MasterUtil::isGuestReplaced(now, edited);
 }
 
-void StayDesk::reconcileGuests(FMasterDto &typed, FMasterDto &loaded, const FMasterDto &now)
+void StayDesk::reconcileGuests(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
 {
-    auto there = now;
+    auto current = now;
     const auto settle = [&](FMasterDto &guest) {
         const auto id = guest.masterBase.id;
         auto *former = findGuest(loaded, id);
-        const auto *kept = findGuest(there, id);
+        const auto *kept = findGuest(current, id);
         if (guest.isNew() || !former || !MasterUtil::isGuestReplaced(guest, *former))
             return;
         if (kept && !MasterUtil::isGuestReplaced(*kept, *former))
             copyGuest(*former, *kept);
-        else if (&guest != &typed && (!kept || isGuestReplacedOnServer(guest, *former, *kept)))
+        else if (&guest != &edited && (!kept || isGuestReplacedOnServer(guest, *former, *kept)))
             guest = guest.cloneEx();
     };
-    settle(typed);
-    std::ranges::for_each(typed.masterLiveList, settle);
+    settle(edited);
+    std::ranges::for_each(edited.masterLiveList, settle);
 }
 
-FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto typed, FMasterDto loaded)
+FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto loaded)
 {
-    reconcileGuests(typed, loaded, now);
+    reconcileGuests(edited, loaded, now);
     const auto keep = [&](FMasterDto &received) {
-        const auto *mine = findGuest(typed, received.masterBase.id), *known = findGuest(loaded, received.masterBase.id);
+        const auto *mine = findGuest(edited, received.masterBase.id),
+                   *known = findGuest(loaded, received.masterBase.id);
         if (!mine || !known)
             return;
         if (isGuestReplacedOnServer(*mine, *known, received) && isGuestEdited(*mine, *known))
@@ -262,13 +264,14 @@ FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto typed, FMasterDto 
     return now;
 }
 
-FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &typed, FMasterDto loaded, Prefer whose)
+FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMasterDto loaded,
+                                    Prefer preferred)
 {
-    if (isReadOnly(now) || !isChanged(typed, loaded))
+    if (isReadOnly(now) || !isChanged(edited, loaded))
         return now;
-    auto mine = typed;
+    auto mine = edited;
     reconcileGuests(mine, loaded, now);
-    mergeStay(mine, loaded, now, whose);
+    mergeStay(mine, loaded, now, preferred);
     addServerGuests(mine, now);
     auto stay = now;
     stay.masterBase = mine.masterBase;
@@ -330,7 +333,7 @@ FMasterDto StayDesk::newSharer(const FMasterDto &main)
     base.remark = base.coMsg = fresh.remark;
     base.extraFlag = fresh.extraFlag;
 
-    // A fresh guest, but for what most who travel together share.
+    // People who travel together usually have these fields in common.
     const auto &first = main.masterGuest;
     auto &guest = sharer.masterGuest = {};
     guest.hotelGroupId = first.hotelGroupId;
@@ -393,7 +396,7 @@ StayTime StayDesk::roomOccupancyPeriod(const FMasterDto &room)
 void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
 {
     const auto &now = stay.masterBase, &was = before.masterBase;
-    if (!stay.isMainGuest()) // the main guest's days don't follow those of a co-guest
+    if (!stay.isMainGuest()) // changes to a sharer's dates don't affect the main guest
         return;
     for (auto &sharer : stay.masterLiveList) {
         auto &own = sharer.masterBase;
@@ -408,11 +411,12 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
         const auto days = adjustSharerPeriod(own, was, now);
         own.arr = days.arr;
         own.dep = days.dep;
-        // Who sleeps in the room after the main guest's hours pays for nights.
+        // A sharer who stays overnight after the main guest's day use pays for nights.
         if (own.rsvClass != was.rsvClass || (now.isDayuse() && !was.isDayuse() && own.dep > now.dep))
             continue;
         follow("sale");
-        // A night's close changes the main guest's prices alone, so they needn't have been the same.
+        // The sharer gets the new price even if the old ones differed, because the night audit only changes the main
+        // guest's.
         if (own.realRate != Money(0) || was.realRate == Money(0)) {
             own.negoRate = now.negoRate;
             own.realRate = now.realRate;
@@ -423,7 +427,7 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
 StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,
                                         QDate today)
 {
-    // Rooms that are taken together get their guests afterwards, and until then nobody has come.
+    // Rooms that are checked in together get their guests later, and are empty until then.
     const auto isNobody = [](const FMasterDto &guest) {
         return guest.masterGuest.name.isEmpty() && guest.masterGuest.idNo.isEmpty();
     };
@@ -448,12 +452,12 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
         const bool isNew = known == before.end();
         const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
         if (isNew || !sameDocument(*known, guest)) {
-            if (guest.masterBase.sta != StaySta::RESERVED) // else the police hear of them when they come
+            if (guest.masterBase.sta != StaySta::RESERVED) // reserved guests are reported when they check in
                 todo.policeReports.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
             if (hasDocument)
                 todo.guestsWithNewDocument.append(guest);
         }
-        // The mark may still be that of whoever was there: the form was opened before they were reported.
+        // `isSend` may still be that of the former guest, who was reported after the form was opened.
         const bool isAnother =
             !isNew && !sameDocument(*known, guest) && !MasterUtil::isSameGuest(known->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&

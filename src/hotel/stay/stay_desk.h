@@ -8,127 +8,126 @@
 struct ResrvListDto;
 struct StayTime;
 
-// What every screen that works on a stay does with it.
 namespace StayDesk {
 
-// A stay that is only shown: history, cancelled, no-show or deleted.
+// Whether the stay can only be viewed: history, cancelled, no-show or deleted.
 bool isReadOnly(const FMasterDto &stay);
-// Its guests are still to come into the house.
 bool isAwaitingCheckIn(const FMasterDto &stay);
-// Whether a user changed something since the stay was loaded. What the hotel itself keeps counting doesn't matter, nor
-// whether an empty text is missing.
+// Whether the user has changed the stay since it was loaded. Ignores fields that the server keeps updating, and the
+// difference between null and empty texts.
 bool isChanged(const FMasterDto &stay, const FMasterDto &loaded);
 
-// What the hotel has now, with what was typed since the stay was loaded.
-FMasterDto mergeUserEdits(const FMasterDto &now, const FMasterDto &typed, FMasterDto loaded,
-                          Prefer whose = Prefer::Mine);
-// As what it was received then, for the next save.
-FMasterDto nextMergeBase(FMasterDto now, FMasterDto typed, FMasterDto loaded);
+// Merges the edits that the user has made since `loaded` into `now`, the server's current stay. `preferred` decides
+// which value wins if a colleague has changed the same field.
+FMasterDto mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMasterDto loaded,
+                          Prefer preferred = Prefer::Mine);
+// Returns the stay to use as `loaded` in the next merge. It is the server's current stay, but fields with a conflict
+// have their old values. So the next merge finds the same conflicts again, until the user has resolved them.
+FMasterDto nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto loaded);
 
-// Who a guest is goes as a whole. What a colleague has told meanwhile of whoever was typed over here goes with them,
-// and counts as received; and whoever was typed over somebody who has left the room since, or has given their place to
-// another one, comes in beside.
-void reconcileGuests(FMasterDto &typed, FMasterDto &loaded, const FMasterDto &now);
-// Whether somebody else is there by now than was known or typed here.
-bool isGuestReplacedOnServer(const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &now);
-// Whether something was typed that goes with the guest.
-bool isGuestEdited(const FMasterDto &typed, const FMasterDto &loaded);
+// Must be called before a merge, in case the user has replaced a guest. A colleague's changes to the former guest are
+// copied into `loaded`, so that they aren't merged into the new guest's data. If a colleague has removed or replaced
+// the same sharer, the user's new guest becomes an additional sharer.
+void reconcileGuests(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now);
+bool isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now);
+// Whether the user has edited data of the guest, not only of the stay.
+bool isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded);
 
-// The stay itself or one who shares its room.
+// Returns the main guest or the sharer with this id, or null.
 FMasterDto *findGuest(FMasterDto &stay, Num id);
 
-// StaticConst::CLIENT_RESRV or CLIENT_MASTER
+// Returns StaticConst::CLIENT_RESRV or CLIENT_MASTER.
 QLatin1String screenFor(const FMasterDto &stay);
-// The whole stay, marked when it comes from history; nothing when there is none.
+// Loads the whole stay, or nothing if it doesn't exist. `history`: searches closed stays, and marks the result as one.
 void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
 
-// How stays reach the hotel stands in stay_sending.cpp.
+// The following functions are in stay_sending.cpp.
 
-// Checks a walk-in in, or saves whatever else the stay is; answers it as it stands then. Nobody is checked in twice,
-// even when an answer gets lost; what was typed since then is saved all the same. What colleagues have changed since
-// the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
+// Checks in a new guest, or saves any other stay. If a reply gets lost, the next call doesn't check in the guest twice,
+// but saves the user's later edits. Changes that colleagues have made since `loaded` are kept. If `loaded` is a new
+// record, all values count as edits.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
           const Callback<Fault> &failed);
-// The same for one that is as the hotel has it by now but for what was typed.
+// Like save(), but `stay` was already merged with the server's current stay `now`.
 void send(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
           const Callback<Fault> &failed);
 
-// Somebody new in the room has left for the hotel before, which may have them.
+// Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
 bool mayBeCheckedInAlready(const FMasterDto &stay);
 
-// For changes that send the whole stay: goes on with it as the hotel has it by now. Where a colleague has closed it
-// meanwhile, or given its room to somebody else, it fails.
+// Fetches the server's current stay, for operations that send the whole stay. Fails if a colleague has closed the stay,
+// or given its room to another guest.
 void fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &go, const Callback<Fault> &failed);
-// With what was typed since it was loaded, and once more without.
-void fetchCurrentStay(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &go,
+// Merges the user's edits into the server's current stay. Calls `go` with the result, and with the current stay.
+void fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &go,
                       const Callback<Fault> &failed);
 
-// Saves who lives in one of several rooms that came together; whose room was reserved is checked in. The block
-// is the one that it was reserved in.
+// Several rooms can be checked in together before their guests are known. This saves the guests of one of them, and
+// checks them in if the room is only reserved. `block` is the id of the block in the reservation.
 void saveGuests(const FMasterDto &stay, const FMasterDto &now, const QString &block, const Callback<FMasterDto> &saved,
                 const Callback<Fault> &failed);
 
-// Some of its rooms were cancelled or came back by their own ids: the reservation's days are those that are left of it.
+// Adjusts the dates of a reservation after some of its rooms were cancelled or restored individually.
 void updateReservationDates(Num reservation, const Callback<> &done, const Callback<Fault> &failed);
 
-// Checks a walk-in in with who came along, all known to the police; nobody twice either.
+// Checks in a new guest and the sharers of the room. All of them are already registered with the police.
 void quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
-// The same for rooms that are sold together, in one call, and for whoever sells one of them again. Each stay is
-// answered on its own, with no more than its id.
+// Checks in several rooms with one call. If the reply gets lost and the user sells a room again, it isn't checked in
+// twice. `saved` is called for each stay, which is unchanged except for its new id.
 void quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
-// Gives a guest one of the rooms of a reservation and checks them in there, once as well.
 void assignRoomAndCheckIn(const FMasterDto &guest, const ResrvListDto &room, const Callback<FMasterDto> &saved,
                           const Callback<Fault> &failed);
 
-// The stay that a check-in made whose answer never came.
+// Finds the stay that was created by a check-in whose reply got lost.
 void findSentCheckIn(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
                      const Callback<Fault> &failed);
-// The same for a form that still has it as new, after what follows a check-in was done without it; and what is typed
-// there as a change of that stay. Nothing for any other.
-void findUnreportedCheckIn(const FMasterDto &typed, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
+// For a form whose stay is still new, although its check-in was found on the server after the reply got lost. Calls
+// `found` with the server's stay, and with the form's data as changes to that stay. For other forms, the first value is
+// empty.
+void findUnreportedCheckIn(const FMasterDto &edited, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
                            const Callback<Fault> &failed);
 
-// Somebody else in the same room: same days, room and rates, no identity, nothing on the folio.
+// Returns a new sharer of the room: with the main guest's dates and rates, but without identity and postings.
 FMasterDto newSharer(const FMasterDto &main);
 
-// The rooms that are linked with that of a stay, this one among them, those in house first; none for a single room.
+// A room that is linked with a stay's room. linkedRooms() also returns the stay's own room, and sorts occupied rooms
+// first.
 struct LinkedRoom
 {
     QString rmno, sta;
-    Num id; // of the room's main stay
+    Num id; // id of the main guest's stay
 };
 QList<LinkedRoom> linkedRooms(const FMasterDto &stay);
 
-// Who is here may leave on the day of arrival; nobody reserves a room for no night.
+// Returns 1 for a reservation, which needs at least one night. Returns 0 for guests in house, who may leave on the day
+// of arrival.
 int minNights(const FMasterDto &loaded);
 
-// The room's main guest with everybody who shares the room.
+// Loads the stay of the room's main guest, with all sharers.
 void loadMainStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded, const Callback<Fault> &failed);
-// From the first one who comes to the last one who leaves.
+// Returns the time from the first arrival to the last departure of the room's guests.
 StayTime roomOccupancyPeriod(const FMasterDto &room);
-// What has changed for the room's main guest since before changes for everybody who shares the room and had the same.
-// What was agreed with somebody alone stays theirs, such as an earlier departure.
+// Applies the changes to the main guest's stay since `before` to the sharers. Values that a sharer has agreed
+// individually are kept, such as an earlier departure.
 void applyChangesToSharers(FMasterDto &stay, const FMasterDto &before);
 
-// What a save leaves to do.
 struct FollowUps
 {
     struct Report
     {
-        QString point; // "CHECKIN", or "GUESTCHGIN" for a guest who got another document
+        QString point; // "CHECKIN", or "GUESTCHGIN" if the guest has another document
         FMasterDto guest;
     };
-    QList<Report> policeReports;        // for the server's queue
-    QList<FMasterDto> unreportedGuests; // for the police's own machine: not told yet, or in another room now
-    QList<FMasterDto>
-        guestsWithNewDocument; // guests with a new document, whose member card may be linked to a messaging account
+    QList<Report> policeReports;             // reports for the server's queue
+    QList<FMasterDto> unreportedGuests;      // guests to report to the local police system: new, or in another room
+    QList<FMasterDto> guestsWithNewDocument; // the user is told if their cards have no messaging account
     bool checkedIn = false;
     bool roomChanged = false;
-    bool needsDeposit = false;  // the hotel asks for one now
-    bool hasFreeNights = false; // nights without a price have to be told
+    bool needsDeposit = false;  // since this save, the hotel asks for a deposit
+    bool hasFreeNights = false; // the user must be warned if a night has no price
     bool isBirthday = false;
 };
-// The flag is that of the stay's rate-code category.
+// Returns the tasks after a stay was saved. `categoryFlag` is the flag of its rate category.
 FollowUps followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag, QDate today);
 
 } // namespace StayDesk

@@ -10,10 +10,11 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     const auto off = [](const char *catalog, const char *item) { return optionValue(catalog, item) == u"F"; };
     const bool open = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
     const bool byCentre = MasterUtil::isCrsOrder(base) && off("reserve", "crs_reserve_type_modify");
-    const bool kept = stay.isReservation() && stay.locked == u"T"; // until somebody unlocks it
+    const bool kept =
+        stay.isReservation() && stay.locked == u"T"; // locked by the booking centre, until a user unlocks it
     all = kept || stay.isHistory() || !open || base.rsvClass == StayClass::HOUSE_ACCOUNT;
     shared = stay.isCoGuest();
-    arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // who is here can't arrive another day
+    arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already
     departure = all || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
     departureTime = departure || off("reserve", "f_allow_edit_dep_time");
     rate = all || shared || byCentre;

@@ -2,21 +2,22 @@
 
 #include "hotel/stay/stay.h"
 
-// What of a stay can't be changed any more, and what others decide. Computed anew whenever a step shows.
+// Tells which fields of a stay the user can't change, because of its status or because the booking centre or the main
+// guest's stay determines them. Computed whenever a step of the form is shown.
 struct StayFieldLocks
 {
     explicit StayFieldLocks(const FMasterDto &stay);
 
-    bool all;           // the guest has left, or it is a house account
-    bool shared;        // the room and its price are the main guest's
-    bool arrival;       // the guest is here
-    bool departure;     // days and hours
-    bool departureTime; // the hour of departure
-    bool rate;          // or the booking centre keeps it
+    bool all;           // all fields: the guest has left, or it is a house account
+    bool shared;        // room and price, which the main guest's stay determines
+    bool arrival;       // date of arrival, because the guest is in house
+    bool departure;     // date and time of departure
+    bool departureTime; // time of departure
+    bool rate;          // rate; locked for sharers, and if the booking centre controls it
     bool channel;
-    bool card; // the booking centre's order carries a member card
+    bool card; // member card, which came with the booking centre's order
 };
 
-// Why the desk can't do it with what others have sold, as the key of a text; empty where it can.
+// These functions return the key of a text if the stay's origin forbids the operation; empty if it is allowed.
 QString cancelRefusalReason(const FMasterDto &stay);
-QString earlyCheckInRefusalReason(const FMasterDto &stay); // to check in before the day of arrival
+QString earlyCheckInRefusalReason(const FMasterDto &stay); // for a check-in before the day of arrival

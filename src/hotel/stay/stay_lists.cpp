@@ -101,7 +101,7 @@ QString reservationBlockId(const QVariant &row) { return Num(value(row, "rsvSrcI
 RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms)
 {
     RoomsToArrange meant;
-    // A block counts those that lack a number.
+    // Rooms without a number come first, because a block only counts those.
     auto inOrder = rooms;
     std::stable_partition(inOrder.begin(), inOrder.end(), [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (const auto &line : lines) {

@@ -5,7 +5,7 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
-// The lists of all stays and reservations, as the front desk looks through them.
+// The front desk's lists of all stays and reservations.
 namespace StayLists {
 
 enum List {
@@ -21,39 +21,39 @@ enum List {
 };
 inline constexpr int listCount = 9;
 
-// The number under which the server knows it.
 constexpr int serverListNumber(int list) { return list + 5; }
-// The list for a number of the home screen's lists or of a short key; none for others.
+// Returns the list for a number that the home screen or a keyboard shortcut uses; empty for other numbers.
 std::optional<List> listForNumber(int number);
-// What the home screen shows after somebody has chosen a list; none where it stays as it is.
+// Returns the list that the home screen shows once the user has selected `list`; empty if the home screen keeps its
+// list.
 std::optional<FrontDesk::List> homeListFor(List list);
-// What a list is asked for: its own condition, and what somebody looks for.
+// Returns the search criteria of the list, combined with those that the user has entered; empty if there are none.
 std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &asked, const QDate &businessDate);
 
-// By how far the stays have come, then by arrival, room and the latest reservation.
+// Sorts by status, arrival and room, and then newer reservations first.
 QVariantList sortByStatus(const QVariantList &rows);
-// A reservation's lines without a room each carry its whole balance, which counts once.
+// Returns the total balance of the rows. A reservation can have several rows without a room number, and each of them
+// has the balance of the whole reservation. It is only added once.
 Money balance(List list, const QVariantList &rows);
 
-// A reserved stay with a real room.
+// Whether the stay is reserved and has a real room number. Placeholders contain "#".
 bool canCheckIn(const QVariant &row);
-// A reservation's line, some of whose rooms are given already and have lines of their own.
+// Whether the row is a reservation for which some rooms were already assigned. The assigned rooms are separate rows.
 bool hasArrangedRooms(const QVariant &row);
-// A reserved line, which may still get its rooms.
 bool canArrange(const QVariant &row);
-// The reservation's line that a row belongs to.
+// Returns the id of the reservation block that a row belongs to.
 QString reservationBlockId(const QVariant &row);
 struct RoomsToArrange
 {
     QList<ResrvListDto> rooms;
-    bool hasUnknown = false; // a line that is neither a reservation's nor a guest's
+    bool hasUnknown = false; // true if a row is neither a reservation's nor a guest's
 };
-// The rooms that the chosen lines mean, of those that the hotel has for them: a reservation's line as many as it
-// counts, a guest's the one room.
+// Returns the rooms that belong to the selected rows: one for a guest's row, and as many as `rmnum` says for a
+// reservation's row.
 RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms);
-// Stays of the list as they are changed together; day uses and reservations as such aren't.
+// Returns the stays that can be changed together. Day uses and reservations are excluded.
 QList<BatchModifyDto> batchEditableStays(const QVariantList &rows);
-// Who can take over the deposit of a reservation whose guests have come; nobody when there is none.
+// Returns the stays that can take over a reservation's deposit, because its guests have arrived.
 QList<FMasterDto> depositRecipients(const FMasterDto &reservation);
 
 } // namespace StayLists

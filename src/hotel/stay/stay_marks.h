@@ -2,13 +2,13 @@
 
 #include <QString>
 
-// The places of MasterBase::extraFlag that the program reads. The hotel has others of its own, such as those of the
-// signatures.
+// MasterBase::extraFlag has one character for each mark of a stay. These are the positions that this program reads. The
+// server uses more of them, for example for signatures.
 namespace StayMark {
 
-inline constexpr int AttachmentCount = 0; // how many are attached
-inline constexpr int DepositRequired = 0; // "1" after a check-in: the hotel asks for one
-inline constexpr int CouponCount = 21;    // how many there are
+inline constexpr int AttachmentCount = 0;
+inline constexpr int DepositRequired = 0; // "1" after a check-in if the hotel asks for a deposit
+inline constexpr int CouponCount = 21;
 
 inline constexpr int Length = 30;
 

@@ -3,12 +3,12 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// How far a stay has come.
+// Status of a stay.
 namespace StaySta {
 inline constexpr QLatin1String RESERVED{"R"};
 inline constexpr QLatin1String IN_HOUSE{"I"};
-inline constexpr QLatin1String SUSPENDED{"S"}; // left, account still open
-inline constexpr QLatin1String DEPARTED{"T"};  // the same
+inline constexpr QLatin1String SUSPENDED{"S"}; // the guest has left, but the account is still open
+inline constexpr QLatin1String DEPARTED{"T"};  // has the same meaning as SUSPENDED
 inline constexpr QLatin1String CHECKED_OUT{"O"};
 inline constexpr QLatin1String CANCELLED{"X"};
 inline constexpr QLatin1String NO_SHOW{"N"};
@@ -22,43 +22,43 @@ inline constexpr QLatin1String HOUSE_ACCOUNT{"H"};
 inline constexpr QLatin1String GROUP{"G"};
 } // namespace StayClass
 
-// A field of a guest that forms show, and what they call it.
+// Defines a field that forms show, with the text key of its caption.
 #define SHOWN(type, name, start, caption)                                                                              \
     FIELD(type, name, start)                                                                                           \
     Q_CLASSINFO(#name, caption)
 
-// The stay itself.
+// The data of a stay, without its guest.
 struct MasterBase : OperationInfo
 {
     Q_GADGET
-    // Fields that aren't the stay's own: the guest's, who may take another place; the room's, which all who share it
-    // have alike; and how it is sold, which they have alike unless one of them pays otherwise.
+    // Groups of fields that change together. "guest": the fields belong to the guest. "room": all guests of the room
+    // have the same values. "sale": all guests of the room have the same values, unless one of them pays differently.
     Q_CLASSINFO("guest", "amenities,memberNo,memberType,innerCardId,isSend")
     Q_CLASSINFO("room", "rmno,rmtype,upRmtype")
     Q_CLASSINFO("sale", "rsvClass,ratecodeCategory,ratecode,mktactCode,market,src,rsvType,channel")
-    FIELD(Num, rsvId, 0)          // the reservation it belongs to; its own id on the reservation itself
-    FIELD(Num, masterRsvSrcId, 0) // the block this room line was made from
+    FIELD(Num, rsvId, 0)          // id of the reservation; for the reservation itself, its own id
+    FIELD(Num, masterRsvSrcId, 0) // id of the block from which this room was created
     FIELDS(QString, "", groupCode, groupManager)
-    FIELD(Num, rsvSrcId, 0)      // the block whose daily rates count
-    FIELD(QString, isResrv, "")  // "T" when made as a reservation
-    FIELD(QString, rsvClass, "") // StayClass
-    FIELD(Num, masterId, 0)      // the room's main stay; its own id on the main stay, 0 on a new sharer
+    FIELD(Num, rsvSrcId, 0)      // id of the block whose daily rates apply
+    FIELD(QString, isResrv, "")  // "T" if the stay began as a reservation
+    FIELD(QString, rsvClass, "") // one of StayClass
+    FIELD(Num, masterId, 0)      // id of the main guest's stay; for that stay its own id, for a new sharer 0
     FIELDS(Num, 0, grpAccnt, blockId)
     FIELD(QDateTime, bizDate)
-    FIELD(QString, sta, "") // StaySta
+    FIELD(QString, sta, "") // one of StaySta
     FIELDS(QString, "", rmtype, rmno)
-    FIELD(int, rmnum, 1) // on a reservation all rooms of its blocks and lines
+    FIELD(int, rmnum, 1) // number of rooms; for a reservation, of all its blocks
     FIELDS(QDateTime, , arr, dep)
     FIELD(int, adult, 1)
     FIELD(int, children)
     FIELD(QString, resSta, "")
     FIELD(QDateTime, resDep)
     FIELD(QString, upReason, "")
-    FIELD(QString, upRmtype, "") // stands for rmtype in rate searches
+    FIELD(QString, upRmtype, "") // room type that the guest pays for after an upgrade
     FIELDS(QString, "", upRemark, mktactCode)
     FIELDS(Money, 0, rackRate, negoRate)
-    FIELD(Money, realRate, 0)     // charged for a night
-    FIELD(QString, dscReason, "") // asked for when the rate was changed by hand
+    FIELD(Money, realRate, 0)     // price per night
+    FIELD(QString, dscReason, "") // reason for a rate that was changed by hand
     FIELDS(Money, 0, dscAmount, dscPercent)
     FIELDS(QString, "", expSta, tmSta)
     FIELDS(QString, "F", rmpostSta, isRmposted)
@@ -70,15 +70,15 @@ struct MasterBase : OperationInfo
     FIELDS(QString, "", salesman, arno, building, src, market, rsvType, channel, ratecode)
     FIELD(QString, ratecodeCategory)
     FIELD(QString, cmscode, "")
-    FIELD(QString, packages, "") // codes, separated by commas
+    FIELD(QString, packages, "") // codes of packages, separated by commas
     FIELD(QString, specials, "")
     SHOWN(QString, amenities, "", "guest_house_fix_colon")
     FIELDS(QString, "F", isFixRate, isFixRmno, isSure, isPermanent, isWalkin)
-    FIELD(QString, isSecret, "F") // a code of the list "secret"
+    FIELD(QString, isSecret, "F") // a code from the list "secret"
     FIELD(QString, isSecretRate, "F")
     FIELD(QString, postingFlag, "0")
     FIELD(QString, scFlag, "")
-    FIELD(QString, extraFlag, QString(30, u'0')) // one mark for each place, see stay_marks.h
+    FIELD(QString, extraFlag, QString(30, u'0')) // one character for each mark, see stay_marks.h
     FIELD(int, extraBedNum)
     FIELD(Money, extraBedRate, 0)
     FIELD(int, cribNum)
@@ -87,32 +87,32 @@ struct MasterBase : OperationInfo
     FIELD(Money, limitAmt, 0)
     FIELDS(QString, "", creditNo, creditMan, creditCompany)
     FIELD(Num, creditMoney)
-    FIELD(Money, charge, 0) // the balance is charge less pay
+    FIELD(Money, charge, 0) // the balance is charge - pay
     FIELDS(Money, 0, pay, credit)
     FIELDS(int, , lastNum, lastNumLink)
     FIELD(Num, rmoccId)
-    FIELD(Num, linkId) // the group of linked rooms; on a new sharer the main stay's id
+    FIELD(Num, linkId) // id of the group of linked rooms; for a new sharer, id of the main guest's stay
     FIELD(Num, pkgLinkId)
     FIELDS(QString, "", rsvNo, crsNo, tourNo, whereFrom, whereTo, purpose, remark, coMsg)
-    FIELD(QString, isSend, "F") // "T" once the police know of the check-in
+    FIELD(QString, isSend, "F") // "T" after the check-in was reported to the police
     FIELDS(QString, "", promotion, rsvCompany, salesChannel, rsvMan, mobile)
     FIELD(Num, cutoffDays)
-    FIELD(QDateTime, cutoffDate) // how long the room is held
-    FIELD(Num, oldRate)          // before it was changed by hand
+    FIELD(QDateTime, cutoffDate) // time until which the room is held
+    FIELD(Num, oldRate)          // rate before it was changed by hand
     FIELD(bool, rateChanged)
 
     bool isDayuse() const { return rsvClass == StayClass::DAY_USE; }
-    // A member's coupons are found by the inner number of the card.
+    // `inner` is the card number by which the server finds the member's coupons.
     void setCard(const QString &number, Num inner = {})
     {
         memberNo = number;
         innerCardId = inner;
     }
-    // The guest of another stay takes this place.
+    // Copies the fields of the group "guest". Used if a guest from another stay takes this place.
     void copyGuestFields(const MasterBase &from);
 };
 
-// The guest of a stay. All of it goes with them when somebody else takes their place.
+// The guest of a stay. All fields are replaced together if another guest takes the place.
 struct MasterGuest : OperationInfo
 {
     Q_GADGET
@@ -148,7 +148,7 @@ struct MasterGuest : OperationInfo
     FIELD(QString, memberNo, "")
 };
 
-// Where it was booked, when it came from the web or an agency.
+// Origin of a booking from the web or an agency.
 struct MasterSub : OperationInfo
 {
     Q_GADGET
@@ -156,14 +156,14 @@ struct MasterSub : OperationInfo
            srcHotelDesc, srcMemberNo, srcMemberLevel, srcMemberDesc, srcChannel1, srcChannel2, srcChannel3, srcChannel4,
            otaRemark, agencyOrderNo, appid, openid, unionid, payback, webFrom, webClass, productCode)
 
-    // The two kinds of credit stays, paid after the departure.
+    // Two kinds of marketplace orders that are paid after the departure.
     bool isTaobaoface() const { return webClass == u"TAOBAO_FACE"; }
     bool isTaobaoface_GW() const { return webClass == u"GW_FACE"; }
     bool isTaoBaoFace() const { return isTaobaoface() || isTaobaoface_GW(); }
     bool isHrs8Tp() const { return webFrom == u"HRS" && webClass == u"8TP"; }
 };
 
-// What its codes mean, as the server says.
+// Descriptions of the stay's codes, sent by the server.
 struct MasterDes : OperationInfo
 {
     Q_GADGET
@@ -172,7 +172,7 @@ struct MasterDes : OperationInfo
     FIELDS(QString, , companyDes, cmsCode, salesMan, salesManDes, cardType, cardTypeDes, cardLevel, cardLevelDes)
 };
 
-// Who reserved, checked in and checked out, and when.
+// Users and times of the reservation, check-in and check-out.
 struct MasterStalog : OperationInfo
 {
     Q_GADGET

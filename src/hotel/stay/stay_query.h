@@ -4,7 +4,7 @@
 #include "hotel/reservation/reservation.h"
 #include "local/codes/fields.h"
 
-// What the lists of stays and reservations are asked for.
+// Search criteria for lists of stays and reservations.
 struct MasterQueryDto : Record
 {
     Q_GADGET
@@ -19,7 +19,7 @@ struct MasterQueryDto : Record
     FIELDS(QString, , mobile, rmtype, filterSql1, filterSql2, otaRsvNo)
 };
 
-// Asks for a room's stay, or an account's.
+// Search criteria for the stay in a room, or for an account.
 struct CRSQueryDto : Record
 {
     Q_GADGET
@@ -30,7 +30,7 @@ struct CRSQueryDto : Record
     FIELDS(QString, , rmno, sta)
 };
 
-// A block of a reservation or a room in it; a room's row has the stay's id.
+// A block of a reservation, or one of its rooms. For a room, `id` is the id of its stay.
 struct ResrvListDto : BaseDto
 {
     Q_GADGET
@@ -47,7 +47,7 @@ struct ResrvListDto : BaseDto
     FIELD(QVariantMap, valueMap)
 };
 
-// A member as a look-up finds him.
+// A member found by a search.
 struct VipGuestInfoDto : Record
 {
     Q_GADGET
@@ -74,7 +74,6 @@ struct MetaOtaDto : Record
     FIELDS(QString, , langCode, ota, name, descript)
 };
 
-// A kind of reservation.
 struct CodeRsvType : OperationInfo
 {
     Q_GADGET

@@ -10,7 +10,8 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_time.h"
 
-// How stays and reservations reach the hotel: nobody is checked in twice, and no rooms are reserved twice.
+// Saves stays and reservations so that no guest is checked in twice and no room is reserved twice, even if a reply gets
+// lost.
 
 namespace {
 
@@ -20,13 +21,13 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
     return one.name == other.name && one.idCode == other.idCode && one.idNo == other.idNo;
 }
 
-// A record that was typed is one that the hotel has, with who made it and when.
-void adoptServerRecord(OperationInfo &typed, const OperationInfo &there) { typed = there; }
-void adoptServerRecord(FMasterDto &typed, const FMasterDto &there)
+// Copies the id, the creator and the times of the server's record into the edited one.
+void adoptServerRecord(OperationInfo &edited, const OperationInfo &existing) { edited = existing; }
+void adoptServerRecord(FMasterDto &edited, const FMasterDto &existing)
 {
-    auto &base = typed.masterBase;
-    const auto &kept = there.masterBase;
-    // Who has come in meanwhile isn't sent back among those who are due.
+    auto &base = edited.masterBase;
+    const auto &kept = existing.masterBase;
+    // A guest who has checked in meanwhile must not become reserved again.
     if (base.sta == StaySta::RESERVED && kept.sta == StaySta::IN_HOUSE) {
         base.sta = kept.sta;
         base.arr = kept.arr;
@@ -37,24 +38,25 @@ void adoptServerRecord(FMasterDto &typed, const FMasterDto &there)
         base.bizDate = kept.bizDate;
         base.extraFlag = kept.extraFlag;
     }
-    adoptServerRecord(typed.masterBase, there.masterBase);
-    adoptServerRecord(typed.masterGuest, there.masterGuest);
-    adoptServerRecord(typed.masterSub, there.masterSub);
-    typed.masterStalog = there.masterStalog;
+    adoptServerRecord(edited.masterBase, existing.masterBase);
+    adoptServerRecord(edited.masterGuest, existing.masterGuest);
+    adoptServerRecord(edited.masterSub, existing.masterSub);
+    edited.masterStalog = existing.masterStalog;
 }
 
-// The hotel has these guests already: what was typed goes into their stays, and makes no others.
-FMasterDto matchServerGuests(FMasterDto there, FMasterDto stay)
+// Gives the guests in `stay` the ids of the guests that the server already has. A save then updates them instead of
+// creating duplicates.
+FMasterDto matchServerGuests(FMasterDto existing, FMasterDto stay)
 {
-    adoptServerRecord(stay, there);
-    auto &unmet = there.masterLiveList;
+    adoptServerRecord(stay, existing);
+    auto &unmet = existing.masterLiveList;
     unmet.removeIf([&](const FMasterDto &known) {
         auto *guest = StayDesk::findGuest(stay, known.masterBase.id);
         if (guest)
             adoptServerRecord(*guest, known);
         return guest != nullptr;
     });
-    // By name and document, and who is left over got another name since.
+    // Compares names and documents first. If a guest has no match, the user has changed the name since.
     for (const bool byName : {true, false})
         for (auto &sharer : stay.masterLiveList) {
             const auto same = std::find_if(unmet.begin(), unmet.end(), [&](const FMasterDto &known) {
@@ -68,13 +70,12 @@ FMasterDto matchServerGuests(FMasterDto there, FMasterDto stay)
     return stay;
 }
 
-void updateCheckedInStay(const FMasterDto &there, const FMasterDto &stay, const Callback<FMasterDto> &saved,
+void updateCheckedInStay(const FMasterDto &existing, const FMasterDto &stay, const Callback<FMasterDto> &saved,
                          const Callback<Fault> &failed)
 {
-    FMasterFacadeService::updateMaster({}, matchServerGuests(there, stay), saved, failed);
+    FMasterFacadeService::updateMaster({}, matchServerGuests(existing, stay), saved, failed);
 }
 
-// What left for the hotel, as the user calls it.
 PendingRequest makeStayRequest(const QString &subject, const FMasterDto &stay, const QString &text)
 {
     PendingRequest request;
@@ -86,31 +87,33 @@ PendingRequest makeStayRequest(const QString &subject, const FMasterDto &stay, c
 
 using Found = Callback<std::optional<FMasterDto>>;
 
-// The stay that is in a room now, if it is the right one.
+// Finds the stay that is now in the room, if `isExpected` accepts it.
 template <class Test>
-void findStayInRoom(const QString &rmno, Test isIt, const Found &found, const Callback<Fault> &failed)
+void findStayInRoom(const QString &rmno, Test isExpected, const Found &found, const Callback<Fault> &failed)
 {
     CRSQueryDto room;
     room.rmno = rmno;
     room.sta = StaySta::IN_HOUSE;
-    FMasterFacadeService::findMasterBaseInHotel(
-        {}, room,
-        {UserManager::sessionContext(),
-         [=](const std::optional<FMasterDto> &there) { found(there && isIt(*there) ? there : std::nullopt); }},
-        failed);
+    FMasterFacadeService::findMasterBaseInHotel({}, room,
+                                                {UserManager::sessionContext(),
+                                                 [=](const std::optional<FMasterDto> &existing) {
+                                                     found(existing && isExpected(*existing) ? existing : std::nullopt);
+                                                 }},
+                                                failed);
 }
 
 QString checkInSubject(const FMasterDto &stay) { return "stay " + stay.serialVersionUID.toString(); }
 
 SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
 {
-    return {.request = makeStayRequest(checkInSubject(stay), stay, stay.displayName()),
-            .send = [=](const Callback<FMasterDto> &done,
-                        const Callback<Fault> &failed) { FMasterFacadeService::saveWalkIn({}, stay, done, failed); },
-            .findOnServer = [](const PendingRequest &sent, const Found &found,
-                               const Callback<Fault> &failed) { StayDesk::findSentCheckIn(sent, found, failed); },
-            .updateExisting = [=](const FMasterDto &there, const Callback<FMasterDto> &done,
-                                  const Callback<Fault> &failed) { updateCheckedInStay(there, stay, done, failed); }};
+    return {
+        .request = makeStayRequest(checkInSubject(stay), stay, stay.displayName()),
+        .send = [=](const Callback<FMasterDto> &done,
+                    const Callback<Fault> &failed) { FMasterFacadeService::saveWalkIn({}, stay, done, failed); },
+        .findOnServer = [](const PendingRequest &sent, const Found &found,
+                           const Callback<Fault> &failed) { StayDesk::findSentCheckIn(sent, found, failed); },
+        .updateExisting = [=](const FMasterDto &existing, const Callback<FMasterDto> &done,
+                              const Callback<Fault> &failed) { updateCheckedInStay(existing, stay, done, failed); }};
 }
 
 QString newSharersSubject(const FMasterDto &stay) { return "sharers " + stay.masterBase.id.toString(); }
@@ -122,7 +125,8 @@ QList<FMasterDto> newSharers(const FMasterDto &stay)
     return sharers;
 }
 
-// Whoever comes in with the same save is named, too, and kept as who was there before: what follows is for all of them.
+// The text of the request also names reserved guests who check in with the same save. The request contains their data
+// from before the save. If the reply gets lost, the tasks after a check-in can then be done for these guests, too.
 PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, bool comeIn)
 {
     auto kept = stay;
@@ -145,42 +149,44 @@ PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, 
 using Change =
     std::function<void(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)>;
 
-// Changes may be sent again, those who come to share the room may not. What belongs to the change follows it, also
-// where the hotel has the guests already.
+// Returns a function that sends new sharers only once, even if a reply gets lost. Changes to existing guests may be
+// repeated. `follow` is a second step that runs after the change, and also if the server already had the sharers.
 Change sendNewSharersOnce(const FMasterDto &before, const Change &change, const Change &follow = {})
 {
     return [before, change, follow](const FMasterDto &stay, const Callback<FMasterDto> &saved,
                                     const Callback<Fault> &failed) {
-        // Where only what follows was refused, the guests are there all the same.
-        const auto goOn = [follow, refused = failed](const Callback<FMasterDto> &done,
-                                                     const Callback<Fault> &failed) -> Callback<FMasterDto> {
+        // If the server refuses only the second step, the guests are saved nevertheless. The fault then goes directly
+        // to the caller.
+        const auto withFollowUp = [follow, refused = failed](const Callback<FMasterDto> &done,
+                                                             const Callback<Fault> &failed) -> Callback<FMasterDto> {
             if (!follow)
                 return done;
             auto *login = UserManager::sessionContext();
             const Callback<Fault> left{login, [=](const Fault &fault) {
                                            PendingRequest::isNotProcessed(fault) ? refused(fault) : failed(fault);
                                        }};
-            return {login, [=](const FMasterDto &there) { follow(there, done, left); }};
+            return {login, [=](const FMasterDto &existing) { follow(existing, done, left); }};
         };
         const auto send = [=](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-            change(stay, goOn(done, failed), failed);
+            change(stay, withFollowUp(done, failed), failed);
         };
         if (newSharers(stay).isEmpty())
             return send(saved, failed);
-        const auto find = [goOn](const PendingRequest &sent, const Found &found, const Callback<Fault> &failed) {
+        const auto find = [withFollowUp](const PendingRequest &sent, const Found &found,
+                                         const Callback<Fault> &failed) {
             const Callback<FMasterDto> done{UserManager::sessionContext(),
                                             [found](const FMasterDto &now) { found(now); }};
-            const auto take = [=](const std::optional<FMasterDto> &there) {
-                there ? goOn(done, failed)(*there) : found(there);
+            const auto take = [=](const std::optional<FMasterDto> &existing) {
+                existing ? withFollowUp(done, failed)(*existing) : found(existing);
             };
             StayDesk::findSentCheckIn(sent, {UserManager::sessionContext(), take}, failed);
         };
         SendOnce<FMasterDto>{.request = makeNewSharersRequest(stay, before, follow != nullptr),
                              .send = send,
                              .findOnServer = find,
-                             .updateExisting = [=](const FMasterDto &there, const Callback<FMasterDto> &done,
+                             .updateExisting = [=](const FMasterDto &existing, const Callback<FMasterDto> &done,
                                                    const Callback<Fault> &failed) {
-                                 updateCheckedInStay(there, stay, done, failed);
+                                 updateCheckedInStay(existing, stay, done, failed);
                              }}(saved, failed);
     };
 }
@@ -190,7 +196,8 @@ void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Cal
     FMasterFacadeService::updateMaster({}, stay, saved, failed);
 }
 
-// One that was held back, closed and typed again for the same day is still the same.
+// If a request for the same record is still pending, returns its subject. The user may have closed the form and filled
+// in a new one.
 template <class Test>
 QString subjectOf(const QString &kind, const FMasterDto &stay, Test isSame)
 {
@@ -229,22 +236,22 @@ void listReservations(const PendingRequest &sent, const Callback<QVariantList> &
 
 void loadReservation(const PendingRequest &sent, const QVariant &row, const Found &found, const Callback<Fault> &failed)
 {
-    const auto compare = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &there) {
-        found(there && isSameReservation(*there, stay) ? there : std::nullopt);
+    const auto compare = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &existing) {
+        found(existing && isSameReservation(*existing, stay) ? existing : std::nullopt);
     };
     FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), compare},
                                          failed);
 }
 
-// What was typed since a new reservation arrived goes into that one.
-FMasterDto matchServerReservation(const FMasterDto &there, FMasterDto stay)
+// Applies the user's edits to a reservation that the server already has, although it is new in the form.
+FMasterDto matchServerReservation(const FMasterDto &existing, FMasterDto stay)
 {
-    adoptServerRecord(stay, there);
-    stay.masterBase.rsvId = there.masterBase.rsvId;
-    stay.masterBase.rsvNo = there.masterBase.rsvNo;
-    for (qsizetype i = 0; i < std::min(stay.rsvSrcList.size(), there.rsvSrcList.size()); ++i) {
-        adoptServerRecord(stay.rsvSrcList[i], there.rsvSrcList[i]);
-        stay.rsvSrcList[i].accnt = there.rsvSrcList[i].accnt;
+    adoptServerRecord(stay, existing);
+    stay.masterBase.rsvId = existing.masterBase.rsvId;
+    stay.masterBase.rsvNo = existing.masterBase.rsvNo;
+    for (qsizetype i = 0; i < std::min(stay.rsvSrcList.size(), existing.rsvSrcList.size()); ++i) {
+        adoptServerRecord(stay.rsvSrcList[i], existing.rsvSrcList[i]);
+        stay.rsvSrcList[i].accnt = existing.rsvSrcList[i].accnt;
     }
     return stay;
 }
@@ -259,8 +266,8 @@ bool isSameAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGu
 void loadHouseAccount(const PendingRequest &sent, const QVariant &row, const Found &found,
                       const Callback<Fault> &failed)
 {
-    const auto compare = [=, account = toRecord<FMasterDto>(sent.what)](const auto &there) {
-        found(there && isSameAccount(*there, account) ? there : std::nullopt);
+    const auto compare = [=, account = toRecord<FMasterDto>(sent.what)](const auto &existing) {
+        found(existing && isSameAccount(*existing, account) ? existing : std::nullopt);
     };
     FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), compare},
                                          failed);
@@ -278,8 +285,8 @@ SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
         .send = [=](const Callback<FMasterDto> &done,
                     const Callback<Fault> &failed) { FMasterFacadeService::saveHMaster({}, account, done, failed); },
         .updateExisting =
-            [=](const FMasterDto &there, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-                updateHouseAccount(matchServerReservation(there, account), done, failed);
+            [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
+                updateHouseAccount(matchServerReservation(existing, account), done, failed);
             },
         .fetchCandidates = listHouseAccounts,
         .matchCandidate = loadHouseAccount};
@@ -292,10 +299,10 @@ QList<RsvSrc> newBlocks(const FMasterDto &reservation)
     return blocks;
 }
 
-// What became of the blocks that were new when they were sent; nothing while one is missing.
-std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMasterDto &there)
+// Returns the blocks that the server has created from the new ones in `sent`; empty if one is missing.
+std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMasterDto &existing)
 {
-    auto unmet = there.rsvSrcList;
+    auto unmet = existing.rsvSrcList;
     unmet.removeIf([&](const RsvSrc &block) {
         return std::any_of(sent.rsvSrcList.begin(), sent.rsvSrcList.end(),
                            [&](const RsvSrc &known) { return known.id == block.id; });
@@ -306,7 +313,7 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
             return other.rmtype == block.rmtype && other.ratecode == block.ratecode &&
                    other.rsvArrDate.date() == block.rsvArrDate.date() &&
                    other.rsvDepDate.date() == block.rsvDepDate.date() &&
-                   other.rmnum + arrangedRooms(there, other) == block.rmnum;
+                   other.rmnum + arrangedRooms(existing, other) == block.rmnum;
         });
         if (same == unmet.end())
             return {};
@@ -319,8 +326,8 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
 void findBlocks(const PendingRequest &sent, const Found &found, const Callback<Fault> &failed)
 {
     const auto reservation = toRecord<FMasterDto>(sent.what);
-    const auto compare = [=](const std::optional<FMasterDto> &there) {
-        found(there && findCreatedBlocks(reservation, *there) ? there : std::nullopt);
+    const auto compare = [=](const std::optional<FMasterDto> &existing) {
+        found(existing && findCreatedBlocks(reservation, *existing) ? existing : std::nullopt);
     };
     FMasterFacadeService::findByMasterId({}, reservation.masterBase.id, {UserManager::sessionContext(), compare},
                                          failed);
@@ -334,13 +341,13 @@ const RequestKind reservationRequestKinds[]{
      SendOnce<FMasterDto>{.fetchCandidates = listHouseAccounts, .matchCandidate = loadHouseAccount}},
 };
 
-// What was typed since goes into the blocks that arrived.
+// Applies the user's edits to the new blocks that the server has already created.
 FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
 {
     reservation.rsvSrcList.removeIf([&](const RsvSrc &block) {
         return std::any_of(arrived.begin(), arrived.end(), [&](const RsvSrc &other) { return other.id == block.id; });
     });
-    // By room type, and what is left over got another one since.
+    // Compares room types first. If a block has no match, the user has changed its room type since.
     for (const bool byType : {true, false})
         for (auto &block : reservation.rsvSrcList) {
             const auto same = std::find_if(arrived.begin(), arrived.end(), [&](const RsvSrc &other) {
@@ -355,7 +362,7 @@ FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
     return reservation;
 }
 
-// Changes may be sent again, new blocks may not.
+// Sends new blocks only once; changes to existing ones may be repeated.
 void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
@@ -369,12 +376,12 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
         .request = request,
         .send = send,
         .findOnServer = findBlocks,
-        .updateExisting = [=](const FMasterDto &there, const Callback<FMasterDto> &done,
+        .updateExisting = [=](const FMasterDto &existing, const Callback<FMasterDto> &done,
                               const Callback<Fault> &failed) {
             auto next = stay;
             if (const auto earlier = PendingRequest::find(request.subject)) {
                 next = matchCreatedBlocks(
-                    stay, findCreatedBlocks(toRecord<FMasterDto>(earlier->what), there).value_or(QList<RsvSrc>()));
+                    stay, findCreatedBlocks(toRecord<FMasterDto>(earlier->what), existing).value_or(QList<RsvSrc>()));
                 earlier->discard();
             }
             updateReservation(next, done, failed);
@@ -389,7 +396,7 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
         .request = makeStayRequest(subjectOf("reservation ", stay, isSameReservation), stay, stay.displayName()),
         .send =
             [=](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-                // Rooms that were chosen on the room board stay those, but for blocks that were
+                // Reserves the rooms that were selected on the room board, except for those whose block the user has
                 // deleted.
                 QString rooms;
                 const auto chosen = value(stay.value, "rmtypeMap").toMap();
@@ -402,8 +409,8 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
                     FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), done, failed);
             },
         .updateExisting =
-            [=](const FMasterDto &there, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-                updateReservation(matchServerReservation(there, stay), done, failed);
+            [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
+                updateReservation(matchServerReservation(existing, stay), done, failed);
             },
         .fetchCandidates = listReservations,
         .matchCandidate = loadReservation}(saved, failed);
@@ -411,12 +418,12 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 
 } // namespace
 
-// Who was checked in; without an answer the hotel is asked who is there.
+// If the reply to a check-in has no stay, a server fault makes SendOnce search for it.
 static Found makeCheckInReply(const Callback<FMasterDto> &done, const Callback<Fault> &failed)
 {
-    return {UserManager::sessionContext(), [=](const std::optional<FMasterDto> &there) {
-                if (there)
-                    return done(*there);
+    return {UserManager::sessionContext(), [=](const std::optional<FMasterDto> &existing) {
+                if (existing)
+                    return done(*existing);
                 Fault fault;
                 fault.kind = Fault::Server;
                 fault.faultString = Language::text("data_error");
@@ -424,7 +431,8 @@ static Found makeCheckInReply(const Callback<FMasterDto> &done, const Callback<F
             }};
 }
 
-// One call for all of whom the hotel needn't be asked first. Their whole stays are loaded, or only their ids are known.
+// Checks in all new stays with one call. Those that were sent before are first searched on the server, and aren't part
+// of this call. `isWhole`: loads the saved stays; otherwise only their ids are filled in.
 static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhole, const Callback<FMasterDto> &saved,
                          const Callback<Fault> &failed)
 {
@@ -492,12 +500,13 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
     QList<SendOnce<FMasterDto>> walkIns;
     for (const auto &stay : rooms) {
         auto once = checkIn(stay);
-        // Whoever sells the room again begins another stay.
+        // If the user sells the room again, that is a new stay with another serial number. So the room number
+        // identifies the request.
         once.request.subject = "stay " + stay.masterBase.rmno;
-        once.updateExisting = [=, change = once.updateExisting](const FMasterDto &there,
+        once.updateExisting = [=, change = once.updateExisting](const FMasterDto &existing,
                                                                 const Callback<FMasterDto> &done,
                                                                 const Callback<Fault> &failed) {
-            isSamePerson(there, stay) ? change(there, done, failed) : done(there);
+            isSamePerson(existing, stay) ? change(existing, done, failed) : done(existing);
         };
         walkIns << once;
     }
@@ -511,16 +520,16 @@ void StayDesk::assignRoomAndCheckIn(const FMasterDto &guest, const ResrvListDto 
     once.send = [room](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
         FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply(done, failed), failed);
     };
-    // The hotel may still call the guest as the reservation does.
+    // Compares ids, because the guest may still have the name from the reservation on the server.
     once.findOnServer = [room](const PendingRequest &, const Found &found, const Callback<Fault> &failed) {
-        const auto isIt = [room](const FMasterDto &there) {
-            const auto &base = there.masterBase;
+        const auto isExpected = [room](const FMasterDto &existing) {
+            const auto &base = existing.masterBase;
             return room.id > 0 ? base.id == room.id : room.rsvId > 0 && base.rsvId == room.rsvId;
         };
-        findStayInRoom(room.rmno, isIt, found, failed);
+        findStayInRoom(room.rmno, isExpected, found, failed);
     };
-    once.updateExisting = [](const FMasterDto &there, const Callback<FMasterDto> &done, const Callback<Fault> &) {
-        done(there);
+    once.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &) {
+        done(existing);
     };
     once(saved, failed);
 }
@@ -530,37 +539,38 @@ void StayDesk::findSentCheckIn(const PendingRequest &sent, const Callback<std::o
 {
     auto stay = toRecord<FMasterDto>(sent.what);
     if (!stay.isNew()) {
-        const auto allThere = [=](const std::optional<FMasterDto> &there) mutable {
+        const auto allThere = [=](const std::optional<FMasterDto> &existing) mutable {
             const auto newcomers = newSharers(stay);
             const auto isThere = [&](const FMasterDto &sharer) {
-                return std::ranges::any_of(there->masterLiveList, [&](const FMasterDto &other) {
+                return std::ranges::any_of(existing->masterLiveList, [&](const FMasterDto &other) {
                     return isSamePerson(other, sharer) && !findGuest(stay, other.masterBase.id);
                 });
             };
-            found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there : std::nullopt);
+            found(existing && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? existing : std::nullopt);
         };
         return FMasterFacadeService::findByMasterId({}, stay.masterBase.id, {UserManager::sessionContext(), allThere},
                                                     failed);
     }
     findStayInRoom(
-        stay.masterBase.rmno, [stay](const FMasterDto &there) { return isSamePerson(there, stay); }, found, failed);
+        stay.masterBase.rmno, [stay](const FMasterDto &existing) { return isSamePerson(existing, stay); }, found,
+        failed);
 }
 
-void StayDesk::findUnreportedCheckIn(const FMasterDto &typed,
+void StayDesk::findUnreportedCheckIn(const FMasterDto &edited,
                                      const Callback<std::optional<FMasterDto>, FMasterDto> &found,
                                      const Callback<Fault> &failed)
 {
-    const auto sent = typed.isNew() ? PendingRequest::find(checkInSubject(typed)) : std::nullopt;
+    const auto sent = edited.isNew() ? PendingRequest::find(checkInSubject(edited)) : std::nullopt;
     if (!sent || !sent->isDone || !sent->isFoundOnServer())
-        return found({}, typed);
-    const auto take = [=](const std::optional<FMasterDto> &there) {
-        found(there, there ? matchServerGuests(*there, typed) : typed);
+        return found({}, edited);
+    const auto take = [=](const std::optional<FMasterDto> &existing) {
+        found(existing, existing ? matchServerGuests(*existing, edited) : edited);
     };
     findSentCheckIn(*sent, {UserManager::sessionContext(), take}, failed);
 }
 
-// Who was added before the room or the days were changed stays as long as the others, at the same rate. Who joins
-// somebody in the house comes only now.
+// Gives new sharers the current room and dates, which may have changed since they were added. A sharer who joins a
+// guest in house arrives now.
 static FMasterDto withSharerDefaults(FMasterDto stay)
 {
     const bool joins = !stay.isNew() && stay.masterBase.sta == StaySta::IN_HOUSE;
@@ -583,19 +593,19 @@ static FMasterDto withSharerDefaults(FMasterDto stay)
     return stay;
 }
 
-void StayDesk::save(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+void StayDesk::save(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                     const Callback<Fault> &failed)
 {
-    if (typed.isNew() || loaded.isNew() || typed.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
-        return send(typed, loaded, saved, failed);
+    if (edited.isNew() || loaded.isNew() || edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
+        return send(edited, loaded, saved, failed);
     const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) { send(stay, now, saved, failed); };
-    fetchCurrentStay(typed, loaded, {UserManager::sessionContext(), sendNow}, failed);
+    fetchCurrentStay(edited, loaded, {UserManager::sessionContext(), sendNow}, failed);
 }
 
-void StayDesk::send(const FMasterDto &typed, const FMasterDto &now, const Callback<FMasterDto> &saved,
+void StayDesk::send(const FMasterDto &edited, const FMasterDto &now, const Callback<FMasterDto> &saved,
                     const Callback<Fault> &failed)
 {
-    const auto stay = withSharerDefaults(typed);
+    const auto stay = withSharerDefaults(edited);
     const auto &base = stay.masterBase;
     if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
         stay.isNew() ? makeHouseAccountRequest(stay)(saved, failed) : updateHouseAccount(stay, saved, failed);
@@ -607,37 +617,38 @@ void StayDesk::send(const FMasterDto &typed, const FMasterDto &now, const Callba
         sendNewSharersOnce(now, update)(stay, saved, failed);
 }
 
-void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &now, const QString &block,
+void StayDesk::saveGuests(const FMasterDto &edited, const FMasterDto &now, const QString &block,
                           const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto stay = withSharerDefaults(typed);
+    const auto stay = withSharerDefaults(edited);
     const Change change = [block](const FMasterDto &stay, const Callback<FMasterDto> &saved,
                                   const Callback<Fault> &failed) {
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
     };
-    const Change moveIn = [](const FMasterDto &there, const Callback<FMasterDto> &saved,
+    const Change moveIn = [](const FMasterDto &existing, const Callback<FMasterDto> &saved,
                              const Callback<Fault> &failed) {
-        if (there.masterBase.sta != StaySta::RESERVED)
-            return saved(there);
+        if (existing.masterBase.sta != StaySta::RESERVED)
+            return saved(existing);
         auto *login = UserManager::sessionContext();
-        const auto id = there.masterBase.id;
-        // Once the hotel has answered they are in, whether or not they can be read then. Who shares the room may come
-        // on a later day.
-        auto in = there;
+        const auto id = existing.masterBase.id;
+        // After the reply the guests are in house, even if the stay can't be loaded. Only sharers may still arrive on a
+        // later day.
+        auto in = existing;
         in.masterBase.sta = StaySta::IN_HOUSE;
         for (auto &sharer : in.masterLiveList)
             if (auto &own = sharer.masterBase;
                 own.sta == StaySta::RESERVED && own.arr.date() <= in.masterBase.arr.date())
                 own.sta = StaySta::IN_HOUSE;
         const auto take = [=](const std::optional<FMasterDto> &now) { saved(now.value_or(in)); };
-        // Without an answer they are in most likely, and the police don't know of them yet.
+        // If the reply gets lost, the guests are most likely in house, and still have to be reported to the police. So
+        // the stay is loaded to find out.
         const auto unheard = [=](const Fault &fault) {
-            const auto judge = [=](const std::optional<FMasterDto> &now) {
+            const auto finish = [=](const std::optional<FMasterDto> &now) {
                 now && now->masterBase.sta == StaySta::IN_HOUSE ? saved(*now) : failed(fault);
             };
             PendingRequest::isNotProcessed(fault)
                 ? failed(fault)
-                : load(id, false, {login, judge}, {login, [=](const Fault &) { failed(fault); }});
+                : load(id, false, {login, finish}, {login, [=](const Fault &) { failed(fault); }});
         };
         FMasterFacadeService::checkIn({}, {}, {id.toString()},
                                       {login,
@@ -646,7 +657,7 @@ void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &now, const 
                                        }},
                                       {login, unheard});
     };
-    const auto named = [=](const FMasterDto &there) { moveIn(there, saved, failed); };
+    const auto named = [=](const FMasterDto &existing) { moveIn(existing, saved, failed); };
     if (stay.isNew())
         change(stay, {UserManager::sessionContext(), named}, failed);
     else
@@ -660,8 +671,8 @@ void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, c
             return done();
         auto left = *now;
         updateTotalsFromBlocks(left);
-        const auto &is = left.masterBase, &was = now->masterBase;
-        if (is.arr.date() == was.arr.date() && is.dep.date() == was.dep.date())
+        const auto &newBase = left.masterBase, &oldBase = now->masterBase;
+        if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
             return done();
         send(left, *now, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }}, failed);
     };

@@ -6,11 +6,11 @@
 
 struct Accredit;
 
-// Stays and reservations. What saves one answers it whole as it now stands.
+// Stays and reservations. Functions that save a stay return the whole saved stay.
 namespace FMasterFacadeService {
 inline constexpr auto destination = "fMasterFacadeService";
 
-// Into the house and out of it
+// Check-in and check-out
 inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay)> saveWalkIn{destination, "saveWalkIn"},
     updateMaster{destination, "updateMaster"}, saveHMaster{destination, "saveHMaster"}, // house accounts
     updateHMaster{destination, "updateHMaster"};
@@ -20,20 +20,20 @@ inline constexpr Remote<std::optional<FMasterDto>(HotelIds, QList<ResrvListDto> 
     destination, "arrangeAndCheckIn"};
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, QList<FMasterDto> stays)> quickCheckIn{destination,
                                                                                              "quickCheckIn"};
-// Mode 0 for a new stay, 1 for a known one.
+// `mode` is 0 for a new stay and 1 for an existing one.
 inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay, QString block, int mode)> saveOrUpdateCheckInPeople{
     destination, "saveOrUpdateCheckInPeople"};
 inline constexpr Remote<FMasterDto(HotelIds, Num stay, bool backToReservation)> cancelCheckIn{destination,
                                                                                               "cancelCheckIn"};
 inline constexpr Remote<FMasterDto(HotelIds, Num stay)> reCheckin{destination, "reCheckin"},
-    deleteMaster{destination, "deleteMaster"}; // takes a sharer out and answers the room's stay
+    deleteMaster{destination, "deleteMaster"}; // removes a sharer and returns the room's stay
 inline constexpr Remote<void(Num stay, QString isSent)> updatePoliceSendFlag{destination, "updatePoliceSendFlag"};
 inline constexpr Remote<QVariantList(HotelIds, QVariantList guests)> listMasterGuestByPolice{destination,
                                                                                              "listMasterGuestByPolice"};
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, CRSQueryDto)> findMasterBaseInHotel{
     destination, "findMasterBaseInHotel"};
 
-// Reservations. Where a last text is named `f`, it is "F".
+// Reservations. Parameters named `f` are always "F".
 inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString f)> saveReserve{destination,
                                                                                              "saveReserve"},
     updateReserve{destination, "updateReserve"};
@@ -73,7 +73,7 @@ inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms)> saveOrUpd
     destination, "saveOrUpdateArrangedRooms"};
 inline constexpr Remote<void(HotelIds)> rebuildResource{destination, "rebuildResource"};
 
-// One stay. Where two QVariants stand for the ids of the hotel, they stay empty.
+// Single stays. If a function takes two QVariants instead of HotelIds, they stay empty.
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num stay)> findByMasterId{destination, "findByMasterId"},
     findAbstractByMasterId{destination, "findAbstractByMasterId"};
 inline constexpr Remote<std::optional<FMasterDto>(QVariant, QVariant, Num stay)> findHistoryByMasterId{
@@ -86,13 +86,13 @@ inline constexpr Remote<QVariant(QString room, HotelIds)> findRoomStaClassDtoByR
     findRmnoName{destination, "findRmnoName"};
 inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destination, "findInvoiceSumCharge"};
 
-// Lists. Pages count from 1; an order reads " 1=1 order by FIELD desc".
+// Lists. Pages count from 1; `order` has the form " 1=1 order by FIELD desc".
 inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int kind,
                                   TextOrNull order)>
     listReserve1{destination, "listReserve1", NoBusyMask},
-    listReserve1WithCursor{destination, "listReserve1"}; // where the user waits for it
+    listReserve1WithCursor{destination, "listReserve1"}; // shows the busy cursor
 inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1",
-                                                            NoBusyMask | ReadOnly}; // stat1 to stat4
+                                                            NoBusyMask | ReadOnly}; // returns stat1 to stat4
 inline constexpr Remote<QVariant(HotelIds)> countArrAndDep{destination, "countArrAndDep"};
 inline constexpr Remote<QVariantList(HotelIds, QString key)> listMasterByKey{destination, "listMasterByKey"};
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, Num reservation)> listSumeryResrvListDtoByAccnt{
@@ -109,12 +109,12 @@ inline constexpr Remote<QVariantList(HotelIds)> findCodeRentalPluAll{destination
 inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", ReadOnly};
 } // namespace FMasterFacadeService
 
-// What is known of a stay, and its marks. Ids travel as texts where they are named so.
+// Details and marks of a stay. Some functions take ids as texts.
 namespace MasterFacadeService {
 inline constexpr auto destination = "masterFacadeService";
 inline constexpr Remote<std::optional<MasterBase>(QString stay)> findMasterBaseByMasterBaseId{
     destination, "findMasterBaseByMasterBaseId"};
-// Has "YES" in it when the guest was here before.
+// The result contains "YES" if the guest has stayed here before.
 inline constexpr Remote<QString(QString stay)> findRepeatCustomersByMasterBaseId{destination,
                                                                                  "findRepeatCustomersByMasterBaseId"};
 inline constexpr Remote<QString(QString stay)> updateMasterInfoStrByProc{destination, "updateMasterInfoStrByProc",
@@ -124,7 +124,7 @@ inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> up
 inline constexpr Remote<void(HotelIds, Num stay)> updateUnlockedById{destination, "updateUnlockedById"};
 inline constexpr Remote<void(Num stay, QString appId, QString openId, QString unionId, QString memberNo, HotelIds)>
     updateMasterSubInfoLink{destination, "updateMasterSubInfoLink", NoBusyMask};
-// All marks at once; the first counts the attachments, see withAttachments().
+// Replaces all marks of the stay, see stay_marks.h.
 inline constexpr Remote<void(Num stay, QString marks)> updateMasterBaseExtraFlag{destination,
                                                                                  "updateMasterBaseExtraFlag"};
 inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, int, Num)> updateMasterExtraFlagWithOutLogin{
@@ -136,7 +136,7 @@ inline constexpr Remote<QVariant(Num stay)> updateMasterReCheckInByMasterId{dest
 inline constexpr Remote<QVariant(QString, QString, QString, QString, QString)> updateMasterCreitById{
     destination, "updateMasterCreitById"};
 
-// By room
+// Stays by room number
 inline constexpr Remote<QVariant(QString room)> findMasterAccntByRoomNo{destination, "findMasterAccntByRoomNo"},
     findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
 inline constexpr Remote<QVariant(QString, QString, QString, QString, Num, Num)> findMasterByRmno{destination,
@@ -144,7 +144,7 @@ inline constexpr Remote<QVariant(QString, QString, QString, QString, Num, Num)> 
 inline constexpr Remote<QVariant(QString room, Num, Num)> findRoomStaClassDtoByRoomNo{destination,
                                                                                       "findRoomStaClassDtoByRoomNo"};
 
-// Linked rooms; a day use counts as an ordinary stay "F".
+// Links two rooms. A day use is sent as an ordinary stay, "F".
 inline void addMasterLink(Num stay, Num other, bool first = false, bool second = false,
                           const QString &rsvClass = StayClass::ORDINARY, const Callback<QVariant> &done = {},
                           const Callback<Fault> &failed = {})
@@ -158,7 +158,7 @@ inline constexpr Remote<QVariant(QString)> loadVolumnMasterLink{destination, "lo
 inline constexpr Remote<QVariant(QString, QString, bool, bool, bool, QString)> deleteMasterLinkForLive{
     destination, "deleteMasterLinkForLive"};
 
-// Pre-authorisations that are still open; the text is "F".
+// Pre-authorisations that are still open; `f` is "F".
 inline constexpr Remote<QVariantList(QString stay, QString f)> listAccreditTagR{destination, "listAccreditTagR"};
 inline constexpr Remote<QVariant(int, Accredit, QString, Num)> saveAccredit{destination, "saveAccredit"};
 inline constexpr Remote<QVariant(int, QString)> listAccredit{destination, "listAccredit"};

@@ -48,9 +48,9 @@ void translatePageValues(FMasterDto &stay)
 
 QString mainGuestNotice(const FMasterDto &stay)
 {
-    // By the room where the name isn't known yet.
-    const auto whose = stay.valueMap.value("mainGuest", stay.masterBase.rmno).toString();
-    return stay.isCoGuest() ? LanguageUtil::getMessage(Language::text("room_is_of"), whose) : QString();
+    // Uses the room number if the main guest's name isn't known yet.
+    const auto nameOrRoom = stay.valueMap.value("mainGuest", stay.masterBase.rmno).toString();
+    return stay.isCoGuest() ? LanguageUtil::getMessage(Language::text("room_is_of"), nameOrRoom) : QString();
 }
 
 static Money parseAmount(const QString &text)
@@ -59,7 +59,8 @@ static Money parseAmount(const QString &text)
     return cents ? Money::ofCents(*cents) : Money();
 }
 
-// "0.85,1,2": the factor, to tens (0), units (1) or tenths (2), and rounded up (0), to the nearest (1) or down (2).
+// `rule` is, for example, "0.85,1,2": a factor, the unit to round to (0: tens, 1: ones, 2: tenths) and the direction
+// (0: up, 1: nearest, 2: down).
 static Money applyScaleRule(Money rate, const QString &rule)
 {
     constexpr int places = 8;

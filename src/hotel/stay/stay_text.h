@@ -8,26 +8,29 @@ struct FMasterDto;
 
 namespace MivoUtil {
 
-// Fills the descriptions that stand beside a stay's codes, such as `marketDes`. Those that the server sent along win.
+// Fills in the descriptions of the stay's codes, such as `marketDes`. Descriptions that the server has sent take
+// precedence.
 void translatePageValues(FMasterDto &stay);
 
-// Whose stay a co-guest's room and price belong to, as a text for the user; empty for all others.
+// For a sharer, returns a text that names the main guest, whose stay determines the room and the price. Empty for other
+// stays.
 QString mainGuestNotice(const FMasterDto &stay);
 
-// What they have paid in advance who are cancelled with a stay, or with a reservation.
+// Returns how much was paid in advance by the guests who would be cancelled together with this stay or reservation.
 Money totalDeposit(const FMasterDto &stay);
-// A question about it, and below it where their money stays, if there is any.
+// If there is a deposit, adds a line about it to the question whether to cancel the stay.
 QString appendDepositNotice(const QString &question, Money deposit);
 
 struct ActivityRate
 {
     bool hasMarketActivity = false;
-    Money realRate = 0; // unset when a row can't be read
+    Money realRate = 0; // unset if a row has an invalid amount
 };
-// Tonight's rate from the nights' rate rows of a stay in a market activity. The rows act one after the other.
+// Returns tonight's rate of a stay from its rate rows. A market activity is a promotion: its rows change the room rate,
+// for example by a discount, and are applied one after another.
 ActivityRate getRealRateByMarketActivity(const QVariantList &rows);
 
-// Whether the rate may stand: a stay that costs nothing is of a category for it, or has no room.
+// Whether the rate is allowed. A rate of 0 needs a rate category for free stays, or a stay without a room.
 bool isFMasterDtoPriceRight(const FMasterDto &stay);
 
 } // namespace MivoUtil

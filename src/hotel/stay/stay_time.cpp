@@ -42,7 +42,7 @@ void StayTime::moveToActualArrival(const QDateTime &now, bool byHour, bool isNig
 {
     const bool isLater = arr.date() < now.date();
     if (byHour && !isLater)
-        return; // the room may open later, or the guest have come before the papers
+        return; // the room may open later, or the guest may have arrived before the form was begun
     const int length = nights();
     const double exact = exactHours();
     arr = now;
@@ -92,7 +92,7 @@ QString departureDateError(const StayTime &days, int mostNights)
 
 QString pastDepartureError(const QDateTime &departure, const QDateTime &before)
 {
-    // Before the night audit yesterday is still today.
+    // Before the night audit, yesterday is still the current business date.
     const auto today = DateUtils::serverTime().date(), day = DateUtils::bizDate.value().date();
     const auto earliest = day.isValid() ? std::min(day, today) : today;
     return departure.date() < earliest && departure.date() != before.date()

@@ -7,68 +7,71 @@
 
 struct MasterBase;
 
-// Arrival and departure of a stay while one of them is typed: the others follow. Nothing here changes what the user
-// didn't touch.
+// Arrival and departure of a stay. If the user changes one value, these functions adjust the values that depend on it.
 struct StayTime
 {
     QDateTime arr, dep;
     bool operator==(const StayTime &) const = default;
 
-    // Calendar days.
+    // Returns the number of nights between the two dates. The time of day doesn't matter.
     int nights() const;
-    // The departure follows and keeps its hour, or gets the usual one after a day without a night.
+    // Moves the departure and keeps its time of day. If the stay had no night before, `usual` replaces a placeholder
+    // time.
     void setNights(int nights, QTime usual = {});
-    // Never before today. A departure that would lie before it moves to the next day.
+    // If `arrival` is before today, uses `now` instead. If the departure isn't after the arrival, moves it to the next
+    // day.
     void setArrival(const QDateTime &arrival, const QDateTime &now);
 
-    // Begun hours count whole.
+    // Returns the duration, rounded up.
     int hours() const;
     double exactHours() const { return double(arr.secsTo(dep)) / 3600; }
     void setHours(double hours) { dep = arr.addSecs(qRound64(hours * 3600)); }
-    // The next time after the arrival that the clock says so.
+    // Sets the departure to the first time after the arrival at which the clock shows `clock`.
     void setNextDepartureTime(QTime clock) { dep = dateTimeAt(arr.date().addDays(clock <= arr.time()), clock); }
 
-    // On the day of arrival nobody leaves before he came.
+    // If the departure is before the arrival on the same day, changes its time to the placeholder 23:59.
     void ensureDepartureAfterArrival();
-    // The end of the day was only for that.
+    // Replaces the placeholder 23:59 by the usual time of departure.
     void replacePlaceholderDeparture(QTime usual);
-    // Who only now comes, whenever the form was begun, stays as many nights or hours.
+    // Sets the arrival to `now` if the guest comes later than planned, and keeps the number of nights or hours.
     void moveToActualArrival(const QDateTime &now, bool byHour, bool isNightEnding);
 };
 
-// What somebody has chosen of the length of a stay, which another arrival leaves alone.
+// Remembers the length of stay that the user has chosen, so that it is kept if the arrival changes.
 struct ChosenStayLength
 {
-    int nights = 0;          // typed, and no departure since
-    QDate chosenDeparture;   // the departure that was chosen or stood there,
-    QDate adjustedDeparture; // and where an arrival behind it has pushed it
+    int nights = 0;          // entered by the user; 0 after a departure was chosen
+    QDate chosenDeparture;   // departure that was chosen or loaded
+    QDate adjustedDeparture; // departure if setArrival() had to move it, otherwise invalid
 
     bool operator==(const ChosenStayLength &) const = default;
-    // As StayTime::setArrival. A departure that a slip has pushed on goes back when the arrival is put right.
+    // Like StayTime::setArrival(), but if a wrong arrival has moved the departure, correcting the arrival restores the
+    // departure.
     void setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual);
 };
 
-// Who comes for a night comes on the hotel's day, which may have begun before midnight already.
+// Returns the time of arrival for a guest who comes now. If the next business date has begun before midnight, the
+// arrival is on that date.
 QDateTime currentArrivalTime();
-// Who leaves on the day of arrival has come for the night that is ending.
+// Returns the date of the first night. A guest who leaves on the day of arrival pays for the night that is ending.
 QDate firstNight(const StayTime &days);
 
-// What can only be a slip in the year, as a text for the user; empty when it is none.
+// Return an error text if a date is so far in the future that it must be a typing error; empty otherwise.
 QString arrivalDateError(const QDate &arrival);
 QString departureDateError(const StayTime &days, int mostNights = 999);
-// A departure before today, unless it was so already.
+// Returns an error text if the user has changed the departure to a date before today; empty otherwise.
 QString pastDepartureError(const QDateTime &departure, const QDateTime &before);
-// A question about a guest in the house whose new hour of departure has passed, as 4 for the afternoon has.
+// Returns a question if the user has entered a time of departure that has already passed, for example 4:00 instead of
+// 16:00.
 QString pastDepartureQuestion(const MasterBase &now, const MasterBase &before);
-// The nights since somebody left who is in house again, as a text for the user: only the desk knows whether they slept
-// here. Empty when no day has ended meanwhile.
+// For a guest who is checked in again after the check-out. Returns a notice that lists the nights in between, because
+// only the user knows whether the guest slept here.
 QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &left);
-// Fewer nights than the hotel wants of a long stay.
 QString longStayError(int nights);
 
-// Whether the hotel rents rooms by the hour then. The windows read "08:00-12:00,14:00-18:00"; what isn't a window
-// closes nothing.
+// Whether rooms can be rented by the hour at this time. `windows` is, for example, "08:00-12:00,14:00-18:00". Invalid
+// windows are ignored.
 bool isWithinTimeWindows(const QString &windows, const QTime &time);
 
-// "13:30" of a member's card, whatever follows; none for other texts.
+// Returns the time at the beginning of a member card's text, such as "13:30".
 QTime parseCheckOutTime(const QString &text);

@@ -3,8 +3,8 @@
 #include "local/codes/code_tables.h"
 #include "remote/remote.h"
 
-// The hotel's code tables and lists, as the settings change them. What screens read of them is kept here on the
-// workstation. A code is a CodeBase, CodeTransaction, CodeRsvType, CodeReason or RoomFloor.
+// Requests for changing code tables, such as the list of the hotel's floors. To read them, use this workstation's local
+// copy instead. `code` is a record of the type CodeBase, CodeTransaction, CodeRsvType, CodeReason or RoomFloor.
 namespace CodeFacadeService {
 inline constexpr auto destination = "superCodeFacadeService";
 inline constexpr Remote<void(QVariant code, HotelIds)> saveCode{destination, "saveCodeGroup"};
@@ -19,7 +19,7 @@ inline constexpr Remote<std::optional<SysListMeta>(QString list, HotelIds)> getS
     destination, "getSysListMetaByCodeAndHotel"};
 inline constexpr Remote<QVariantList(Num list, int page, QString condition)> findListDataByMetaIdAndSql{
     destination, "findListDataByMetaIdAndSql"};
-// The first item is the description of the typed code; there may be none.
+// Returns a list whose first item is the description of the code. The list is empty if the code is unknown.
 inline constexpr Remote<QVariantList(QString statement, QString help, QString condition, QString code)> translateSql{
     destination, "translateSql"};
 
@@ -48,7 +48,7 @@ inline constexpr Remote<void(QVariant, QVariant)> updateAccessControl{destinatio
 inline constexpr Remote<QVariant(Num, Num)> findAll{destination, "findAll"};
 } // namespace CodeFacadeService
 
-// Which lines of the hotel's journal a charge counts in.
+// Defines in which line of the hotel's daily report the charges with a transaction code are counted.
 namespace RepJourRuleFacadeService {
 inline constexpr Remote<void(HotelIds, CodeTransaction)> updateRepJourRuleByCodeTransaction{
     "repJourRuleFacadeService", "updateRepJourRuleByCodeTransaction"};

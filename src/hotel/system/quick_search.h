@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// What the quick search offers besides stays.
+// A window of the program that the user can find and open with the quick search.
 struct SearchBar : OperationInfo
 {
     Q_GADGET
@@ -12,13 +12,12 @@ struct SearchBar : OperationInfo
     FIELDS(QString, , winName, winType, winParam, isStandard)
 };
 
-// What the quick search finds.
 struct SmartDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QList<SearchBar>, ls)
-    FIELD(QVariantList, lm) // stays and profiles that match
+    FIELD(QVariantList, lm) // stays and profiles that match the search text
     FIELDS(QVariantList, , lm1, lm2)
     FIELD(QString, type)
 };

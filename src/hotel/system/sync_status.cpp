@@ -8,11 +8,11 @@ void SyncStatus::update(const QString &answer)
 {
     if (answer.isNull())
         return setUnknown();
-    const auto now = answer.section(',', 0, 1);
-    if (now != state) {
-        state = now;
+    const auto newState = answer.section(',', 0, 1);
+    if (newState != state) {
+        state = newState;
         repeated = 0;
-        progress = now.section(',', 0, 0).toDouble();
+        progress = newState.section(',', 0, 0).toDouble();
         text.clear();
         phase = Running;
     } else if (++repeated < 3) {

@@ -3,24 +3,24 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// How far the server's synchronisation has come, from its answers "0.5,id,text".
+// The progress of a synchronisation that the server is running. It is parsed from replies such as "0.5,id,text".
 class SyncStatus
 {
 public:
     enum Phase { Unknown, Running, Waiting, Stalled, Done };
     Phase phase = Unknown;
     double progress = 0;
-    QString text; // once it stands still
+    QString text; // only set if there is no more progress
 
     void update(const QString &answer);
     void setUnknown() { phase = Unknown; }
 
 private:
-    QString state; // progress and id of the last change
+    QString state; // progress and id from the last reply, to detect whether the next one is different
     int repeated = 0;
 };
 
-// How many of something are done.
+// How many items of a task were already processed.
 struct ProgressBar : OperationInfo
 {
     Q_GADGET

@@ -10,15 +10,15 @@ inline constexpr Remote<std::optional<SmartDto>(QString typed)> findSearchCondit
                                                                                     NoBusyMask};
 inline constexpr Remote<std::optional<SysExtraId>(HotelIds, QString sequence)> findSysExtraId{destination,
                                                                                               "findSysExtraId"};
-// "0.5,id,label": the part that is done, 1 at the end.
+// Returns a text such as "0.5,id,label". It begins with the progress, which is 1 at the end. See SyncStatus.
 inline constexpr Remote<QString(HotelIds, QString type)> findSyncStatus{destination, "findSyncStatus", NoBusyMask};
 inline constexpr Remote<QVariantList(QString)> getGrpAr{destination, "getGrpAr"};
 inline constexpr Remote<QVariantList(HotelIds, Num account)> getGrpAccount{destination, "getGrpAccount"};
-// Whether the password of the locked user is right.
+// Returns whether the password is correct. Used to unlock the program after the session was lost.
 inline constexpr Remote<bool(QString password)> unlockAPP{destination, "unlockAPP", WithoutSession};
 
 inline constexpr Remote<QVariantList(QString statement)> findBySql{destination, "findBySql"};
-// List, page ("1" first) and page size, 0 for all.
+// Returns a page of a list. The first page is 1. If `size` is 0, all rows are returned.
 inline constexpr Remote<QVariant(HotelIds, Num list, Num page, Num size, QString condition)> findBizObjBySyslistMetaId{
     destination, "findBizObjBySyslistMetaId"};
 inline constexpr Remote<QVariant(Num list)> findSysListMetaById{destination, "findSysListMetaById"};
@@ -32,11 +32,11 @@ inline constexpr Remote<void(HotelIds, Num)> updateRedo{destination, "updateRedo
     updateRedoUnhandler{destination, "updateRedoUnhandler"};
 inline constexpr Remote<void(HotelIds)> updateInitHotel{destination, "updateInitHotel"};
 
-// The transaction number that a sequence proposes: the server's date and the next position in four digits or more.
+// Returns the next number of a sequence. It consists of the server's date and a counter with at least four digits.
 QString nextNumber(const SysExtraId &sequence);
 } // namespace SystemFacadeService
 
-// What was done to a member, a card, a room: the entity's name and id name it.
+// The log of changes to a record, such as a member, a card or a room. `entity` is the record's type.
 namespace LogFacadeService {
 inline constexpr auto destination = "superLogFacadeService";
 inline constexpr Remote<Container(QString entity, QString id, int first, int count, HotelIds)> listLogInfo{

@@ -25,7 +25,7 @@ void LangFacadeService::clearTranslations() { known.clear(); }
 
 QString LangFacadeService::translate(const QString &text, Callback<> arrived)
 {
-    static QPointer<QObject> login; // others may have translated more since the last one
+    static QPointer<QObject> login; // the translations may have been changed since the last login
     if (std::exchange(login, UserManager::sessionContext()) != UserManager::sessionContext())
         clearTranslations();
     if (LanguageUtil::isChinese() || text.trimmed().isEmpty())
@@ -41,19 +41,19 @@ QString LangFacadeService::translate(const QString &text, Callback<> arrived)
     getThreadString(text,
                     {Language::instance(),
                      [key](const QString &translation) {
-                         const auto asked = known.find(key);
-                         if (asked == known.end())
-                             return; // forgotten since
-                         const auto waiting = std::exchange(asked->waiting, {});
+                         const auto translationEntry = known.find(key);
+                         if (translationEntry == known.end())
+                             return; // clearTranslations() was called meanwhile
+                         const auto waiting = std::exchange(translationEntry->waiting, {});
                          if (translation.trimmed().isEmpty())
                              return;
-                         asked->text = translation;
+                         translationEntry->text = translation;
                          for (const auto &reply : waiting)
                              reply();
                      }},
                     {Language::instance(), [key](const Fault &) {
-                         if (const auto asked = known.find(key); asked != known.end())
-                             asked->waiting.clear();
+                         if (const auto translationEntry = known.find(key); translationEntry != known.end())
+                             translationEntry->waiting.clear();
                          QTimer::singleShot(60'000, Language::instance(), [key] { known.remove(key); });
                      }});
     return text;

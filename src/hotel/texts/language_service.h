@@ -4,7 +4,8 @@
 #include "local/codes/fields.h"
 #include "remote/remote.h"
 
-// A text of the hotel group's own in several languages, such as the name of a room type.
+// A text from the hotel's own data, such as the name of a room type, with the translations that the hotel group has
+// entered.
 struct Lang : OperationInfo
 {
     Q_GADGET
@@ -19,13 +20,14 @@ inline constexpr Remote<void()> clearCache{destination, "clearCache"};
 inline constexpr Remote<void(QString, QString)> deleteById{destination, "deleteById"};
 inline constexpr Remote<void(Lang)> saveOrUpdate{destination, "saveOrUpdate"};
 
-// A text that came from the server, in the language of the screen as far as that is known; a translation that comes
-// later is told to `arrived`. Each text is asked for once.
+// Returns the translation of a text. If it wasn't fetched from the server yet, returns the text itself and calls
+// `arrived` later, when translate() can return the translation. Each text is requested only once.
 QString translate(const QString &text, Callback<> arrived);
-void clearTranslations(); // once they have changed
+// To be called after the hotel's translations were changed.
+void clearTranslations();
 } // namespace LangFacadeService
 
-// The server's copy of the texts on screen.
+// The server has a copy of all texts in the user interface. These requests update it.
 namespace PropertiesLoaderFacadeService {
 inline constexpr auto destination = "propertiesLoaderFacade";
 inline constexpr Remote<void(QString, QString)> loadProperties{destination, "loadProperties"};

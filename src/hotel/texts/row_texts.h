@@ -2,31 +2,33 @@
 
 #include <QVariant>
 
-// What several grids show of a row, and read from it.
+// Functions that convert values to texts for the columns of tables, and texts to numbers.
 namespace MivoUtil {
 
-// Texts for columns: {"balance", "balance", 80, .text = balanceLableFunction}
-QString balanceLableFunction(const QVariant &row); // charge less pay
-QString TorFLabelFunction(const QVariant &row);    // yes or no, by `isMember`
-QString labelFunctionSex(const QVariant &sex);     // of the code "1" or "2"
-QString guestKindText(const QVariant &kind);       // usual, expected or not wanted: `sysCat`
-QString NumberlabelToFix0(const QVariant &value);  // without its decimals
-QString NumberlabelToFix2(const QVariant &value);  // with two; what is no number stays empty
+// These functions can be used as the `text` of a column: {"balance", "balance", 80, .text = balanceLableFunction}
+QString balanceLableFunction(const QVariant &row); // difference between charges and payments
+QString TorFLabelFunction(const QVariant &row);    // "yes" or "no", depending on `isMember`
+QString labelFunctionSex(const QVariant &sex);     // for the code "1" or "2"
+QString guestKindText(const QVariant &kind);       // usual, expected or unwanted guest, for the code in `sysCat`
+QString NumberlabelToFix0(const QVariant &value);  // without decimals
+QString NumberlabelToFix2(const QVariant &value);  // with two decimals; empty if it isn't a number
 
-// The header of a day: "3.5(Tu)".
+// Returns the month, the day and the weekday of a date, such as "3.5(Tu)" for Tuesday, 5 March.
 QString formatDateToWeekDate(const QDateTime &date);
 
-// The number that a typed text is, or the first one in it; 0 when there is none.
+// Convert a text to a number. Return 0 if it isn't a number. The second function also finds a number within a longer
+// text.
 double valueParseFunctionNotNaN(const QString &text);
 double valueParseFunctionNotNaNRestrict(const QString &text);
 
-// Why a marketplace refused something.
+// Returns the error text for a request that a marketplace has refused.
 QString marketplaceFailure(const QString &message, const QString &detail);
 
-// The first of the marks of a stay or profile counts the files that are attached to it: "0" to "9", or "*" for more.
+// In the `extraFlag` of a stay or profile, each character has its own meaning. The first one is the number of attached
+// files: "0" to "9", or "*" if there are more. Returns `marks` with this character set.
 QString withAttachmentCount(QString marks, int files);
 
-// The ticked rows of a tree: the children, and rows that have none.
+// Returns the rows of a tree that the user has checked. Rows that have children are ignored.
 QVariantList getChbTreeSelectedItems(const QVariantList &tree);
 
 } // namespace MivoUtil

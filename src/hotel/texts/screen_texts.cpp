@@ -29,26 +29,27 @@ QVariantList ScreenTexts::all()
     return rows;
 }
 
-QVariantList ScreenTexts::find(const QVariantList &texts, const QString &typed)
+QVariantList ScreenTexts::find(const QVariantList &texts, const QString &searchText)
 {
-    if (typed.isEmpty())
+    if (searchText.isEmpty())
         return texts;
     QStringList languages;
     for (const auto &language : LanguageUtil::getLocales())
         languages << language.code;
-    const auto reads = [&](const QVariant &text, const auto &isMeant) {
+    const auto hasMatch = [&](const QVariant &text, const auto &isMatch) {
         const auto row = text.toMap();
         return std::any_of(languages.begin(), languages.end(),
-                           [&](const QString &language) { return isMeant(row[language].toString()); });
+                           [&](const QString &language) { return isMatch(row[language].toString()); });
     };
     const auto heading = std::find_if(texts.begin(), texts.end(), [&](const QVariant &text) {
-        return reads(text, [&](const QString &wording) { return wording == typed; });
+        return hasMatch(text, [&](const QString &wording) { return wording == searchText; });
     });
     const auto parent = heading == texts.end() ? QVariant() : heading->toMap()["name"];
     auto found = texts;
     found.removeIf([&](const QVariant &text) {
-        return !(parent.isValid() && text.toMap()["parent"] == parent) &&
-               !reads(text, [&](const QString &wording) { return wording.contains(typed, Qt::CaseInsensitive); });
+        return !(parent.isValid() && text.toMap()["parent"] == parent) && !hasMatch(text, [&](const QString &wording) {
+            return wording.contains(searchText, Qt::CaseInsensitive);
+        });
     });
     return found;
 }
@@ -60,11 +61,12 @@ bool ScreenTexts::save(const QVariantMap &text, const QVariantMap &before)
         if (text[language.code] != before[language.code] &&
             !LanguageUtil::saveLocale(language.code, key, text[language.code].toString()))
             return false;
-    PropertiesLanDto told;
-    told.key = key;
-    told.descript = text["zh_CN"].toString();
-    told.descriptEn = text["en_US"].toString();
-    const ActionScope nobody(nullptr); // the files are written, whatever comes of it
-    PropertiesLoaderFacadeService::compareAndStoreXmlLanguages(told, {});
+    PropertiesLanDto change;
+    change.key = key;
+    change.descript = text["zh_CN"].toString();
+    change.descriptEn = text["en_US"].toString();
+    // The local files are already saved, so the result of this request is ignored.
+    const ActionScope ignoreResult(nullptr);
+    PropertiesLoaderFacadeService::compareAndStoreXmlLanguages(change, {});
     return true;
 }

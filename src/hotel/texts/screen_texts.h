@@ -2,13 +2,14 @@
 
 #include <QVariant>
 
-// The texts on screen, each in all languages that this workstation has, for whoever words them anew. A row is a map:
-// "name" is the key, "parent" that of the heading, "parentValue" its text, "editable" and "type" are marks of the text,
-// and each language has its text under its code.
+// Lets the user edit the texts of the user interface. Each row is a map with the translations of one text, whose keys
+// are the codes of the languages. "name" is the key of the text. Texts are grouped under headings: "parent" is the key
+// of the heading, and "parentValue" its text.
 namespace ScreenTexts {
 QVariantList all();
-// Those that contain what was typed, and all below a heading that reads so.
-QVariantList find(const QVariantList &texts, const QString &typed);
-// Writes what was changed, and tells the server. False when a file can't be written.
+// Returns the texts that contain `searchText`. If a heading is equal to `searchText`, all texts under it are returned,
+// too.
+QVariantList find(const QVariantList &texts, const QString &searchText);
+// Saves the text in the locale files and notifies the server. Returns false if a file can't be written.
 bool save(const QVariantMap &text, const QVariantMap &before);
 } // namespace ScreenTexts

@@ -23,7 +23,8 @@ const SimpleLogger &logger()
     return logger;
 }
 
-// AES-256 in CBC. The last block is filled up, and nothing tells how far.
+// Decrypts a file with AES-256 in CBC mode. The result can have additional bytes at the end, because the length of the
+// padding is unknown.
 QByteArray decrypted(const QByteArray &data)
 {
     constexpr int keySize = 32, blockSize = 16;
@@ -67,10 +68,10 @@ int EmergencyPlanUtil::downloadInterval(const QString &hotelCode, bool training)
 
 void EmergencyPlanUtil::start()
 {
-    const int every = downloadInterval(UserManager::getHotelCode(), LoadConfig::isTrain);
-    if (!every || UserManager::getHotelCode().isEmpty())
+    const int minutes = downloadInterval(UserManager::getHotelCode(), LoadConfig::isTrain);
+    if (!minutes || UserManager::getHotelCode().isEmpty())
         return stop();
-    job.setInterval(every * 60 + 1);
+    job.setInterval(minutes * 60 + 1);
     job.start();
 }
 
@@ -109,16 +110,17 @@ void EmergencyPlanUtil::download()
     logger().traceLog("emergency_treatment_plan begin");
     Http::get(url,
               {this,
-               [this, url, target = archivePath(hotel, training)](const Http::Response &answer) {
+               [this, url, target = archivePath(hotel, training)](const Http::Response &response) {
                    isDownloading = false;
-                   // The lists of an hour ago are better than a page that says what is wrong.
-                   if (!answer || ZipFile(decrypted(answer.body)).names().isEmpty()) {
-                       logger().traceLog("zipLoader IOErrorEvent;url:" + url.toString() + ' ' + answer.error);
+                   // If the download has failed or is damaged, the old lists are kept.
+                   if (!response || ZipFile(decrypted(response.body)).names().isEmpty()) {
+                       logger().traceLog("zipLoader IOErrorEvent;url:" + url.toString() + ' ' + response.error);
                        return;
                    }
                    QDir().mkpath(QFileInfo(target).path());
                    QSaveFile file(target);
-                   if (!file.open(QFile::WriteOnly) || file.write(answer.body) != answer.body.size() || !file.commit())
+                   if (!file.open(QFile::WriteOnly) || file.write(response.body) != response.body.size() ||
+                       !file.commit())
                        logger().traceLog(target + ": " + file.errorString());
                }},
               {.timeout = std::chrono::minutes(2), .background = true});

@@ -4,9 +4,8 @@
 #include "hotel/workstation/zip_file.h"
 #include "remote/http.h"
 
-// The hotel's lists for the hour when its server can't be reached: who is in the house, which rooms are free, who is to
-// come. While somebody is logged in, the newest ones are fetched every few minutes; they stay on the disk as the server
-// encrypted them, and are opened in memory only.
+// Lists that the front desk needs if the server can't be reached: the guests in the house, the free rooms and the
+// expected arrivals. While a user is logged in, they are downloaded every few minutes and stored as an encrypted file.
 class EmergencyPlanUtil : public QObject
 {
     Q_OBJECT
@@ -14,18 +13,18 @@ class EmergencyPlanUtil : public QObject
 public:
     static EmergencyPlanUtil &getInstance();
 
-    // The stored setting with the minutes between two downloads, and those minutes; 0: switched off.
+    // Return the key of the setting with the minutes between two downloads, and its value. The value is 0 if the
+    // downloads are switched off.
     static QString getEmergency_treatment(const QString &hotelCode, bool training);
     static int downloadInterval(const QString &hotelCode, bool training);
 
-    // Follows the setting; to be called after each login and when the setting changed.
+    // Starts or stops the downloads, depending on the setting. To be called after each login, and after the setting was
+    // changed.
     void start();
     void stop();
 
-    // Where the newest archive of a hotel lies.
     static QString archivePath(const QString &hotelCode, bool training);
     static ZipFile decryptoFile(const QString &path);
-    // What a list is called on screen.
     static QString listTitle(const QString &entry);
 
 private:

@@ -75,10 +75,10 @@ void HotelResourceUtil::check()
 
 void HotelResourceUtil::update()
 {
-    bool fine = true;
+    bool hasSucceeded = true;
     for (const auto &locale : LanguageUtil::getLocales())
         if (const auto found = texts.constFind(locale.path); found != texts.cend() && !found->isEmpty())
-            fine = LanguageUtil::saveLocales(locale.code, *found) && fine;
-    qCInfo(hotelTextLog) << (fine ? "Update Result" : "Update Fault");
-    fine ? Q_EMIT updateResult() : Q_EMIT updateFault();
+            hasSucceeded = LanguageUtil::saveLocales(locale.code, *found) && hasSucceeded;
+    qCInfo(hotelTextLog) << (hasSucceeded ? "Update Result" : "Update Fault");
+    hasSucceeded ? Q_EMIT updateResult() : Q_EMIT updateFault();
 }

@@ -3,7 +3,8 @@
 #include "base/callback.h"
 #include "local/update_step.h"
 
-// The hotel's own wording of texts on screen, by locale file.
+// Updates the texts of the user interface that the hotel has replaced by its own. They are grouped by the locale file
+// that they belong to.
 class HotelResourceUtil : public UpdateStep
 {
     Q_OBJECT
@@ -14,8 +15,8 @@ public:
     void check() override;
     void update() override;
 
-    using Texts = QList<std::pair<QString, QString>>; // by key
-    // What the server answered; nothing when it can't be read.
+    using Texts = QList<std::pair<QString, QString>>; // pairs of a key and its text
+    // Parses the server's reply. Returns nothing if it is invalid.
     static std::optional<QMap<QString, Texts>> read(const QByteArray &answer);
 
 private:

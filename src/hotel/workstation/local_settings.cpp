@@ -36,12 +36,12 @@ bool isSize(const QString &text)
     return size.match(text).hasMatch();
 }
 
-template <int least, int most, bool orNever = false>
+template <int least, int most, bool orZero = false>
 bool isBetween(const QString &text)
 {
     bool isNumber;
     const int number = text.toInt(&isNumber);
-    return isNumber && ((number >= least && number <= most) || (orNever && number == 0));
+    return isNumber && ((number >= least && number <= most) || (orZero && number == 0));
 }
 
 bool isPrinting(const QString &text) { return text == u"N"; }
@@ -52,7 +52,7 @@ struct
     QString key;
     const char *caption, *range;
     bool (*mayHold)(const QString &value);
-    const char *standard = nullptr; // where the hotel has none either
+    const char *standard = nullptr; // default value; if it is null, the default is a setting of the hotel
     bool travels = true;
     void (*apply)() = nullptr;
 } const table[] = {
@@ -79,7 +79,8 @@ struct
     {StaticConst::SHOWBAR_DELAY_TIME, "setting_of_bar", "setting_seconds", isBetween<0, 5>, "0"},
 };
 
-// Each hotel has its own, and so have those who train.
+// Returns the key under which the value is stored. If a key ends with ":", there is a separate value for each hotel,
+// and for the training mode.
 QString storeKey(const QString &key)
 {
     return key.endsWith(u':')
@@ -114,7 +115,7 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     setting.caption = known->caption;
     setting.range = known->range;
     setting.travels = known->travels;
-    // A number that can't be is passed over wherever it is read.
+    // Invalid values are ignored here, because the program also ignores them when it uses the setting.
     if (const auto value = EncryptedLocalStoreUtil::getItem(key); !known->standard || isValidValue(key, value))
         setting.value = value;
     setting.given = known->standard ? QString(known->standard)

@@ -2,31 +2,29 @@
 
 #include "local/codes/fields.h"
 
-// What can be set on this workstation alone: its devices, its printer, how long logs stay. One table says for each what
-// it may hold and what takes a change up at once. The settings screen shows them, and one workstation may offer some to
-// others; nothing else is sent, and nothing else is taken from there.
+// A setting of this workstation, such as the address of a device or the name of the printer.
 struct LocalSetting : Record
 {
     Q_GADGET
     FIELDS(QString, , key, value)
-    FIELD(QString, caption)   // the key of its text
-    FIELD(QString, range)     // the same for what it may hold
-    FIELD(QString, given)     // by the hotel or the program, while there is no value
-    FIELD(bool, travels)      // to other workstations
-    FIELD(QString, receivers) // those that are offered the same now
+    FIELD(QString, caption)   // key of the text with the setting's name
+    FIELD(QString, range)     // key of the text that describes the valid values
+    FIELD(QString, given)     // default value, which is used if `value` is empty
+    FIELD(bool, travels)      // the user can send the setting to other workstations
+    FIELD(QString, receivers) // codes of the workstations that the setting is sent to
 
     bool isNew() const { return key.isEmpty(); }
 };
 
 namespace LocalSettings {
-// For the hotel where the user is logged in, as they are stored here.
+// Returns all settings, with the values for the hotel where the user is logged in.
 QList<LocalSetting> all();
-// Nothing for another key.
+// Returns nothing for an unknown key.
 std::optional<LocalSetting> find(const QString &key);
-// An empty value leaves it to the hotel, or to the program.
+// Whether the value is valid for this setting. An empty value is valid, because it stands for the default.
 bool isValidValue(const QString &key, const QString &value);
-// Whether it may be sent to another workstation, or come from one.
+// Whether the setting can be sent to other workstations. Also checked when a setting arrives from another workstation.
 bool isShareable(const QString &key, const QString &value);
-// Stores what the setting may hold, and nothing else.
+// Stores the value and applies it immediately. Returns false without storing it if the value isn't valid.
 bool store(const QString &key, const QString &value);
 } // namespace LocalSettings

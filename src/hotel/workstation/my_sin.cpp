@@ -11,7 +11,8 @@
 
 namespace {
 
-// Without this file profiles aren't compared.
+// Returns the version of the local profile. If the file is missing, the result is empty, and the profile isn't checked
+// for updates.
 QString ownProfile()
 {
     QFile file(QCoreApplication::applicationDirPath() + QStringLiteral("/version.json"));
@@ -25,15 +26,15 @@ void MySin::erase(Callback<Notice> ok, Callback<Notice> fail)
 {
     const auto url = LoadConfig::makerURL + "update/" + StaticVar::apacheDir + u'/' + StaticVar::currentVersionLabel +
                      "/version.json";
-    const auto read = [=](const Http::Response &answer) {
-        const auto latest = QJsonDocument::fromJson(answer.body);
+    const auto compareVersions = [=](const Http::Response &response) {
+        const auto latest = QJsonDocument::fromJson(response.body);
         const auto program = latest["appVersion"].toString(), profile = latest["profileVersion"].toString(),
                    page = latest["navigateURL"].toString();
-        if (!answer || program.isEmpty() || profile.isEmpty() || page.isEmpty()) {
-            fail({Language::text("basic:update_failed"), answer ? answer.text() : answer.error, url});
+        if (!response || program.isEmpty() || profile.isEmpty() || page.isEmpty()) {
+            fail({Language::text("basic:update_failed"), response ? response.text() : response.error, url});
             return;
         }
-        const auto tell = [&](const char *title, const QString &own, const QString &other) {
+        const auto notify = [&](const char *title, const QString &own, const QString &other) {
             ok({Language::text(title),
                 QStringList{LanguageUtil::getMessage(Language::text("version_here"), own),
                             LanguageUtil::getMessage(Language::text("version_there"), other),
@@ -43,9 +44,9 @@ void MySin::erase(Callback<Notice> ok, Callback<Notice> fail)
         };
         const auto own = ownProfile();
         if (program != StaticVar::currentVersionLabel)
-            tell("another_program", StaticVar::currentVersionLabel, program);
+            notify("another_program", StaticVar::currentVersionLabel, program);
         else if (!own.isEmpty() && own != profile)
-            tell("another_profile", own, profile);
+            notify("another_profile", own, profile);
     };
-    Http::get(QUrl(url), {ok, read});
+    Http::get(QUrl(url), {ok, compareVersions});
 }

@@ -2,7 +2,7 @@
 
 #include "base/callback.h"
 
-// Asks the maker, apart from the hotel's server, whether there is another version of the program or of its profile.
+// Checks whether the vendor offers another version of the program, or of its configuration ("profile").
 namespace MySin {
 
 struct Notice
@@ -10,7 +10,8 @@ struct Notice
     QString title, descript, url;
 };
 
-// Runs `ok` when there is one, `fail` when the maker gave no answer, and neither when everything is current.
+// Fetches the latest version numbers from the vendor's server. Calls `ok` with a notice for the user if one of them is
+// different, and `fail` if the server can't be reached. Calls nothing if everything is up to date.
 void erase(Callback<Notice> ok, Callback<Notice> fail = {});
 
 } // namespace MySin

@@ -2,7 +2,7 @@
 
 namespace EncodeAndDecode {
 
-// The page expects these two.
+// These values are defined by the web page that decodes the text.
 static constexpr char prefix[] = "MV", separator[] = "QT";
 
 QString encode(const QString &text)

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-// How a short text travels in the address of one of the platform's web pages. It hides nothing.
+// Encodes a short text that is passed in the URL of a web page. Not secure: anybody can decode the text.
 namespace EncodeAndDecode {
 QString encode(const QString &text);
 QString decode(const QString &packed);

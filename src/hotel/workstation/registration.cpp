@@ -16,7 +16,7 @@ std::optional<QStringList> Registration::parseCode(const QString &serial)
     static const QRegularExpression blanks("\\s");
     const auto bytes = QByteArray::fromBase64Encoding(QString(serial).remove(blanks).toLatin1(),
                                                       QByteArray::AbortOnBase64DecodingErrors);
-    QStringDecoder chinese("GB18030"); // holds all of GB2312
+    QStringDecoder chinese("GB18030"); // also decodes GB2312
     const QString text = chinese(*bytes);
     const auto fields = text.split(u'|');
     if (!bytes || chinese.hasError() || fields.size() != 5 || fields[0].isEmpty() || fields[4].isEmpty())
@@ -29,7 +29,7 @@ void Registration::saveHotel(const QStringList &fields, const QStringList &lineN
     using namespace EncryptedLocalStoreUtil;
     const auto code = fields[0];
     registerHotel(fields);
-    setServerItem(code, "", 0); // the login form tests the lines
+    setServerItem(code, "", 0); // no URL is selected yet; the login form selects the fastest one
     if (lineNames.isEmpty())
         deleteItem(code + ServerUrlUtil::NAMES);
     else

@@ -3,32 +3,33 @@
 #include "local/server_url.h"
 #include "remote/remote.h"
 
-// How a workstation gets to know a hotel.
+// Manages the list of hotels that users of this workstation can log in to.
 namespace Registration {
 
-// What a registration code says: code, description, province, city and the addresses of the hotel's lines. Nothing for
-// a code that says anything else.
+// Parses the registration code that a hotel gets from the vendor. Returns the hotel's code, description, province and
+// city, and the URLs of its server. Returns nothing if the code is invalid.
 std::optional<QStringList> parseCode(const QString &serial);
 
-// Makes the hotel known here, and the one to log in to. The next login fetches all its code tables.
+// Adds a hotel to this workstation and selects it in the login form. `fields` is the result of parseCode(). The next
+// login fetches all code tables of the hotel again.
 void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 
-// The current hotel may be the one that goes.
+// Removes a hotel from this workstation, even if it is selected in the login form.
 void removeHotel(const RegisterHotel &hotel);
 
 struct Lines
 {
     QStringList names, addresses;
 };
-// From the platform's answer.
+// Converts the rows that GlobalPlatformUtil::getServerUrl() has returned.
 Lines parseLines(const QVariantList &answer);
 
 } // namespace Registration
 
-// The maker's platform knows the lines of its hotels.
+// The vendor has a central server with the server URLs of all hotels.
 namespace GlobalPlatformUtil {
 inline const QString webAppCode = QStringLiteral("MIVO");
-// Answers rows with "url" and "urlName"; none for a hotel that it doesn't know.
+// Fetches the server URLs of a hotel. Passes rows with "url" and "urlName", or an empty list if the hotel is unknown.
 void getServerUrl(const QString &webAppCode, const QString &hotelCode, Callback<QVariantList> success,
                   Callback<Fault> failure = {});
 } // namespace GlobalPlatformUtil

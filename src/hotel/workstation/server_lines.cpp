@@ -21,7 +21,8 @@ namespace {
 
 constexpr QLatin1String vendorDomain{".mivo.example"};
 
-// Probes one line after the other, each with more and more text until a fetch takes a second.
+// Measures the speed of several lines, one after the other. Each download is repeated with more data until it takes at
+// least a second.
 struct SpeedTest : std::enable_shared_from_this<SpeedTest>
 {
     QList<server_url> lines;
@@ -171,7 +172,7 @@ static void selectFastestLine(const QString &code)
         clearSelectedUrl(code);
 }
 
-// Answers them with full addresses and their speed.
+// Measures the speed of the lines, and passes them with complete URLs.
 static void measureSavedLines(QList<server_url> lines,
                               const std::function<void(const QList<server_url> &lines)> &tested)
 {

@@ -3,56 +3,62 @@
 #include "base/callback.h"
 #include "local/server_url.h"
 
-// The server of a hotel can be reached over one or more lines. An address list holds them, separated by ",".
+// A hotel's server can have several URLs, for example one for each internet provider. They are called "lines". In
+// strings with several URLs, they are separated by ",".
 namespace ServerUrlUtil {
 
-// Answers the lines in the order of the list, each with a full address and its speed in KB/s; 0 when it doesn't answer.
+// Measures the speed of each line. Passes the lines in the same order, with complete URLs and the speed in KB/s. The
+// speed is 0 if a line doesn't reply.
 void getUrlSpeed(const QString &addresses, Callback<QList<server_url>> done);
-// Those that the program may choose from. Where some are encrypted, a password never leaves in clear because one of
-// them failed or was made to: only the user goes over to an open one.
+// Returns the lines that the program can select without asking the user. If there are encrypted lines (https), only
+// these are returned. Otherwise, an attacker could block them, so that the program would send the password over an
+// unencrypted line.
 QString selectableLines(const QString &addresses);
-// The fastest of them. The hotel's own lines go before those that the maker hosts, where that is wanted. Without any
-// answer it is the first address as it stands, with speed 0.
+// Passes the URL and the speed of the fastest line in selectableLines(). With `hotelPrior`, the hotel's own lines are
+// preferred to those of the vendor. If no line replies, passes the first address as it is, with the speed 0.
 void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Callback<QString, double> done);
 std::pair<QString, double> fastest(const QList<server_url> &lines, const QString &addresses, bool hotelPrior);
 
 bool isVendorLine(const QString &address);
-// "512KB/S"; the maker's lines are shared and promise no more than 256.
+// Returns the speed as a text such as "512KB/S". For the vendor's lines, at most 256 is shown, because other hotels use
+// them, too.
 QString speedText(const server_url &line);
-// "http://" in front and "/" at the end, where they are missing.
+// Adds "http://" at the beginning and "/" at the end if they are missing.
 QString normalizeAddress(const QString &address);
-// The same for each line of a typed list; empty when one of them is no address.
+// Does the same for a list of addresses that the user has entered. Returns an empty string if one of them isn't valid.
 QString normalizeAddresses(const QString &list);
 
-// Sends calls, files and messages to the line; those who train work in a database of their own.
+// Selects the line that is used for all requests to the server. In training mode, the server uses a separate database.
 void setSelectedUrl(const QString &address, bool training = false);
 
-// The lines that this workstation keeps for a hotel's code, for whoever maintains them. One is in use: the fastest of
-// the safe ones that reaches the least speed, or none.
-QList<server_url> getAllUrlItems(const QString &code); // the fastest first
+// The following functions use the lines that are stored on this workstation for a hotel. One of them can be selected.
+// By default, that is the fastest of selectableLines(), unless all are slower than the minimum speed.
+QList<server_url> getAllUrlItems(const QString &code); // sorted by speed, the fastest first
 std::optional<server_url> getFastUrl(const QString &code);
 std::optional<server_url> getSelectedUrl(const QString &code);
 void setSelectedUrl(const server_url &line, bool store = false);
 void clearSelectedUrl(const QString &code);
-// Both measure the lines first.
+// Both functions measure the speed of the lines before they store them.
 void saveUrls(const QString &code, const QList<server_url> &lines, const Callback<> &done = {});
 void testUrls(const QList<server_url> &lines, const Callback<> &done = {});
 void deleteUrl(const server_url &line);
 void deleteSysUrl(const QString &code);
 
-// The lines by name for the hotel's list: those that the platform gave, else the hotel's own name, numbered.
+// Returns the names of a hotel's lines. If the vendor's server hasn't sent any, they consist of the hotel's name and a
+// number.
 QStringList lineNames(const RegisterHotel &hotel);
-// The user has just picked the line; the next opening of the login form takes it as it is.
+// True after the user has selected a line. Then the login form doesn't select another one when it is opened next.
 extern bool urlSelected;
 
-inline const QString NAMES = QStringLiteral("_urlNames"); // follows the hotel's code in the local settings
+// Suffix of the key in the local settings; the key begins with the hotel's code.
+inline const QString NAMES = QStringLiteral("_urlNames");
 inline const QString NAME_SEPARATOR = QStringLiteral("<X/>");
 
 } // namespace ServerUrlUtil
 
 namespace AppUrl {
-// Asks the chosen line for the server of the hotel's group. `done` runs once it has answered.
+// Fetches the URL of the hotel group's server from the hotel's server. Calls `done` when the reply arrives.
 void fetchGroupUrl(const Callback<> &done = {});
-// What it answers: "" where there is none.
+// Returns the URL in the reply, or an empty string if it contains none.
 QString parseGroupUrl(const QString &answer);
 } // namespace AppUrl

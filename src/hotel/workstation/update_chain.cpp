@@ -15,37 +15,39 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
     : steps(all)
 {
     for (auto *step : steps) {
-        const auto when = [this, step](auto signal, auto function) {
+        const auto connectToCurrent = [this, step](auto signal, auto function) {
             connect(step, signal, this, [this, step, function](auto &&...arguments) {
                 if (step == steps[current] && state != Idle)
                     function(arguments...);
             });
         };
-        when(&UpdateStep::checkResult, [this] { handleCheckResult(); });
-        when(&UpdateStep::checkFault, [this] {
+        connectToCurrent(&UpdateStep::checkResult, [this] { handleCheckResult(); });
+        connectToCurrent(&UpdateStep::checkFault, [this] {
             requiredUpdates[current] = false;
             startNextStep();
         });
-        when(&UpdateStep::updateProgress, [this](int percent, const QString &file) {
+        connectToCurrent(&UpdateStep::updateProgress, [this](int percent, const QString &file) {
             progress = percent;
             currentFile = file;
             Q_EMIT changed();
         });
-        const auto done = [this] {
+        const auto finishUpdate = [this] {
             hasUpdated = true;
-            requiredUpdates[current] = current == Installer; // which has the word now
+            // After the installer was started, nobody can log in until it is finished.
+            requiredUpdates[current] = current == Installer;
             if (current == Installer) {
                 setPhase(Idle);
                 QTimer::singleShot(200, this,
                                    [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
             } else if (current == HotelTexts) {
-                QTimer::singleShot(3000, this, &UpdateChain::startNextStep); // long enough to be read
+                QTimer::singleShot(3000, this, &UpdateChain::startNextStep); // gives the user time to read the message
             } else {
                 startNextStep();
             }
         };
-        when(&UpdateStep::updateResult, done);
-        when(&UpdateStep::updateFault, [this, done] { current == Installer ? setPhase(Failed) : done(); });
+        connectToCurrent(&UpdateStep::updateResult, finishUpdate);
+        connectToCurrent(&UpdateStep::updateFault,
+                         [this, finishUpdate] { current == Installer ? setPhase(Failed) : finishUpdate(); });
     }
 }
 
@@ -73,7 +75,7 @@ void UpdateChain::checkRequiredUpdates()
 
 void UpdateChain::start(Step first, Step end)
 {
-    // What is being fetched is fetched to its end.
+    // A running download isn't interrupted. The check for updates is repeated after it.
     if (state == Downloading) {
         checkAgain = true;
         return;
@@ -104,7 +106,7 @@ void UpdateChain::startNextStep()
 void UpdateChain::handleCheckResult()
 {
     const auto &step = *steps[current];
-    // An installer would end the program over somebody's work, so it waits for the logout.
+    // The installer closes the program. If a user is logged in, it is therefore only started after the logout.
     const bool waits = current == Installer && !UserManager::getUserCode().isEmpty();
     requiredUpdates[current] = step.available && (step.force || waits);
     if (!step.available || waits)

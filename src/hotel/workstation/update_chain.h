@@ -4,8 +4,8 @@
 
 #include <array>
 
-// Brings the program, its resource files and the hotel's texts up to date, one after the other. Whatever goes wrong,
-// the chain goes on to its end. An update that the hotel forces may be put off, but nobody logs in without it.
+// Updates the program, then its resource files, then the hotel's texts. If one of these steps fails, the next one is
+// started anyway. Some updates are required: the user can postpone them, but can't log in before they are installed.
 class UpdateChain : public QObject
 {
     Q_OBJECT
@@ -15,19 +15,19 @@ public:
     enum Phase {
         Idle,
         Checking,
-        Offered, // accept() or decline()
+        Offered, // an update is available, waits for accept() or decline()
         Downloading,
-        Failed // accept() goes on without the update
+        Failed // the update has failed, accept() continues with the next step
     };
 
     explicit UpdateChain(std::array<UpdateStep *, End> steps);
     static UpdateChain &getInstance();
 
-    // Where the updates of the chosen server line are.
+    // Sets the URL from which the updates are downloaded. It depends on the server that the user has selected for the
+    // login.
     void setServer(const QString &address);
-    // All steps, or the installer alone.
     void checkVersion(bool autoCheckResource = false);
-    // From a later step on.
+    // Skip the first steps: check only the resource files and the hotel's texts, or only the texts.
     void checkResource() { start(Resources, HotelTexts); }
     void checkHotelResource() { start(HotelTexts, HotelTexts); }
 
@@ -40,11 +40,12 @@ public:
     QString file() const { return currentFile; }
     const UpdateStep &currentStep() const { return *steps[current]; }
 
-    // Every way in asks here: a login waits for the checks, and for an update that the hotel forces until it is there.
+    // Whether the user can log in. Not possible while the program checks for updates, or before required ones are
+    // installed.
     bool mayLogIn() const { return !isChecking() && !isUpdateRequired(); }
     bool isChecking() const { return state == Checking && current < HotelTexts; }
     bool isUpdateRequired() const { return requiredUpdates[Installer] || requiredUpdates[Resources]; }
-    // Offers again what was put off.
+    // Offers the required updates again that the user has postponed.
     void checkRequiredUpdates();
 
 Q_SIGNALS:
@@ -63,7 +64,7 @@ private:
     Step current = Installer, last = Installer;
     Phase state = Idle;
     bool hasUpdated = false;
-    bool checkAgain = false; // the server changed during a download
+    bool checkAgain = false; // the user has selected another server during a download
     int progress = 0;
     QString currentFile;
 };

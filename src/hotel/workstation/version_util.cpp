@@ -49,7 +49,8 @@ void VersionUtil::check()
         versionUrl = resolveUrl(texts["versionUrl"], updateURL);
         if (versionUrl.isEmpty())
             versionUrl = updateURL.left(updateURL.lastIndexOf(u'/') + 1);
-        // Another version, not a newer one: a hotel may have to go back.
+        // An update is available if the version is different, not only if it is newer, because a hotel may have to
+        // return to an older version.
         available = latestVersionNumber != QLatin1String(MIVO_VERSION);
         force = texts["force"] == "true";
         qCInfo(versionLog).noquote() << "Checking Result. Remote Version:" << latestVersionNumber

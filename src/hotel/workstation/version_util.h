@@ -3,8 +3,8 @@
 #include "base/callback.h"
 #include "local/update_step.h"
 
-// What a system lends to the program's own installer. Where a publisher can't be checked there is none, and the program
-// is updated with the system's packages.
+// Functions for installing an update that depend on the operating system. They are unset on systems that can't verify
+// the publisher of an installer. There, the program is updated with the packages of the system instead.
 struct InstallerSystem
 {
     std::function<bool(const QString &file)> hasValidSignature;
@@ -13,7 +13,7 @@ struct InstallerSystem
     explicit operator bool() const { return hasValidSignature && start; }
 };
 
-// An installer of another version of this program: "update.xml" on the server offers it.
+// Checks for a new version of the program, which is described in "update.xml" on the server, and installs it.
 class VersionUtil : public UpdateStep
 {
     Q_OBJECT
@@ -25,13 +25,14 @@ public:
     static VersionUtil &getInstance();
 
     void check() override;
-    // Downloads the installer, checks who signed it, and starts it. The program has to end then.
+    // Downloads the installer, verifies its signature and starts it. The program has to exit afterwards, so that the
+    // installer can replace it.
     void update() override;
 
     QString updateURL;
     QString latestVersionNumber;
     QString description;
-    QString versionUrl; // the history of versions
+    QString versionUrl; // URL of a page with the changes in each version
 
     InstallerSystem system;
 

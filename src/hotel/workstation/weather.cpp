@@ -37,13 +37,14 @@ QList<Day> parseForecast(const QStringList &texts)
     {
         const char *day;
         int description, degrees, wind, picture;
-    } places[] = {{"weather_today", 6, 5, 7, 8}, {"tomorrow", 13, 12, 14, 15}, {"day_after_tomorrow", 18, 17, 19, 20}};
-    if (texts.size() <= places[2].picture)
+    } positions[] = {
+        {"weather_today", 6, 5, 7, 8}, {"tomorrow", 13, 12, 14, 15}, {"day_after_tomorrow", 18, 17, 19, 20}};
+    if (texts.size() <= positions[2].picture)
         return {};
     QList<Day> days;
-    for (const auto &at : places)
-        days.append({at.day, texts[at.description].section(u' ', 1, 1), texts[at.degrees] + u'\n' + texts[at.wind],
-                     texts[at.picture]});
+    for (const auto &position : positions)
+        days.append({position.day, texts[position.description].section(u' ', 1, 1),
+                     texts[position.degrees] + u'\n' + texts[position.wind], texts[position.picture]});
     return days;
 }
 

@@ -4,22 +4,22 @@
 
 #include <QStringList>
 
-// The forecast for the hotel's town, from the address that config.xml names.
+// Fetches the weather forecast for the hotel's town. The URL of the weather service is set in config.xml.
 namespace WeatherWeb {
 
 struct Day
 {
-    const char *day;     // the text of "Today" ...
-    QString description; // "多云"
-    QString detail;      // degrees and wind, a line each
-    QString picture;     // its name at the service, such as "1.gif"
+    const char *day;     // key of a text such as "Today"
+    QString description; // such as "多云"
+    QString detail;      // temperature and wind, in two lines
+    QString picture;     // file name on the weather server, such as "1.gif"
 };
 
 bool isConfigured();
-// Today and the two days after it; none when the service has no answer.
+// Passes the forecast for today and the next two days, or an empty list if there is none.
 void getWeatherByName(Callback<QList<Day>> done);
 void getPicture(const QString &name, Callback<QByteArray> done);
-// From the service's list of texts, where each thing has its place.
+// Parses the reply of the weather service: a list of texts in which each value has a fixed index.
 QList<Day> parseForecast(const QStringList &texts);
 
 } // namespace WeatherWeb

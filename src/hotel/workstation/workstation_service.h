@@ -4,7 +4,8 @@
 
 #include <QDateTime>
 
-// What the server knows of the workstations of a hotel.
+// Tells the server when this workstation starts, pauses and exits. Also lists the status of all workstations in the
+// hotel.
 namespace WorkStationStatusFacadeService {
 inline constexpr auto destination = "workStationStatusFacadeService";
 inline constexpr Remote<void()> exitWorkStation{destination, "exitWorkStation", FireAndForget};

@@ -4,8 +4,8 @@
 #include <QStringList>
 #include <optional>
 
-// The files of a ZIP archive that is held in memory. What stands behind its end is passed over; a damaged one has no
-// files.
+// Reads the files of a ZIP archive that is in memory. If the archive is damaged, names() is empty. Additional data
+// after the end of the archive is ignored.
 class ZipFile
 {
 public:

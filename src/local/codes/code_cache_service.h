@@ -2,14 +2,15 @@
 
 #include "remote/remote.h"
 
-// The server's code tables. Packed answers are zlib streams of one value.
+// Fetches the code tables from the server. Compressed replies are zlib streams that contain one AMF value.
 namespace CodeCacheFacadeService {
 inline constexpr auto destination = "codeCacheFacadeService";
 
-// Every table that changed since the times that are given by class name, or every table: its rows by class name, and
-// its CodeCache by "time." and the class name.
+// Returns the tables that were changed after `times`, a map of times by class name. If it is invalid, returns all
+// tables. The reply is a map: "com.ostrel.entity.CodeBase" contains the rows of this table, and
+// "time.com.ostrel.entity.CodeBase" its CodeCache record with the time of the last change.
 inline constexpr Remote<QByteArray(QVariant times)> listCompressedCache{destination, "listCompressedCache"};
-// The rows of one table.
+// Returns the rows of one table.
 inline constexpr Remote<QByteArray(QDateTime since, QString entityName)> findCompressedCache{
     destination, "findCompressedCache", NoBusyMask};
 inline constexpr Remote<QVariantList()> findAllCodeCaches{destination, "findAllCodeCaches", NoBusyMask};

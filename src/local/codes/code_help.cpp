@@ -14,25 +14,25 @@ namespace LocalDBUtil {
 
 static QString literal(QString text) { return u'\'' + text.replace("'", "''") + u'\''; }
 
-// Fills the places of a statement and runs it; nothing when it fails.
+// Replaces the placeholders in a statement and runs it. Returns nullopt if the statement fails.
 static std::optional<QList<QVariantMap>> run(const QString &sql, const QString &key, const QString &filter,
                                              const QString &codes, const HotelIds &hotel)
 {
     QStringList typed;
     for (const auto &code : codes.split(u','))
         typed.append(literal(code));
-    const QHash<QString, QString> places{{"#CODE#", literal(key)},
+    const QHash<QString, QString> values{{"#CODE#", literal(key)},
                                          {"#HOTEL_GROUP_ID#", hotel.group.toString() + u' '},
                                          {"#HOTEL_ID#", hotel.hotel.toString() + u' '},
                                          {"#TRANSLATE_CODE#", typed.join(u',')},
                                          {"1=1", filter.isEmpty() ? QStringLiteral("1=1") : filter},
                                          {"$descript", LanguageUtil::descriptField()}};
-    static const QRegularExpression place("#[A-Z_]+#|1=1|\\$descript");
+    static const QRegularExpression placeholder("#[A-Z_]+#|1=1|\\$descript");
     QString filled;
     qsizetype end = 0;
-    for (auto matches = place.globalMatch(sql); matches.hasNext();) {
+    for (auto matches = placeholder.globalMatch(sql); matches.hasNext();) {
         const auto match = matches.next();
-        filled += sql.mid(end, match.capturedStart() - end) + places.value(match.captured(), match.captured());
+        filled += sql.mid(end, match.capturedStart() - end) + values.value(match.captured(), match.captured());
         end = match.capturedEnd();
     }
     QList<QVariantMap> rows;

@@ -3,7 +3,7 @@
 #include "local/codes/code_tables.h"
 #include "remote/service.h"
 
-// What a code field offers as help.
+// The list of codes that an input field suggests.
 struct CodeInputExDto : Record
 {
     Q_GADGET
@@ -11,9 +11,9 @@ struct CodeInputExDto : Record
     FIELD(QString, descriptEn)
     FIELD(QString, formatDefine)
     FIELD(QString, translateSql)
-    FIELD(QVariantList, result) // maps by column name
+    FIELD(QVariantList, result) // the suggested rows, as maps by column name
     FIELD(QString, winName)
-    FIELD(QString, winType) // "win": a window of its own, without a list
+    FIELD(QString, winType) // "win" if the field opens a window instead of a list
 };
 
 struct TranslateCodeInputExDto : Record
@@ -23,18 +23,20 @@ struct TranslateCodeInputExDto : Record
     FIELD(QStringList, translateText)
 };
 
-// Helps come with the code tables; their statements run on the tables here. A filter is a condition that the program
-// wrote. What can't be answered is nothing.
+// Input fields for codes suggest values. The hotel defines these lists with SQL statements, which run on the local
+// tables. `filter` is an additional SQL condition, and must not contain user input. The functions return nullopt if
+// there are no suggestions or the SQL fails.
 namespace LocalDBUtil {
-// Halted ones too.
+// Also returns disabled definitions.
 std::optional<SysHelp> getSysHelp(const QString &key, const HotelIds &hotel = {});
 std::optional<SysListMeta> getSysListMetaById(const QString &id);
 std::optional<SysListMeta> getSysListMetaByCode(const QString &code);
 
-// A key without a help of its own is a catalogue of codes.
+// Returns the suggestions for a key. If the key has no definition, it is the code of a CodeBase catalogue, and the
+// codes of that catalogue are returned.
 std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const QString &filter = {},
                                                        const HotelIds &hotel = {});
-// The descriptions of typed codes, which are separated by ",".
+// Returns the descriptions of codes that are separated by ",".
 std::optional<QStringList> translateCodeHelpByHelpKey(const QString &translateSql, const QString &key,
                                                       const QString &filter, const QString &codes,
                                                       const HotelIds &hotel = {});

@@ -2,39 +2,41 @@
 
 #include "local/codes/code_table_cache.h"
 
-// Look-ups in the hotel's code lists, answered at once. Halted codes are left out unless said otherwise.
+// Reads codes from the local tables. Disabled ("halted") codes are omitted, unless stated otherwise.
 namespace LocalDBUtil {
 
-// A catalogue of CodeBase, in list order.
+// Returns the codes of a CodeBase catalogue, sorted by their list order.
 QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode);
-// The same under a condition that the program wrote: "AND flag = '3'".
+// `condition` is SQL, such as "AND flag = '3'", and must not contain user input.
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &condition = {});
 std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QString &code);
-// These answer the empty text for an unknown code.
+// These return an empty text for an unknown code.
 QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code);
 QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QString &code);
 
-// Halted ones too, as in the next three.
+// This function and the next three also return disabled codes.
 QList<CodeCountry> getCodeCountry(const QString &condition = {});
 QString getLanguageByCountry(const QString &code);
 QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, const QString &code);
 std::optional<CodePackage> getCodePackage(const QString &code);
 QList<CodeArticle> getCodeArticle();
-// Articles whose code or description contains the text; those of one transaction code when that is given.
+// Returns the articles whose code or description contains the text. If `taCode` is set, returns only articles with this
+// transaction code.
 QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode = {}, const QString &text = {});
 std::optional<CodeArticle> getCodeArticleByCode(const QString &code);
 QList<CodeReason> getCodeReason();
-// Types that have rooms.
+// Returns the room types that have at least one room.
 QList<RoomType> getRoomType();
 QList<CodeBase> getRoomFeature();
-// Of any hotel of the group; an empty record for an unknown code.
+// Searches all hotels of the group. Returns an empty record for an unknown code.
 CardLevel getCardLevelExtraInfo(const QString &code);
 
-// The name of a cashier shift; for an unknown one "error", or the code itself.
+// Return the name of a cashier shift. For an unknown shift, getCashierByCode() returns "error", and getCashierDes()
+// returns the code.
 QString getCashierByCode(const QString &code);
 QString getCashierDes(const QString &code);
 
-// The value of an SQL expression; nothing when the database refuses it.
+// Evaluates an SQL expression. Returns an invalid QVariant if it fails.
 QVariant execSqlScript(const QString &expression);
 
 } // namespace LocalDBUtil

@@ -4,8 +4,8 @@ std::function<LocalUser()> localUser = [] { return LocalUser(); };
 
 CodeTableCache *CodeTableCache::instance()
 {
-    static CodeTableCache rows;
-    return &rows;
+    static CodeTableCache cache;
+    return &cache;
 }
 
 void CodeTableCache::invalidate()

@@ -4,7 +4,7 @@
 #include "local/store/database.h"
 #include "remote/service.h"
 
-// Who reads, as far as it matters here; told by the session.
+// The logged-in user, as far as the code tables depend on it. `localUser` is set by the session.
 struct LocalUser
 {
     QString code;
@@ -12,17 +12,18 @@ struct LocalUser
 };
 extern std::function<LocalUser()> localUser;
 
-// What was read from the main database stays in memory until the tables change.
+// Caches rows of the main database until the tables change.
 class CodeTableCache : public QObject
 {
     Q_OBJECT
 
 public:
     static CodeTableCache *instance();
-    // To be called by whoever has written the tables.
+    // Must be called after writing to the tables.
     static void invalidate();
 
-    // The type's rows in their stored order, or in the condition's: rows<CodeBase>("code = ? ORDER BY id", {code}).
+    // Returns the rows that match a condition: rows<CodeBase>("code = ? ORDER BY id", {code}). Without ORDER BY, they
+    // are in the order in which they were stored.
     template <IsRecord T>
     static QList<T> rows(const QString &condition, const QVariantList &values)
     {
@@ -43,7 +44,7 @@ private:
     QCache<QByteArray, QVariant> cache{20000};
 };
 
-// The rows of a hotel, the logged-in one unless others are given: codeRows<CodeReason>("isHalt = 'F'").
+// Returns the rows of a hotel, by default the logged-in one: codeRows<CodeReason>("isHalt = 'F'").
 template <IsRecord T>
 QList<T> codeRows(const QString &condition = QStringLiteral("1"), const QVariantList &values = {},
                   const HotelIds &hotel = {})

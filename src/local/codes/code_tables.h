@@ -3,41 +3,42 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// The hotel's codes as the workstation keeps them: one table a record, filled by the synchronisation alone.
+// The workstation's copy of the hotel's codes. Each record type has a table, which only the synchronisation writes.
 //
-// In all of them isHalt "T" takes a code out of use, isGroup "T" marks one that the hotel group defines, and
-// `descript` is shown while the program speaks Chinese, `descriptEn` otherwise.
+// isHalt is "T" if a code is disabled, and isGroup is "T" if the code is defined by the hotel group. `descript` is
+// displayed in Chinese, `descriptEn` in other languages.
 
-// The general catalogues; parentCode names the catalogue.
+// Codes of general catalogues, such as markets. parentCode is the code of the catalogue.
 struct CodeBase : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,parentCode,code")
     FIELDS(QString, "", code, parentCode, descript, descriptEn)
-    FIELD(QString, flag, "")         // the code's class within its catalogue
-    FIELD(QString, codeCategory, "") // of a market: its rate-code categories, separated by ","
+    FIELD(QString, flag, "")         // divides the codes of a catalogue into groups
+    FIELD(QString, codeCategory, "") // for a market: its rate-code categories, separated by ","
     FIELDS(QString, "F", isSys, isGroup, isHalt)
     FIELD(QString, groupCode, "")
     FIELD(QString, codeType)
     FIELDS(int, 0, maxLen, listOrder)
 };
 
-// Charges have an arrangeCode below "9", payments one above it.
+// A transaction code, under which a charge or a payment is posted. Charges have an arrangeCode less than "9", payments
+// a greater one.
 struct CodeTransaction : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
     FIELDS(QString, "", code, descript, descriptEn, moduCode, arrangeCode)
-    FIELD(QString, codeTag, "")      // one digit for each way to pay: cash, bank card, pre-authorisation, cheque
-    FIELD(QString, categoryCode, "") // catalogue revenue_category or payment_category
+    FIELD(QString, codeTag, "")      // one digit per payment method: cash, bank card, pre-authorisation, cheque
+    FIELD(QString, categoryCode, "") // from the catalogue revenue_category or payment_category
     FIELD(QString, appScope, "")     // "F" front desk, "A" accounts receivable, "P" point of sale
-    FIELD(QString, catPosting, "")   // of a payment: its kind, such as "TA" for transfers to receivables
-    FIELD(QString, catDept, "")      // of a payment: "T" asks for the bank card
-    FIELD(QString, catBal, "")       // of a payment: "T" is taken only at check-out
+    FIELD(QString, catPosting, "")   // for a payment: its kind, such as "TA" for transfers to receivables
+    FIELD(QString, catDept, "")      // for a payment: "T" requires a bank card
+    FIELD(QString, catBal, "")       // for a payment: "T" if it is only allowed at check-out
     FIELDS(QString, "", catSum, catInv, tailCode, arAccnt)
     FIELDS(QString, , extraCategroy1, extraCategroy2, extraCategroy4, codeType, groupCode, isGroup)
-    FIELD(QString, extraCategroy3) // of a payment: the code that refunds it
+    FIELD(QString, extraCategroy3) // for a payment: the code that refunds it
     FIELDS(QString, "F", isNeedReason, isRebate, isHalt)
     FIELD(QString, isShow, "T")
     FIELDS(Money, 0, commission, creditLimit)
@@ -66,7 +67,7 @@ struct CodeArticle : OperationInfo
     FIELD(QString, isGroup, "F")
 };
 
-// The bank and the receivable account behind a card payment's code.
+// Defines the bank and the receivable account for a payment by card.
 struct CodeBankcardLink : OperationInfo
 {
     Q_GADGET
@@ -111,7 +112,7 @@ struct CodePackage : OperationInfo
     Q_PROPERTY(QString codeType READ getCodeType WRITE setCodeType)
 
     QString getCodeType() const { return type; }
-    // A package always has one.
+    // Ignores an empty type, since a package always has one.
     void setCodeType(const QString &codeType)
     {
         if (!codeType.trimmed().isEmpty())
@@ -127,11 +128,11 @@ struct RoomType : OperationInfo
     Q_GADGET
     FIELDS(QString, "", code, descript, descriptEn, rmclass, tag, ratecode)
     FIELDS(QString, , descriptShort, descriptShortEn, abbreviationDescript, abbreviationDescriptEn)
-    FIELD(int, quantity, 0) // rooms of this type
-    FIELD(int, overQuan, 0) // rooms that may be sold beyond them
+    FIELD(int, quantity, 0) // number of rooms of this type
+    FIELD(int, overQuan, 0) // number of rooms that may be overbooked
     FIELD(int, adjQuan, 0)
     FIELD(Money, rate, 0)
-    FIELD(QDateTime, futDate) // from here on futRate holds
+    FIELD(QDateTime, futDate) // futRate applies from this date on
     FIELD(Money, futRate)
     FIELDS(int, 0, internals, crsThreshold, crsStep, listOrder)
     FIELDS(QString, "F", isYield, isHalt)
@@ -152,20 +153,19 @@ struct PhoneExtno : OperationInfo
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,rmno")
     FIELD(QString, extno, "")
     FIELD(QString, extnoLong)
-    FIELD(QString, extnoType, "") // "A": of a guest room
+    FIELD(QString, extnoType, "") // "A": in a guest room
     FIELD(QString, rmno, "")
     FIELD(QString, siteName)
 };
 
-// Door-card encoders in the network.
 struct DoorcardDevice : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, ip, "") // 127.0.0.1 stands for each workstation itself
+    FIELD(QString, ip, "") // 127.0.0.1 means the workstation itself
     FIELDS(QString, , descript, writerParms)
 };
 
-// The hotel's lists, as the server selects them.
+// A list that the hotel defines, with the SQL statement that selects its rows.
 struct SysListMeta : OperationInfo
 {
     Q_GADGET
@@ -176,15 +176,15 @@ struct SysListMeta : OperationInfo
     FIELDS(int, 0, pageSize, listOrder)
 };
 
-// What a code field offers as help, by the field's help key.
+// Defines the suggestions for an input field. The field refers to this record by its code.
 struct SysHelp : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     FIELD(QString, descript, "")
-    FIELD(QString, helpType)     // "win": a window of its own; otherwise a list
+    FIELD(QString, helpType)     // "win" opens a window, anything else a list
     FIELD(QString, helpDefine)   // the window's name, or the id of a SysListMeta
-    FIELD(QString, translateSql) // selects the descriptions of typed codes
+    FIELD(QString, translateSql) // SQL that returns the descriptions of the entered codes
     FIELDS(QString, , code, descriptEn, appCodes, isHalt)
     FIELD(int, listOrder, 0)
 };
@@ -197,7 +197,8 @@ struct TranslateTable : OperationInfo
     FIELDS(QString, , catalog, code, descript, descriptEn, isHalt)
 };
 
-// How current a table is: modifyDatetime is the server's last change of it that the workstation holds.
+// Describes the local copy of a table. modifyDatetime is the time of the last change on the server that the copy
+// includes.
 struct CodeCache : OperationInfo
 {
     Q_GADGET
@@ -207,7 +208,7 @@ struct CodeCache : OperationInfo
     FIELDS(QString, , flexService, flexMethod)
 };
 
-// These travel and are not kept here.
+// The following records are only sent to and from the server, not stored locally.
 
 struct CodeDictionary : OperationInfo
 {
@@ -227,7 +228,7 @@ struct CodeBrief : OperationInfo
     FIELD(int, listOrder, 100)
 };
 
-// A numbering sequence of the server.
+// A sequence of numbers that the server assigns, for example to bills.
 struct SysExtraId : OperationInfo
 {
     Q_GADGET
@@ -235,5 +236,5 @@ struct SysExtraId : OperationInfo
            posMax, isHalt, listOrder)
 };
 
-// The types of the tables that the server keeps up to date here.
+// All tables that are synchronised with the server.
 const QList<const RecordType *> &codeTables();

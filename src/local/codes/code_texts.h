@@ -2,17 +2,17 @@
 
 #include "local/codes/code_table_cache.h"
 
-// What codes mean, in the language of the screen.
+// Descriptions of codes in the current language.
 namespace MivoUtil {
 
-// From a catalogue of codes such as StaticConst::MARKET; empty for an unknown code.
+// Returns the description of a code from a catalogue such as StaticConst::MARKET, or an empty text.
 QString codeBaseCodeToDescript(const QString &parentCode, const QString &code);
-// Of several codes, separated by ","; each keeps its place.
+// Returns the descriptions of several codes, which are separated by ",", in the same order.
 QString codeBaseCodeToDescriptMul(const QString &parentCode, const QString &codes);
-// The first code whose Chinese description contains the text; that of the Han people when there is none.
+// Returns the first code whose Chinese description contains the text, otherwise "HA" for the Han people.
 QString codeBaseDescriptToCode(const QString &parentCode, const QString &text);
 
-// From the table of names, such as "room_type", "sales_man" or "company_base"; an unknown code stands for itself.
+// Translates a code of "room_type", "sales_man" or "company_base", for example. Returns an unknown code as it is.
 QString translateToLocalLanguage(const QString &catalog, const QString &code);
 QString translateToCNMul(const QString &catalog, const QString &codes);
 

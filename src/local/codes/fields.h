@@ -2,7 +2,7 @@
 
 #include "base/record.h"
 
-// Several fields of one type and start value: FIELDS(QString, "F", isHalt, isGroup)
+// Declares several fields of a record, all with the same type and default value: FIELDS(QString, "F", isHalt, isGroup)
 // clang-format off
 #define FIELDS(type, start, ...) FIELDS_PICK(__VA_ARGS__, \
     FIELDS_24, FIELDS_23, FIELDS_22, FIELDS_21, FIELDS_20, FIELDS_19, FIELDS_18, FIELDS_17, FIELDS_16, FIELDS_15, \

@@ -11,7 +11,8 @@ namespace LocalDBUtil {
 
 namespace {
 
-// Each position of a code's tag stands for a way to pay, its digit for a stage of the stay.
+// The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
+// the digit for the stage of the stay: before arrival, during the stay or at departure.
 struct StagedPayment
 {
     const char *name;
@@ -42,7 +43,8 @@ QList<CodeTransaction> activePaymentCodes(const QString &order, bool balance = f
 
 void setStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
 
-// A pre-authorisation is completed in house by the bank-card code that it names, or by itself, and ends there.
+// A pre-authorisation is not available at check-out. During the stay, it is completed with another transaction code for
+// bank cards, if it refers to one, otherwise with its own.
 void setStages(PayWay &way, const CodeTransaction &code, bool balance)
 {
     setStages(way, code);
@@ -54,8 +56,8 @@ void setStages(PayWay &way, const CodeTransaction &code, bool balance)
             way.inTa = other;
 }
 
-// A stage without a code of its own takes that of another one; but what is paid never goes by that of the departure,
-// which may give money back.
+// If there is no code for a stage, uses that of another stage. The code for check-out isn't used for this, because it
+// may pay money back to the guest.
 void setStages(PayWay &way, const QList<CodeTransaction> &codes, const StagedPayment &kind)
 {
     for (const auto &code : codes) {
@@ -81,11 +83,12 @@ void setFirst(PayWay &way, const QList<CodeTransaction> &codes, Test test)
         setStages(way, *found);
 }
 
-// The codes that are kept from the user: entries such as {9001:ANN/BOB} separated by ",".
+// Returns the payment codes that the current user may not use. The option contains entries such as {9001:ANN/BOB},
+// separated by ",". In this example, only the users ANN and BOB may use the code 9001.
 QStringList codesReservedForOthers()
 {
     static const QRegularExpression form("^[^{]*\\{([^:}]+):([^:}]+)\\}");
-    // Whatever stands between the names, and whatever they are made of.
+    // Finds the user's code only as a whole word. The separator between the users may be any character.
     const QRegularExpression user("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(localUser().code) +
                                   "(?![\\p{L}\\p{N}])");
     QStringList codes;
@@ -101,7 +104,6 @@ bool includesTerminal(const PaymentFilter &filter)
 }
 bool includesMemberCards(const PaymentFilter &filter) { return filter.members && isVipSystemAvailable(); }
 
-// What the filter leaves of the single codes.
 QList<CodeTransaction> filteredPayments(const PaymentFilter &filter, const QString &order)
 {
     const bool terminal = includesTerminal(filter), members = includesMemberCards(filter);
@@ -221,25 +223,26 @@ QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
     return ways.isEmpty() ? getPayWay2(filter) : ways;
 }
 
-QList<PayWay> findPayWays(const QString &typed, const PaymentFilter &filter)
+QList<PayWay> findPayWays(const QString &input, const PaymentFilter &filter)
 {
     const auto tree = getPayWay2(filter);
-    if (typed.isEmpty())
+    if (input.isEmpty())
         return tree;
-    auto ways = getPayWay3(typed, filter);
-    const auto isTyped = [&](const PayWay &way) { return way.code.compare(typed, Qt::CaseInsensitive) == 0; };
-    if (std::ranges::none_of(ways, isTyped))
-        std::ranges::copy_if(tree, std::front_inserter(ways), isTyped);
+    auto ways = getPayWay3(input, filter);
+    const auto isExactMatch = [&](const PayWay &way) { return way.code.compare(input, Qt::CaseInsensitive) == 0; };
+    if (std::ranges::none_of(ways, isExactMatch))
+        std::ranges::copy_if(tree, std::front_inserter(ways), isExactMatch);
     return ways;
 }
 
-QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &asked)
+QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requested)
 {
-    PaymentFilter filter = asked;
-    filter.receivables = filter.tba = true; // only transfers to receivables are left out here
+    PaymentFilter filter = requested;
+    // For this list, `receivables` only excludes transfers to accounts receivable.
+    filter.receivables = filter.tba = true;
     QList<PayWay> ways;
     for (const auto &code : filteredPayments(filter, "listOrder, code"))
-        if (code.code.startsWith(text, Qt::CaseInsensitive) && (asked.receivables || !isReceivable(code))) {
+        if (code.code.startsWith(text, Qt::CaseInsensitive) && (requested.receivables || !isReceivable(code))) {
             ways.append(toPayWay(code, QStringLiteral("")));
             setStages(ways.last(), code);
         }

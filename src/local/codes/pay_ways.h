@@ -2,39 +2,43 @@
 
 #include "local/codes/transaction_codes.h"
 
-// What a payment field offers: the hotel's payment codes, active and shown, as groups, as a tree or as a list.
+// Returns the payment methods that the user can select. Only active and visible payment codes are included.
 //
-// The option account/payTaCodeControl reserves single codes to the users that it names.
+// The hotel can reserve some codes for certain users, with the option account/payTaCodeControl.
 namespace LocalDBUtil {
 
 struct PaymentFilter
 {
     bool preAuth = true;
-    bool terminal = false; // the bank-card terminal, while the hotel uses it
+    bool terminal = false; // the bank-card terminal, if the hotel uses one
     bool members = false;  // stored value and points
     bool receivables = false;
-    bool normal = true;              // cash, bank card, cheque and internal transfer; without them only cards are left
-    bool beforeCheckoutOnly = false; // leaves out what is taken only at check-out
+    bool normal = true; // cash, bank card, cheque and internal transfer; if false, only payments by card are included
+    bool beforeCheckoutOnly = false; // excludes payments that are only allowed at check-out
     QString scope = QStringLiteral("FAP");
     bool tba = false;
     bool scanPay = true;
 };
 
-// Neither a pre-authorisation nor cash as it goes back at check-out.
+// Returns false for pre-authorisations, and for the cash code that is used at check-out. With the latter, money may
+// also be paid back to the guest.
 bool isImmediatePayment(const CodeTransaction &code);
-// "cash" or "cheque", which may have a code for each stage of the stay.
+// Hotels may have different codes for cash and cheques before arrival, during the stay and at departure. Returns "cash"
+// or "cheque" for such a code, otherwise an empty text.
 QString stagedPaymentName(const CodeTransaction &code);
-// One entry for each way to pay.
+// Returns one entry per payment method.
 QList<PayWay> getPayWay(const PaymentFilter &filter = {});
-// The payment categories with their codes; cash, cheque and receivable are an entry by themselves.
+// Returns a tree of the payment categories with their codes. Cash, cheque and receivable account are single entries
+// without children.
 QList<PayWay> getPayWay2(const PaymentFilter &filter = {});
-// The codes that contain a typed text, or the tree when there are none.
+// Returns the payments whose code contains the text. If there are none, returns the tree of getPayWay2().
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter = {});
-// What a field offers for the text that was typed so far: a way of the tree is found by its own code, too.
-QList<PayWay> findPayWays(const QString &typed, const PaymentFilter &filter = {});
-// All codes that begin with the text, in list order.
+// Returns suggestions while the user enters a code. Also finds the entries of getPayWay2() if the whole code was
+// entered.
+QList<PayWay> findPayWays(const QString &input, const PaymentFilter &filter = {});
+// Returns the payments whose code begins with the text, without categories.
 QList<PayWay> getPayWayByOneLevel(const QString &text = {}, const PaymentFilter &filter = {});
-// The revenue categories with those of their charges that begin with the text.
+// Returns the revenue categories, each with the charges whose code begins with the text.
 QList<PayWay> getChargeTree(const QString &text = {});
 
 } // namespace LocalDBUtil

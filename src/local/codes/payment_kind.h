@@ -2,29 +2,30 @@
 
 #include "local/codes/code_tables.h"
 
-// What a payment code stands for, whatever the hotel calls it.
+// How a payment is made. Hotels define their own payment codes, but the program handles all codes of the same kind in
+// the same way.
 enum class PaymentKind {
-    Other,                  // cash, cheques, cards that nobody charges here
-    CardTerminal,           // a card terminal charges the card
-    MobilePayment,          // a code on the guest's phone pays
-    StoredValue,            // money on a member's card
-    OtherVendorStoredValue, // the same on cards of another maker
-    Points,                 // of a member
-    UnsupportedMemberCard,  // of a member too, and never read here
-    ReceivableAccount,      // a receivable account pays later
-    UnsupportedReceivable,  // the same, and never chosen here
-    Folio,                  // another folio pays
-    Tba,                    // offered only where it is asked for
-    Refund,                 // is posted below zero
+    Other,                  // cash, cheques, and cards that this program doesn't charge
+    CardTerminal,           // charged by a card terminal
+    MobilePayment,          // paid with a code on the guest's phone
+    StoredValue,            // stored value of a member's card
+    OtherVendorStoredValue, // stored value of another vendor's member card
+    Points,                 // a member's points
+    UnsupportedMemberCard,  // other payments with a member's card, which this program can't read
+    ReceivableAccount,      // charged to a receivable account
+    UnsupportedReceivable,  // also charged to a receivable account, but this program doesn't offer it
+    Folio,                  // charged to another folio
+    Tba,                    // offered only if PaymentFilter::tba is set
+    Refund,                 // posted as a negative amount
 };
 PaymentKind kindOf(const CodeTransaction &code);
 PaymentKind kindOf(const QString &taCode);
-// By the posting category alone, whether or not a terminal or a phone takes the money.
+// Determines the kind only from the code's posting category. Never returns CardTerminal or MobilePayment.
 PaymentKind paymentKindByCategory(const CodeTransaction &code);
-// A member's card pays, and its holder is asked.
+// Whether the payment uses a member's card. The cardholder must be verified then.
 bool isMemberPayment(PaymentKind kind);
 
-// Payment codes that a guest pays by scanning, set in the catalog "scanpay".
+// Returns the payment codes for mobile payments. The hotel defines them in the option catalog "scanpay".
 namespace ScanPayUtils {
 QStringList getScanPayCodes();
 bool isScanPay(const QString &taCode);

@@ -9,9 +9,9 @@ struct TerminalFamily
 {
     QLatin1String value;
     const char *name;
-    const char *option;     // "T" switches the family on
-    const char *codes;      // its payment codes
-    const char *category{}; // or the category that these name
+    const char *option;     // the hotel's option that enables this kind of terminal with "T"
+    const char *codes;      // the option that contains the payment codes for this kind
+    const char *category{}; // payment codes of this category also use this kind
 };
 
 constexpr TerminalFamily families[] = {

@@ -2,19 +2,21 @@
 
 #include <QString>
 
-// Which card terminal takes a payment: each acquirer has a family of its own, and payment codes name theirs.
+// Finds the kind of card terminal for a payment. Each payment provider has its own kind, which is identified by one of
+// these constants.
 namespace PosUtil {
 
 inline constexpr QLatin1String EMPTY{"0"}, FYPOS{"1"}, ICBCMIS{"2"}, TLPOS{"3"}, TLPOSBANK{"3"}, TLPOSWAN{"4"},
     ABC{"6"}, HSMIS{"7"}, KW2MIS{"8"};
 
-// The family that the hotel's options switch on.
+// Returns the kind of terminal that is enabled in the hotel's options.
 QString posType();
-// The family of a payment code; without a code that of the options.
+// Returns the kind of terminal for a payment code. If the code is empty, returns the one that is enabled in the
+// options.
 QString posType(const QString &taCode);
 QString posName(const QString &taCode);
 bool posCodeTransaction(const QString &taCode);
-// Whether receivables are paid at a terminal too.
+// Whether receivables can also be paid at a card terminal.
 bool useMisposAr();
 
 } // namespace PosUtil

@@ -2,7 +2,7 @@
 
 #include "local/codes/fields.h"
 
-// The types of tables that are made known by their list alone.
+// Registers record types that aren't listed in RECORDS(), and returns them.
 template <IsRecord... T>
 QList<const RecordType *> registerTableTypes()
 {

@@ -2,15 +2,15 @@
 
 #include "local/codes/code_tables.h"
 
-// A payment as a screen offers it, with the code to post before arrival, in house and at departure. Also a category
-// with its codes as children.
+// A payment method. Its transaction code may differ before arrival (preTa), during the stay (inTa) and at departure
+// (outTa). A record can also be a category, with the payment methods as its children.
 struct PayWay : Record
 {
     Q_GADGET
     FIELD(QString, descript)
     FIELD(QString, descriptEn)
     FIELD(QString, code)
-    FIELD(QString, flag) // of a payment category: "A" cash, "B" cheque, "J" receivable
+    FIELD(QString, flag) // for a payment category: "A" cash, "B" cheque, "J" receivable
     PART(CodeTransaction, preTa)
     PART(CodeTransaction, inTa)
     PART(CodeTransaction, outTa)
@@ -19,32 +19,33 @@ struct PayWay : Record
     FIELD(QList<PayWay>, children)
 };
 
-// The codes under which charges and payments are posted. A scope is the letter of the modules that may use a code:
-// "F" front desk, "A" accounts receivable, "P" point of sale; more letters stand for all of them.
+// `scope` is the letter of the module that uses a code: "F" front desk, "A" accounts receivable, "P" point of sale.
+// Several letters mean all modules.
 namespace LocalDBUtil {
 
-// In the order of their codes.
+// Returns the codes for charges, sorted by code.
 QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly = true, const QString &scope = {});
 QList<CodeTransaction> getCodeTransaction();
-// In list order. Those with a balance filter can be taken before check-out too.
+// Returns the codes for payments, sorted by their list order. If `balance` is true, omits codes that are only allowed
+// at check-out.
 QList<CodeTransaction> getCodeTransactionPay(bool shownOnly = true, bool balance = false, const QString &scope = {});
 QList<CodeTransaction> getCodeTransactionFilterPay(bool shown = true, bool preAuth = true, bool members = true,
                                                    bool receivables = true, bool balance = false,
                                                    const QString &scope = {});
-// Charges by posting category, and payments by payment category.
+// Returns the charges grouped by posting category, and the payments grouped by payment category.
 QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly = false, bool payments = true);
 QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting);
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly = false);
-// Halted and hidden ones too.
+// Also returns disabled and hidden codes.
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code);
-// The code that transfers to accounts receivable; a null text when there is none.
+// Returns the code for transfers to accounts receivable, or a null text if there is none.
 QString getArCode();
 
-// What a payment field starts with for cash, at the stage "Pre" (before arrival), "In" (in house) or "Out" (departure).
+// Returns the default code for cash. `stage` is "Pre" (before arrival), "In" (during the stay) or "Out" (at departure).
 QString getRMBWayItem(const QString &stage);
 PayWay getRMBWayItem2();
-// The same for a pre-authorisation.
+// Returns the default code for a pre-authorisation.
 QString getCreditWayItem();
 CodeTransaction getCreditCodeTransaction();
 PayWay getFuiouWayItem();

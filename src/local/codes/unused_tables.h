@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// Tables that the server keeps up to date here like all the others, but that no screen reads.
+// These tables are copied from the server like all others, but no screen uses them yet.
 
 struct CodeCurrency : OperationInfo
 {

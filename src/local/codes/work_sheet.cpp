@@ -12,7 +12,8 @@ QList<const RecordType *> workSheetTables()
     return registerTableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
 }
 
-// What is chosen for a sheet, in the order of the chosen rows; all of the top sheet's when nothing is.
+// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns `all`, which are those of
+// the top sheet.
 template <class Row, class Choice>
 static QList<Row> chosen(const WorkSheet &sheet, const QList<Row> &all, Num Choice::*id,
                          const std::function<void(Row &, const Choice &)> &adapt)

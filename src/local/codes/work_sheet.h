@@ -3,7 +3,8 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// A work sheet is a list page that the hotel defines: a window's top sheet, its sub-sheets, and what they offer.
+// A work sheet is a page with a list that the hotel defines. Each window has one top sheet, which may have sub-sheets.
+// A sheet also has a choice of statuses and some buttons.
 
 struct WorkSheet : OperationInfo
 {
@@ -12,7 +13,7 @@ struct WorkSheet : OperationInfo
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,parentId")
     FIELD(Num, parentId) // the top sheet's id; unset for a top sheet
     FIELDS(QString, "", moduCode, winName, descript, descriptEn)
-    FIELD(Num, sysListMetaIdShow) // the list that it shows
+    FIELD(Num, sysListMetaIdShow) // the displayed list
     FIELDS(Num, , sysListMetaIdRep, saveId)
     FIELD(QString, listFilter)
     FIELD(QString, realFresh, "F")
@@ -41,7 +42,8 @@ struct WorkBtn : OperationInfo
     FIELD(int, listOrder, 0)
 };
 
-// The statuses and buttons chosen for one sheet; without any it takes those of its top sheet.
+// This record and WorkSheetBtnCfg assign a status or a button to a sheet. A sheet without such records has all statuses
+// and buttons of its top sheet.
 struct WorkSheetStatusCfg : EntityInfo
 {
     Q_GADGET
@@ -61,7 +63,6 @@ struct WorkSheetBtnCfg : EntityInfo
     FIELD(Num, saveId)
 };
 
-// A sheet as a window shows it.
 struct WorkSheetDto : BaseDto
 {
     Q_GADGET
@@ -75,6 +76,6 @@ struct WorkSheetDto : BaseDto
 QList<const RecordType *> workSheetTables();
 
 namespace LocalDBUtil {
-// The sheets that a window shows; nothing for a login to the hotel group.
+// Returns the sheets of a window; nullopt if the user is logged in to the hotel group.
 std::optional<QList<WorkSheetDto>> getWorkSheetByWinName(const QString &moduleCode, const QString &winName);
 } // namespace LocalDBUtil

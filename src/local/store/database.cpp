@@ -39,7 +39,7 @@ Database::Database(const QString &path)
     : path(path)
 {
     open();
-    // What these files hold can be had again or set again; a damaged one must not keep anybody from working.
+    // If the file is damaged, continues with a new one, because this data can be fetched or entered again.
     if (file && isDamaged(file)) {
         close();
         quarantineFile(path);
@@ -58,7 +58,7 @@ void Database::open()
     }
     sqlite3_busy_timeout(file, 5000);
     sqlite3_limit(file, SQLITE_LIMIT_ATTACHED, 0);
-    // Readers go on with the old rows while a transaction writes the new ones.
+    // With write-ahead logging, others can still read the old rows while a transaction writes new ones.
     sqlite3_exec(file, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
 }
 
@@ -127,7 +127,7 @@ sqlite3_stmt *Database::prepare(const QString &sql)
     if (const auto *known = statements.object(sql))
         return known->handle;
     if (!file) {
-        if (firstError || !std::exchange(isOpenErrorReported, true)) // the user hears of it once
+        if (firstError || !std::exchange(isOpenErrorReported, true)) // report it only once
             fail(openError);
         return nullptr;
     }
@@ -159,7 +159,7 @@ sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, 
     return statement;
 }
 
-// The next row; false after the last one and after an error.
+// Steps to the next row. Returns false after the last row or an error.
 bool Database::step(sqlite3_stmt *statement)
 {
     if (!statement)
@@ -252,7 +252,7 @@ const Database::Table *Database::table(const RecordType &type)
         fail(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
         return nullptr;
     }
-    // What the file lacks of it.
+    // Returns the statements that create missing tables, columns and indexes.
     const auto missing = [&] {
         QSet<QString> present;
         for (const auto &row : rows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
@@ -286,13 +286,14 @@ const Database::Table *Database::table(const RecordType &type)
         });
         if (error.isEmpty())
             break;
-        // Another program may have made it in this moment.
-        const auto left = missing();
-        if (attempts > 2 || left == statements) {
+        // Another instance of the program may have created the table at the same time. Only tries again if something
+        // was created.
+        const auto remaining = missing();
+        if (attempts > 2 || remaining == statements) {
             fail(error);
             return nullptr;
         }
-        statements = left;
+        statements = remaining;
     }
 
     const QString byId = QStringLiteral(" WHERE id = ?");

@@ -8,13 +8,13 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-// One SQLite file: statements with bound values, and records in tables named after their type.
+// An SQLite file with a table per record type.
 //
-// A statement that fails answers nothing. Its error goes to the uncaught-error handler, or to whoever runs it inside
-// attempt() or transaction(); what follows in there is left out.
+// If a statement fails, its function returns an empty result, and the uncaught-error handler reports the error. Within
+// attempt() and transaction(), these functions return the error instead, and all further statements are skipped.
 //
-// A record type describes its table in Q_CLASSINFO lines: ("index_1", "hotelId,code") makes an index, ("id", "auto")
-// lets the database give the ids, and ("file", "RegisterHotel.db") names another file than the main one.
+// A record type describes its table in Q_CLASSINFO lines: ("index_1", "hotelId,code") creates an index, ("id", "auto")
+// lets the database assign the ids, and ("file", "RegisterHotel.db") selects another file than the main one.
 class Database
 {
 public:
@@ -22,11 +22,11 @@ public:
     ~Database();
     Q_DISABLE_COPY_MOVE(Database)
 
-    // The hotel's codes and options, "Ostrel.db" until another file is named. This and of() serve the main thread; work
-    // elsewhere opens its own.
+    // Returns the database with the hotel's codes and options, by default "Ostrel.db". This function and of() may only
+    // be called in the main thread. Other threads must create their own Database object.
     static Database &getInstance();
     static void setMainFile(const QString &file);
-    // By path, or by name in the folder of databases.
+    // Accepts a path, or a name in the database folder.
     static Database &of(const QString &file);
     template <IsRecord T>
     static Database &of()
@@ -36,11 +36,11 @@ public:
     }
     const QString path;
 
-    // Each "?" takes the next value. A query can't change anything.
+    // Returns the rows of a query. `values` replace the "?" in the statement, in this order.
     QList<QVariantMap> rows(const QString &sql, const QVariantList &values = {});
-    // The first column of the first row.
+    // Returns the first column of the first row.
     QVariant value(const QString &sql, const QVariantList &values = {});
-    // Records from the columns that bear the names of their fields.
+    // Returns the rows of a query as records. Each column is stored in the field of the same name.
     template <IsRecord T>
     QList<T> find(const QString &sql, const QVariantList &values = {})
     {
@@ -48,25 +48,25 @@ public:
         read(RecordType::of<T>(), sql, values, [&list]() -> void * { return &list.emplaceBack(); });
         return list;
     }
-    // Answers the number of rows changed, as do all that write.
+    // Returns the number of changed rows, like all functions that change the database.
     int execute(const QString &sql, const QVariantList &values = {});
 
-    // Runs statements up to the first that fails and answers its error.
+    // Calls `work`. If one of its statements fails, skips all further ones and returns the error.
     QString attempt(const std::function<void()> &work);
-    // The same, with all of them kept or none.
+    // Like attempt(), but undoes all changes after an error.
     QString transaction(const std::function<void()> &work);
 
-    // Makes the type's table, or adds the columns that it lacks; at the first use of a type, others do nothing.
+    // Creates the table for a record type, or adds missing columns. Only the first call for each type has an effect.
     void loadClass(const RecordType &type) { table(type); }
     template <IsRecord T>
     void loadClass()
     {
         table(RecordType::of<T>());
     }
-    // Deletes the type's table; its next use makes it anew.
+    // Deletes the type's table. It is recreated when the type is next used.
     void drop(const RecordType &type);
 
-    // The type's rows, all or by what follows FROM: select<CodeBase>("WHERE code = ?", {code}).
+    // Returns all rows of a table, or only some: select<CodeBase>("WHERE code = ?", {code}).
     template <IsRecord T>
     QList<T> select(const QString &condition = {}, const QVariantList &values = {})
     {
@@ -81,7 +81,7 @@ public:
         return found.isEmpty() ? std::nullopt : std::optional(found.first());
     }
 
-    // An id that the database gives is in the record afterwards.
+    // Inserts the record. If the database assigns the ids, the new id is stored in the record.
     template <IsRecord T>
     int save(T &record)
     {
@@ -92,7 +92,8 @@ public:
     {
         return update(RecordType::of<T>(), &record);
     }
-    // By whether the record has an id; only for types whose ids the database gives.
+    // Updates the record if it has an id, otherwise inserts it. Fails for types whose ids aren't assigned by the
+    // database.
     template <IsRecord T>
     int saveOrUpdate(T &record)
     {
@@ -124,7 +125,7 @@ private:
     bool isOpenErrorReported = false;
     QCache<QString, Statement> statements{300};
     std::map<const RecordType *, Table> tables;
-    QString *firstError = nullptr; // takes the first error while somebody waits for it
+    QString *firstError = nullptr; // receives the first error during attempt()
 
     void open();
     void close();

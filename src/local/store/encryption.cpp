@@ -25,7 +25,7 @@ QByteArray readKey()
         if (const auto key = file.read(keySize); key.size() == keySize)
             return key;
         QFile::remove(path + ".damaged");
-        file.rename(path + ".damaged"); // whoever finds something sealed with it tells the user
+        file.rename(path + ".damaged"); // the user is informed later, when data can't be decrypted
         file.setFileName(path);
     }
     const auto key = randomBytes(keySize);
@@ -34,15 +34,15 @@ QByteArray readKey()
         return {};
     if (file.write(key) == key.size() && file.flush())
         return key;
-    QFile::remove(path); // the disk is full, and half a key would be in the way of the next one
+    QFile::remove(path); // the disk is full; deletes the incomplete key, so that a new one can be created later
     return {};
 }
 
-// AES-256 in GCM, which also tells whether anything was changed. Seals when it gets no tag to compare with.
+// AES-256-GCM, which also detects modified data. Encrypts if the tag is empty, otherwise decrypts.
 QByteArray run(const QByteArray &nonce, const QByteArray &input, QByteArray &tag)
 {
     const auto key = readKey();
-    const bool sealing = tag.isEmpty();
+    const bool encrypts = tag.isEmpty();
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
     const auto bytes = [](const QByteArray &from) { return reinterpret_cast<const uchar *>(from.constData()); };
@@ -50,12 +50,12 @@ QByteArray run(const QByteArray &nonce, const QByteArray &input, QByteArray &tag
     auto *out = reinterpret_cast<uchar *>(output.data());
     int written = 0;
     bool ok = key.size() == keySize && nonce.size() == nonceSize &&
-              EVP_CipherInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, bytes(key), bytes(nonce), sealing) &&
+              EVP_CipherInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, bytes(key), bytes(nonce), encrypts) &&
               EVP_CipherUpdate(context.get(), out, &written, bytes(input), int(input.size()));
-    if (ok && !sealing)
+    if (ok && !encrypts)
         ok = EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, tagSize, tag.data());
     ok = ok && EVP_CipherFinal_ex(context.get(), out + written, &written) > 0;
-    if (ok && sealing) {
+    if (ok && encrypts) {
         tag.resize(tagSize);
         ok = EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_GET_TAG, tagSize, tag.data());
     }

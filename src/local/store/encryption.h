@@ -3,14 +3,14 @@
 #include <QByteArray>
 #include <optional>
 
-// What nobody but the program may read on the workstation's disk: guests' papers, cards, unfinished work. The key is
-// made at the first use and stands in a file of its own that only this user of the workstation can open. It lies beside
-// what it seals: that keeps out the other accounts of the workstation, not whoever has its disk.
+// Encrypts local data, such as identity documents, cards and unfinished work, so that other users of the workstation
+// can't read it. The key is in a file that only the current user can open. Since this file is stored next to the data,
+// the encryption doesn't help if the disk is stolen.
 namespace Encryption {
 
-// Empty when there is no key and none can be stored.
+// Returns an empty array if the key can't be read or created.
 QByteArray encrypt(const QByteArray &plain);
-// Nothing for what was changed, or sealed with another key.
+// Returns nullopt if the data was modified, or encrypted with another key.
 std::optional<QByteArray> decrypt(const QByteArray &sealed);
 
 } // namespace Encryption

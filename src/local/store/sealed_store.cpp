@@ -22,9 +22,9 @@ struct KeptWork : Record
     FIELD(QString, owner)
     FIELD(QString, key)
     FIELD(QByteArray, content)
-    FIELD(bool, isLost)     // can't be read, as the user knows
-    FIELD(qint64, program)  // that is at it
-    FIELD(QDateTime, until) // it goes by itself
+    FIELD(bool, isLost)     // the content can't be decrypted, and the user was informed
+    FIELD(qint64, program)  // the id of the process that has reserved the value with a Claim
+    FIELD(QDateTime, until) // when the value expires
 };
 RECORDS(KeptWork)
 
@@ -39,29 +39,30 @@ Database &store()
 
 using Place = std::pair<QString, QString>; // owner and key
 
-// What the disk is behind with, by owner and key: nothing for what is to go.
+// A change that couldn't be written to the file yet. If `value` is invalid, the stored value will be deleted.
 struct PendingWrite
 {
     QVariant value;
     QDateTime until;
     int version;
-    int replacedId; // what the disk has there
+    int replacedId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingWrite>> pendingWrites;
-// What was written late keeps its number.
+// A value gets a version number when it is saved. If it can only be written to the file later, versions() still returns
+// this number, since the value hasn't changed.
 struct DelayedWrite
 {
     int id, version;
 };
 QHash<Place, DelayedWrite> delayedWrites;
 
-QSet<Place> claimed; // here
+QSet<Place> claimed; // values that this instance has reserved
 
-// Another program may need to know.
-void mark(const QString &owner, const QString &key, qint64 program)
+// Stores the process id in the row, so that other instances know that the value is reserved.
+void mark(const QString &owner, const QString &key, qint64 pid)
 {
     store().attempt([&] {
-        store().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {program, owner, key});
+        store().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {pid, owner, key});
     });
 }
 
@@ -70,7 +71,7 @@ int idOf(const QString &owner, const QString &key)
     return store().value("SELECT id FROM KeptWork WHERE owner = ? AND key = ?", {owner, key}).toInt();
 }
 
-// In place of what is there; nothing takes it away. Answers what went wrong.
+// Replaces the stored value, or deletes it if `content` is empty. Returns an error text, which is empty on success.
 QString write(const QString &owner, const QString &key, const QByteArray &content, const QDateTime &until = {})
 {
     KeptWork kept;
@@ -83,7 +84,8 @@ QString write(const QString &owner, const QString &key, const QByteArray &conten
         return QStringLiteral("no key to seal with");
     const auto error = store().transaction([&] {
         store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
-        if (pendingWrites[owner].isEmpty()) // what waits there is told by the row that it replaces
+        // Pending changes refer to the rows that they replace, so these must not be deleted.
+        if (pendingWrites[owner].isEmpty())
             store().execute("DELETE FROM KeptWork WHERE owner = ? AND until < ?",
                             {owner, QDateTime::currentDateTime()});
         if (!content.isEmpty())
@@ -98,32 +100,32 @@ QString write(const QString &owner, const QString &key, const QByteArray &conten
 
 void retryPendingWrites()
 {
-    QMap<int, Place> behind; // the oldest first
+    QMap<int, Place> places; // the oldest first
     for (auto owner = pendingWrites.cbegin(); owner != pendingWrites.cend(); ++owner)
-        for (auto late = owner->cbegin(); late != owner->cend(); ++late)
-            behind.insert(-late->version, {owner.key(), late.key()});
-    for (const auto &place : std::as_const(behind)) {
+        for (auto pending = owner->cbegin(); pending != owner->cend(); ++pending)
+            places.insert(-pending->version, {owner.key(), pending.key()});
+    for (const auto &place : std::as_const(places)) {
         const auto &[owner, key] = place;
-        const auto [what, until, version, replaced] = pendingWrites[owner][key];
-        if (idOf(owner, key) != replaced) // another program has kept something newer
+        const auto [value, until, version, replaced] = pendingWrites[owner][key];
+        if (idOf(owner, key) != replaced) // another instance has stored a newer value
             pendingWrites[owner].remove(key);
-        else if (write(owner, key, what.isValid() ? amf::encode(what) : QByteArray(), until).isEmpty() &&
-                 what.isValid())
+        else if (write(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until).isEmpty() &&
+                 value.isValid())
             delayedWrites.insert(place, {idOf(owner, key), version});
     }
 }
 
-void queueWrite(const QString &owner, const QString &key, const QVariant &what, const QDateTime &until = {})
+void queueWrite(const QString &owner, const QString &key, const QVariant &value, const QDateTime &until = {})
 {
     static int version = 0;
-    pendingWrites[owner][key] = {what, until, --version, idOf(owner, key)};
-    static QTimer *again = nullptr;
-    if (!again) {
-        again = new QTimer(QCoreApplication::instance());
-        QObject::connect(again, &QTimer::timeout, retryPendingWrites);
+    pendingWrites[owner][key] = {value, until, --version, idOf(owner, key)};
+    static QTimer *retryTimer = nullptr;
+    if (!retryTimer) {
+        retryTimer = new QTimer(QCoreApplication::instance());
+        QObject::connect(retryTimer, &QTimer::timeout, retryPendingWrites);
     }
-    if (!again->isActive())
-        again->start(SealedStore::retryInterval);
+    if (!retryTimer->isActive())
+        retryTimer->start(SealedStore::retryInterval);
 }
 
 QVariantList read(const QList<KeptWork> &rows)
@@ -146,9 +148,9 @@ QVariantList read(const QList<KeptWork> &rows)
 
 } // namespace
 
-void SealedStore::save(const QString &owner, const QString &key, const QVariant &what, const QDateTime &until)
+void SealedStore::save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &until)
 {
-    const auto content = amf::encode(what);
+    const auto content = amf::encode(value);
     const auto error = write(owner, key, content, until);
     static bool isTold = false;
     if (error.isEmpty()) {
@@ -182,9 +184,9 @@ void SealedStore::changeOwner(const QString &owner, const QString &to)
 QVariantList SealedStore::loadAll(const QString &owner)
 {
     QVariantList all;
-    for (const auto &late : std::as_const(pendingWrites[owner]))
-        if (late.value.isValid() && !late.until.isValid())
-            all << late.value;
+    for (const auto &pending : std::as_const(pendingWrites[owner]))
+        if (pending.value.isValid() && !pending.until.isValid())
+            all << pending.value;
     auto rows = store().select<KeptWork>("WHERE owner = ? AND until IS NULL ORDER BY id DESC", {owner});
     rows.removeIf([&](const KeptWork &kept) { return pendingWrites[owner].contains(kept.key); });
     return all + read(rows);
@@ -192,8 +194,8 @@ QVariantList SealedStore::loadAll(const QString &owner)
 
 QVariant SealedStore::load(const QString &owner, const QString &key)
 {
-    if (const auto late = pendingWrites[owner].constFind(key); late != pendingWrites[owner].constEnd())
-        return late->value;
+    if (const auto pending = pendingWrites[owner].constFind(key); pending != pendingWrites[owner].constEnd())
+        return pending->value;
     return read(store().select<KeptWork>("WHERE owner = ? AND key = ?", {owner, key})).value(0);
 }
 
@@ -203,11 +205,11 @@ QHash<QString, int> SealedStore::versions(const QString &owner)
     for (const auto &row : store().rows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
-        const auto late = delayedWrites.value({owner, key});
-        versions.insert(key, late.id == id ? late.version : id);
+        const auto delayed = delayedWrites.value({owner, key});
+        versions.insert(key, delayed.id == id ? delayed.version : id);
     }
-    const auto &late = pendingWrites[owner];
-    for (auto kept = late.begin(); kept != late.end(); ++kept)
+    const auto &pending = pendingWrites[owner];
+    for (auto kept = pending.begin(); kept != pending.end(); ++kept)
         kept->value.isValid() ? void(versions.insert(kept.key(), kept->version)) : void(versions.remove(kept.key()));
     return versions;
 }
@@ -234,7 +236,8 @@ SealedStore::Claim::Claim(const QString &owner, const QString &key)
 
 void SealedStore::Claim::release()
 {
-    if (std::exchange(isReleased, true) || !QCoreApplication::instance()) // one that ends holds nothing
+    // When the program exits, this isn't necessary: reservations of a process that has ended are ignored.
+    if (std::exchange(isReleased, true) || !QCoreApplication::instance())
         return;
     claimed.remove({owner, key});
     mark(owner, key, 0);

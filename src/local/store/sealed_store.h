@@ -6,28 +6,28 @@
 #include <chrono>
 #include <memory>
 
-// What must outlive the program on this workstation, such as unfinished work: sealed, each under its owner and a key.
-// Neither owner nor key may tell anything of a guest. What can't be read any more stays in its file, and the user hears
-// of it once.
+// Stores data such as unfinished work in an encrypted file, so that it is still available after a restart. Each value
+// is identified by an owner, such as a user, and a key. These two aren't encrypted, so they must not contain data about
+// a guest. If a value can't be decrypted, the user is informed once, and the value remains in the file.
 namespace SealedStore {
 
-// In place of what was kept there. What the disk doesn't take is kept as long as the program runs and written as soon
-// as there is room, and the user hears of it. What has an end goes by itself then, and is for who knows its key: all()
-// leaves it out.
-void save(const QString &owner, const QString &key, const QVariant &what, const QDateTime &until = {});
+// Stores a value, and replaces an older one with the same owner and key. If the file can't be written, the user is
+// informed, and the program tries again until it succeeds. A value with an `until` time is deleted after that time, and
+// only load() returns it, not loadAll().
+void save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &until = {});
 inline std::chrono::milliseconds retryInterval{60000};
 void remove(const QString &owner, const QString &key);
 void removeAll(const QString &owner);
-// Somebody else looks after all of it from now on.
 void changeOwner(const QString &owner, const QString &to);
-// The latest first.
+// Returns the values of an owner, the latest first.
 QVariantList loadAll(const QString &owner);
 QVariant load(const QString &owner, const QString &key);
-// The keys, each with a number that changes when something else is kept there: by another program, too.
+// Returns a version number for each key of an owner. It changes whenever the value is replaced, even by another
+// instance of the program.
 QHash<QString, int> versions(const QString &owner);
 
-// While somebody is at a piece of work, whoever looks after what was left over leaves it alone: in this program, and in
-// another one on this workstation.
+// Reserves a value while this object exists, for example while a lost request is being sent again. Background tasks
+// then don't process it, even those of other instances on this workstation.
 class Claim
 {
 public:
@@ -40,7 +40,7 @@ private:
     const QString owner, key;
     bool isReleased = false;
 };
-// Nothing while somebody else has it.
+// Returns nullptr if the value is already reserved.
 std::shared_ptr<Claim> claim(const QString &owner, const QString &key);
 bool isClaimed(const QString &owner, const QString &key);
 

@@ -71,7 +71,8 @@ int bulkUpdateSh(const SQLHelper &query)
 
 QList<QVariantMap> findByNativeSQL(const QString &sql)
 {
-    // The texts in quotes become values; outside them hotel_id is our hotelId.
+    // Removes the underscores from the names, because the column hotel_id of the server is named hotelId in the local
+    // tables. Quoted texts must stay unchanged, so they are replaced by "?" and bound as values.
     static const QRegularExpression literal("'((?:[^']|'')*)'|\"((?:[^\"]|\"\")*)\"");
     QString text;
     QVariantList values;

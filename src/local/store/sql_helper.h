@@ -2,7 +2,7 @@
 
 #include "local/store/database.h"
 
-// A statement that is put together piece by piece, with the values for its places:
+// Builds an SQL statement step by step, together with the values for its "?" placeholders:
 //     BaseDaoImpl::findShWithClass<CodeBase>(
 //         SQLHelper("SELECT * FROM CodeBase WHERE hotelId = ?").insertValue(7).appendInSql(" AND code", codes));
 class SQLHelper
@@ -14,8 +14,9 @@ public:
 
     SQLHelper &appendSql(const QString &sql);
     SQLHelper &insertValue(const QVariant &value);
-    // " AND code" and two values make " AND code IN(?,?) "; " OR code = ?" makes " and ( 1=2 OR code = ? OR code = ?)
-    // ". Without values they restrict nothing, and the statement can't be used to change rows.
+    // Appends a condition for a list of values. With two values, appendInSql(" AND code") appends " AND code IN(?,?) ",
+    // and appendOrSql(" OR code = ?") appends " and ( 1=2 OR code = ? OR code = ?) ". If the list is empty, no
+    // condition is appended. bulkUpdateSh() then refuses the statement, because it would change all rows.
     SQLHelper &appendInSql(const QString &column, const QVariantList &list);
     SQLHelper &appendOrSql(const QString &condition, const QVariantList &list);
     SQLHelper &clear() { return *this = SQLHelper(); }
@@ -25,14 +26,14 @@ public:
     const QVariantList &values() const { return bound; }
     bool isUnrestricted() const { return unrestricted; }
 
-    // -1 stands for all rows, and for none to skip.
+    // -1 means no limit or no offset.
     int maxResults() const { return count; }
     void setMaxResults(int rows) { count = rows < -1 ? count : rows; }
     int firstResult() const { return first; }
     void setFirstResult(int row) { first = row < -1 ? first : row; }
     QString getSQL() const;
 
-    bool nesting = false; // whether the count is taken around the statement
+    bool nesting = false; // whether getCountSQL() counts the rows of the statement
     QString getCountSQL() const;
 
 private:
@@ -42,7 +43,7 @@ private:
     bool unrestricted = false;
 };
 
-// Runs such statements on the main database.
+// These functions run statements on the main database.
 namespace BaseDaoImpl {
 QList<QVariantMap> findSh(const SQLHelper &query);
 int countSh(const SQLHelper &query);
@@ -53,6 +54,7 @@ QList<T> findShWithClass(const SQLHelper &query)
     Database::getInstance().loadClass<T>();
     return Database::getInstance().find<T>(query.getSQL(), query.values());
 }
-// A query that was written for the server's database, whose names are like_this.
+// Runs a query that was written for the server's database. Its column names, such as "rate_code", are converted to
+// those of the local tables, such as "rateCode".
 QList<QVariantMap> findByNativeSQL(const QString &sql);
 } // namespace BaseDaoImpl

@@ -4,10 +4,11 @@
 
 struct sqlite3_stmt;
 
-// How values stand in the columns of a table: dates as milliseconds, unset numbers and missing texts as null.
+// Converts values between records and SQLite. Dates are stored as milliseconds since 1970, unset numbers and null texts
+// as NULL.
 namespace SqlValues {
 
-QString columnType(const RecordField &field); // of its column
+QString columnType(const RecordField &field);
 void bind(sqlite3_stmt *statement, int place, const QVariant &value);
 void bind(sqlite3_stmt *statement, int place, const RecordField &field, const void *record);
 QVariant read(sqlite3_stmt *statement, int column);

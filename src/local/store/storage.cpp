@@ -11,7 +11,7 @@ static std::function<void(const QString &, const QString &)> dataLossHandler;
 
 namespace {
 
-// All code tables of a large hotel fit in.
+// This is enough for all code tables of a large hotel.
 constexpr qint64 requiredSpace = 64 << 20;
 
 bool isFolderWritable(const QString &folder)
@@ -24,7 +24,7 @@ bool isFolderWritable(const QString &folder)
     return std::all_of(files.begin(), files.end(), [](const QFileInfo &file) { return file.isWritable(); });
 }
 
-// All but the log.
+// Copies everything except the log.
 void copyContents(const QDir &from, const QDir &to)
 {
     for (const auto &entry : from.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
@@ -58,7 +58,7 @@ bool useMemoryIfDiskUnwritable()
     if (isFolderWritable(folder))
         return false;
     for (const auto &place : {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
-        static std::unique_ptr<QTemporaryDir> memory; // goes with the program
+        static std::unique_ptr<QTemporaryDir> memory; // is deleted when the program ends
         memory = std::make_unique<QTemporaryDir>(place + "/mivo-");
         if (place.isEmpty() || !memory->isValid() || !isFolderWritable(memory->path()))
             continue;
@@ -71,25 +71,25 @@ bool useMemoryIfDiskUnwritable()
 
 void quarantineFile(const QString &path)
 {
-    QString kept = path + QLatin1String(".damaged");
-    for (int i = 2; QFile::exists(kept); ++i)
-        kept = path + QLatin1String(".damaged") + QString::number(i);
+    QString renamedPath = path + QLatin1String(".damaged");
+    for (int i = 2; QFile::exists(renamedPath); ++i)
+        renamedPath = path + QLatin1String(".damaged") + QString::number(i);
     for (const auto *part : {"-wal", ""})
-        QFile::rename(path + QLatin1String(part), kept + QLatin1String(part));
+        QFile::rename(path + QLatin1String(part), renamedPath + QLatin1String(part));
     QFile::remove(path + QLatin1String("-shm"));
-    reportDataLoss(path, kept);
+    reportDataLoss(path, renamedPath);
 }
 
-void setDataLossHandler(std::function<void(const QString &path, const QString &kept)> handler)
+void setDataLossHandler(std::function<void(const QString &path, const QString &renamedPath)> handler)
 {
     dataLossHandler = std::move(handler);
 }
 
-void reportDataLoss(const QString &path, const QString &kept)
+void reportDataLoss(const QString &path, const QString &renamedPath)
 {
-    qWarning().noquote() << "damaged:" << path << "kept as:" << kept;
+    qWarning().noquote() << "damaged:" << path << "kept as:" << renamedPath;
     if (dataLossHandler)
-        dataLossHandler(path, kept);
+        dataLossHandler(path, renamedPath);
 }
 
 QString FilePathUtil::getDBUrl(const QString &file)

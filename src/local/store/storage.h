@@ -3,24 +3,25 @@
 #include <QString>
 #include <functional>
 
-// The user's storage folder. The environment variable MIVO_STORAGE or setStorageFolder() puts it elsewhere, for tests
-// and for a second program on one workstation.
+// The folder for the user's local data. The environment variable MIVO_STORAGE or setStorageFolder() selects another
+// one, for tests or for a second instance on the same workstation.
 QString storageFolder();
 void setStorageFolder(const QString &folder);
 
-// Where the disk is full or can't be written, the program works on a copy in memory, so that nobody is kept from their
-// work. Answers whether it had to; what is stored then lasts until the program ends.
+// If the storage folder can't be written, for example because the disk is full, copies it to memory. The program can
+// then be used, but its local data is lost when it exits. Returns whether that was necessary.
 bool useMemoryIfDiskUnwritable();
 
-// Keeps a damaged file beside its place, where a new one can be made.
+// Renames a damaged file, so that the program can create a new one.
 void quarantineFile(const QString &path);
-// Hears, on any thread, the path of each file of which something was lost, and where the damaged one is.
-void setDataLossHandler(std::function<void(const QString &path, const QString &kept)> handler);
-void reportDataLoss(const QString &path, const QString &kept);
+// `handler` informs the user of lost data. It gets the path of the file, and the path to which the damaged file was
+// renamed. It may be called on any thread.
+void setDataLossHandler(std::function<void(const QString &path, const QString &renamedPath)> handler);
+void reportDataLoss(const QString &path, const QString &renamedPath);
 
 namespace FilePathUtil {
 inline constexpr auto DB_DIRECTORY = "db";
 
-// The native path of a database file; its folder is made when it is missing.
+// Returns the native path, and creates the folder if necessary.
 QString getDBUrl(const QString &file);
 } // namespace FilePathUtil

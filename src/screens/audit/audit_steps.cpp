@@ -47,8 +47,8 @@ ActionText<Rows> confirmationText(const char *text, const char *fields)
         [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), summarizeRows(rows, fields)); };
 }
 
-// Enter alone gives up nobody whose room is still held.
-void confirmNoShows(const Rows &rows, const CompletionHandler &goOn)
+// If the room of a no-show is still held, Enter doesn't confirm.
+void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
 {
     Money deposits(0);
     Rows held;
@@ -57,13 +57,13 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &goOn)
         if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
             held << row;
     }
-    QStringList asked{confirmationText("night_audit_no_show", "rsvNo username")(rows)};
+    QStringList questions{confirmationText("night_audit_no_show", "rsvNo username")(rows)};
     if (!held.isEmpty())
-        asked << confirmationText("night_audit_no_show_held", "rsvNo username")(held);
+        questions << confirmationText("night_audit_no_show_held", "rsvNo username")(held);
     if (deposits != Money(0))
-        asked << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), deposits.toString());
-    const auto text = asked.join(u'\n');
-    held.isEmpty() ? TheAlert::confirm(text, goOn) : TheAlert::confirmDefaultNo(text, goOn);
+        questions << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), deposits.toString());
+    const auto text = questions.join(u'\n');
+    held.isEmpty() ? TheAlert::confirm(text, proceed) : TheAlert::confirmDefaultNo(text, proceed);
 }
 
 template <class Service>

@@ -5,6 +5,6 @@ class QString;
 
 #include "base/callback.h"
 
-// The list in which a step of the night audit is settled, by the name of its window; none for one that isn't known
-// here. `changed` hears of each row that was settled.
+// Creates the page for one step of the night audit. It lists the cases that the user has to settle in this step, such
+// as guests who haven't arrived. Returns null if the window name is unknown. `changed` is called for each settled case.
 QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed);

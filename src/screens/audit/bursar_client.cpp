@@ -21,7 +21,7 @@ namespace {
 const ChoiceBox::Choices sides{{"借", "bursar_debit"}, {"贷", "bursar_credit"}};
 const ChoiceBox::Choices sources{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
 
-// An unknown one stands for itself.
+// Returns the name of the voucher's class, or the code itself if it is unknown.
 QVariant classOf(const QVariant &row)
 {
     const auto code = value(row, "bsClass");
@@ -83,17 +83,16 @@ T freshRecord()
     return withHotelIds(record);
 }
 
-// Adds, changes and deletes the records of a list, each in a dialog of its own.
 template <class T>
 QList<Action<QVariant>>
-editActions(const char *title, const std::function<QList<FormField>()> &fields, const std::function<T()> &fresh,
+editActions(const char *title, const std::function<QList<FormField>()> &fields, const std::function<T()> &createRecord,
             const std::function<void(const T &one, const ListCallback &all)> &list, const Remote<void(T)> &add,
             const Remote<void(T)> &change, const Remote<void(QString)> &remove)
 {
     const RecordStore<T> stored{.find = findInList<T>(list),
                                 .add = add,
                                 .change = [change](const T &now, const typename RecordStore<T>::SaveCallback &saved) {
-                                    change(withHotelIds(now), saved); // lists don't tell it
+                                    change(withHotelIds(now), saved); // the rows don't contain the hotel
                                 }};
     const auto edit = [=](const T &record, const CompletionHandler &done) {
         auto *dialog = new FormDialog(title, record, fields(), stored);
@@ -103,7 +102,7 @@ editActions(const char *title, const std::function<QList<FormField>()> &fields, 
     return {{.caption = "add_label",
              .icon = "add",
              .permission = "int!fin!def",
-             .call = [=](const QVariant &, const CompletionHandler &done) { edit(fresh(), done); }},
+             .call = [=](const QVariant &, const CompletionHandler &done) { edit(createRecord(), done); }},
             {.caption = "modify_label",
              .icon = "edit",
              .isEnabled = &QVariant::isValid,
@@ -120,7 +119,7 @@ editActions(const char *title, const std::function<QList<FormField>()> &fields, 
              }}};
 }
 
-// The vouchers of some days.
+// Lists and exports the vouchers of a period.
 struct EditBurSarOut : HistroyClient
 {
     EditBurSarOut()
@@ -162,7 +161,7 @@ struct EditBurSarOut : HistroyClient
              .countText = "bursar_counted",
              .summaries = {sumOf("bursar_debit", amountOnSide("J")), sumOf("bursar_credit", amountOnSide("D"))}});
         connect(codes->grid, &Grid::rowsSelected, this, [this] {
-            entries->clear(); // nothing of one voucher stands beside another
+            entries->clear();
             entries->search();
         });
         connect(codes, &ListView::filled, this, [this] {
@@ -200,7 +199,7 @@ private:
     ListView *entries;
 };
 
-// What the lines of vouchers are posted to.
+// Edits the accounts to which the lines of vouchers are posted.
 struct ListBursarItemWnd : AbstractWnd
 {
     ListBursarItemWnd()
@@ -229,7 +228,7 @@ struct ListBursarItemWnd : AbstractWnd
     }
 };
 
-// How vouchers are made: the codes, and the lines of the selected one.
+// Defines the vouchers: their codes, and the lines of the selected code.
 struct EditBurSarDefine : HistroyClient
 {
     EditBurSarDefine()

@@ -2,12 +2,12 @@
 
 #include "app/records/list_screen.h"
 
-// What goes to the hotel's accounts: the vouchers of some days, to be handed on, and how they are made.
+// Exports the vouchers for the hotel's accounting system, and defines the rules by which they are generated.
 class BurSarClient : public TabScreen
 {
     Q_OBJECT
 
 public:
     BurSarClient();
-    void closed() override { tabs->open(0); } // it begins with what is handed on
+    void closed() override { tabs->open(0); } // the next time, the screen opens with the export
 };

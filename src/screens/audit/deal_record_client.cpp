@@ -33,7 +33,7 @@ ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
     return choices;
 }
 
-// Anything else waits like the first one.
+// `others` is the text for all other values.
 GridColumn choiceColumn(const QByteArray &field, const char *title, int width, const ChoiceBox::Choices &choices,
                         const char *others)
 {
@@ -47,7 +47,6 @@ GridColumn choiceColumn(const QByteArray &field, const char *title, int width, c
 
 SuggestDataInput *user() { return new SuggestDataInput(SuggestUserList, serverList("list_user_f")); }
 
-// The dishes of an outlet's bill.
 struct PosDishDetailWnd : AbstractWnd
 {
     explicit PosDishDetailWnd(const QVariant &record)
@@ -116,7 +115,6 @@ bool haveState(const Rows &rows, const char *state)
            std::ranges::all_of(rows, [&](const QVariant &row) { return value(row, "state") == QVariant(state); });
 }
 
-// With the state that it gets, and why.
 void sendAuditState(const Rows &rows, const QString &state, const QString &kind, const QString &remark,
                     const CompletionHandler &done)
 {
@@ -128,13 +126,13 @@ void sendAuditState(const Rows &rows, const QString &state, const QString &kind,
         done);
 }
 
-// That of an outlet is its bill.
+// Returns the account that was changed. If the change concerns an outlet, returns the number of its bill.
 QString accountOf(const QVariant &row)
 {
     return valueToText(value(row, value(row, "accntType") == "POS" ? "reserveOne" : "accnt"));
 }
 
-// What the dialog says of one record; of several only how many they are.
+// Describes a single record in the dialog, or the number of several ones.
 QList<FormField> summaryFields(const Rows &rows)
 {
     const auto label = [](const char *caption, const QString &text) {
@@ -147,12 +145,12 @@ QList<FormField> summaryFields(const Rows &rows)
     const auto text = [&](const char *field) { return value(rows[0], field).toString(); };
     QList<FormField> fields{label("accnt_gridColumn", accountOf(rows[0]))};
     const auto change = text("valueAfter").isEmpty() ? QString() : text("valueBefore") + " → " + text("valueAfter");
-    for (const auto &[caption, said] : {std::pair("name", text("name")),
+    for (const auto &[caption, fact] : {std::pair("name", text("name")),
                                         {"deal_record_change", change},
                                         {"deal_record_by", text("createUser")},
                                         {"deal_record_why", text("remark")}})
-        if (!said.isEmpty()) // a hotel may say less
-            fields << label(caption, said);
+        if (!fact.isEmpty()) // some servers return less
+            fields << label(caption, fact);
     return fields;
 }
 
@@ -180,7 +178,7 @@ void resubmit(const Rows &rows, const CompletionHandler &done)
 ListView::Table recordTable()
 {
     auto *from = new DateField, *to = new DateField;
-    // What waits is often from the days before.
+    // The search covers the last week by default, because requests often wait for several days.
     const auto lastWeek = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     return {.source =
@@ -248,7 +246,8 @@ AccountDealRecordClient::AccountDealRecordClient()
     Column{{dg, 1}, new ActionBar(actions)}.attachTo(this);
 }
 
-// Another user may have other rights. The rows stay until the next search.
+// Updates only the actions, because another user with other rights may have logged in. The list stays as it is until
+// the next search.
 void AccountDealRecordClient::opened() { actions->refresh(); }
 
 void AccountDealRecordClient::refresh()

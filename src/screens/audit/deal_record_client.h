@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// Operations on accounts that somebody has to pass: what was, what shall be, who asks and why.
+// Lists the changes to accounts that need an approval, with the old and the new value, the user and the reason.
 class AccountDealRecordClient : public HistroyClient
 {
     Q_OBJECT

@@ -60,7 +60,7 @@ SubNightAuditStep::SubNightAuditStep()
     struct Night
     {
         bool begun, busy;
-        QDateTime day; // as the question names it
+        QDateTime day; // the day that the question contains
     };
     actions = new Actions<Night>(
         this,
@@ -69,7 +69,8 @@ SubNightAuditStep::SubNightAuditStep()
           .isShown = [](const Night &night) { return !night.begun; },
           .isEnabled = [this](const Night &) { return auditState.flag == AuditResultDto::OWNER; },
           .permission = "act!audit",
-          .prepare = [this](const Night &night, const CompletionHandler &goOn) { recheckAndConfirm(night.day, goOn); },
+          .prepare = [this](const Night &night,
+                            const CompletionHandler &proceed) { recheckAndConfirm(night.day, proceed); },
           .call = [](const Night &night, const CompletionHandler &) { dayClose()->run(night.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
@@ -87,7 +88,7 @@ SubNightAuditStep::SubNightAuditStep()
             return Night{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
         });
     connect(dg, &Grid::rowsSelected, this, &SubNightAuditStep::changed);
-    // What held it back may have been settled at another desk.
+    // A click on a blocked step fetches the steps again.
     connect(dg, &Grid::clicked, this, [this](const QModelIndex &step) {
         if (blockedReason(step.row()).isEmpty())
             return;
@@ -102,31 +103,32 @@ SubNightAuditStep::SubNightAuditStep()
 void SubNightAuditStep::initialise(const Callback<> &next)
 {
     const auto failed = showFault(openContext());
-    const auto then = latest([this, failed, next](const AuditResultDto &now) {
+    const auto handleSteps = latest([this, failed, next](const AuditResultDto &result) {
         FAuditFacadeService::findAuditReportStatus({openContext(),
-                                                    [this, now, next](const QString &status) {
+                                                    [this, result, next](const QString &status) {
                                                         isClosingStarted = status == u"1";
-                                                        showSteps(now);
+                                                        showSteps(result);
                                                         next();
                                                     }},
                                                    failed);
     });
-    FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {openContext(), then}, failed);
+    FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {openContext(), handleSteps},
+                                                failed);
 }
 
-void SubNightAuditStep::showSteps(const AuditResultDto &now)
+void SubNightAuditStep::showSteps(const AuditResultDto &result)
 {
-    auditState = now;
-    // Once it has begun, the reason stands beside its processes.
-    const auto text = now.message.isEmpty() && !hasClosingStarted() ? dayClose()->reason() : now.message;
+    auditState = result;
+    // As soon as the closing has started, errors are displayed beside its processes instead of here.
+    const auto text = result.message.isEmpty() && !hasClosingStarted() ? dayClose()->reason() : result.message;
     noteLabel->setText(text);
     noteLabel->setHidden(text.isEmpty());
     const int selected = std::exchange(initSelectIndex, -1);
-    dg->setRows(now.auditSteps);
+    dg->setRows(result.auditSteps);
     const auto isOpen = [](const AuditStep &step) { return step.countNum > 0; };
-    const auto first = std::ranges::find_if(now.auditSteps, isOpen) - now.auditSteps.begin();
-    const int place = isOpen(now.auditSteps.value(selected)) ? selected : int(first);
-    if (place < now.auditSteps.size())
+    const auto first = std::ranges::find_if(result.auditSteps, isOpen) - result.auditSteps.begin();
+    const int place = isOpen(result.auditSteps.value(selected)) ? selected : int(first);
+    if (place < result.auditSteps.size())
         dg->selectRow(place);
     Q_EMIT changed();
 }
@@ -137,25 +139,25 @@ QString SubNightAuditStep::blockedReason(int place) const
     return step ? formatText("night_audit_held", nameOf(*step)) : QString();
 }
 
-// There is no way back from it, so what is open is what the hotel says now.
-void SubNightAuditStep::recheckAndConfirm(const QDateTime &day, const Callback<> &goOn)
+// Fetches the steps again before the question, because closing the day can't be undone.
+void SubNightAuditStep::recheckAndConfirm(const QDateTime &day, const Callback<> &proceed)
 {
     initSelectIndex = dg->currentIndex().row();
-    initialise({this, [this, day, goOn] {
+    initialise({this, [this, day, proceed] {
                     if (const auto held = blockedReason(int(steps().size())); !held.isEmpty())
                         TheAlert::show(held);
                     else if (!isClosingStarted && auditState.flag == AuditResultDto::OWNER)
-                        confirmClosing(day, goOn);
+                        confirmClosing(day, proceed);
                 }});
 }
 
-void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &goOn)
+void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
     auto text = formatText("night_audit_sure", DateUtils::format(day, dayFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);
-    BusinessDay::isBeforeNoon(day) ? TheAlert::confirmDefaultNo(text, goOn) : TheAlert::confirm(text, goOn);
+    BusinessDay::isBeforeNoon(day) ? TheAlert::confirmDefaultNo(text, proceed) : TheAlert::confirm(text, proceed);
 }
 
 NightAuditView::NightAuditView()
@@ -177,7 +179,7 @@ NightAuditView::NightAuditView()
 void NightAuditView::opened()
 {
     sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, dayFormat));
-    // The closing goes on while the user is elsewhere, and belongs to the login.
+    // The closing continues in the background. Each login has its own instance.
     const auto *close = DayClose::instance();
     connect(close, &DayClose::changed, this, &NightAuditView::handleClosingChange, Qt::UniqueConnection);
     connect(close, &DayClose::finished, this, &NightAuditView::handleClosingFinished, Qt::UniqueConnection);
@@ -254,15 +256,15 @@ void NightAuditView::handleClosingChange()
 {
     Q_EMIT sna->changed();
     if (openFlag() && DayClose::instance()->state() == DayClose::Stopped)
-        sna->initialise(); // the hotel says how far it came
+        sna->initialise(); // fetches the progress of the closing
 }
 
-// Whoever is at the desk meanwhile isn't called away from what he types.
+// If the user is in another screen, shows a notice instead of a window.
 void NightAuditView::handleClosingFinished()
 {
     sna->isDone = !openFlag();
     if (UserManager::checkAuth("act!retotal") != "1")
-        return; // somebody else is told that they are missing
+        return; // only users with the right to generate reports are told that reports are missing
     const auto build = [] { windowHooks.rebuildReports(false); };
     if (openFlag())
         build();
@@ -271,7 +273,7 @@ void NightAuditView::handleClosingFinished()
                               {{"okLabel", {this, build}}, {"notice_later"}});
 }
 
-// Closed here or elsewhere.
+// The day may have been closed on another workstation.
 void NightAuditView::startNewDay()
 {
     sna->isDone = true;

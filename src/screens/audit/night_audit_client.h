@@ -9,25 +9,25 @@ class QLabel;
 class QProgressBar;
 class QStackedWidget;
 
-// What has to be settled before the day can be closed, and the way to close it.
+// Lists the steps that have to be completed before the business day can be closed, with the button that closes the day.
 class SubNightAuditStep : public OCContainer
 {
     Q_OBJECT
 
 public:
     SubNightAuditStep();
-    // Asks the hotel how far the night is, and goes on at the step of initSelectIndex.
+    // Fetches the state of the night audit, and selects the step `initSelectIndex`.
     void initialise(const Callback<> &next = {});
 
     QLabel *const bizDate;
     Grid *const dg;
     bool isDone = false;
-    int initSelectIndex = -1; // without one, or when it is settled, the first one that isn't
+    int initSelectIndex = -1; // if negative or already completed, the first open step is selected
 
     const QList<AuditStep> &steps() const { return auditState.auditSteps; }
-    // From here the steps lie behind.
     bool hasClosingStarted() const { return isClosingStarted || dayClose()->isInProgress(); }
-    // Why the selected step, or the end of the day, has to wait.
+    // Returns a text if the user can't open this step yet, because earlier ones are incomplete. If `place` is after the
+    // last step, this applies to closing the day.
     QString blockedReason(int place) const;
 
 Q_SIGNALS:
@@ -35,9 +35,9 @@ Q_SIGNALS:
 
 private:
     static DayClose *dayClose() { return DayClose::instance(); }
-    void showSteps(const AuditResultDto &now);
-    void recheckAndConfirm(const QDateTime &day, const Callback<> &goOn);
-    void confirmClosing(const QDateTime &day, const Callback<> &goOn);
+    void showSteps(const AuditResultDto &result);
+    void recheckAndConfirm(const QDateTime &day, const Callback<> &proceed);
+    void confirmClosing(const QDateTime &day, const Callback<> &proceed);
 
     AuditResultDto auditState;
     bool isClosingStarted = false;
@@ -46,7 +46,7 @@ private:
     StaleReplyFilter latest;
 };
 
-// The steps of the night, with the list that belongs to the selected one beside them.
+// Shows the steps of the night audit, with the page for the selected step.
 class NightAuditView : public OCContainer
 {
     Q_OBJECT
@@ -67,7 +67,7 @@ private:
     void handleClosingFinished();
 
     bool isOpenOver = false;
-    QHash<QString, QWidget *> stepPages; // of the steps, by their windows
+    QHash<QString, QWidget *> stepPages; // by the name of their window
     QLabel *message;
     QWidget *progress;
     Grid *processes;

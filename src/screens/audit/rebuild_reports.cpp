@@ -14,7 +14,6 @@
 
 namespace {
 
-// Which reports are made again.
 class NightAuditReBuildReportChooseWnd : public AbstractWnd
 {
 public:
@@ -163,10 +162,10 @@ void NightAuditReBuildReportFlowProcessWnd::handleResult(ReportRebuild::Result e
             (new NightAuditReBuildReportChooseWnd)->AbstractWnd::open();
         return;
     case ReportRebuild::Failed:
-        progressBarLabel->setText(faultText(fault)); // it has stopped there
+        progressBarLabel->setText(faultText(fault));
         MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button pressed) {
                                                         if (rebuild->processes().isEmpty() && pressed)
-                                                            close(false); // there is nothing to look at
+                                                            close(false); // there is nothing to show
                                                     }});
         return;
     case ReportRebuild::Completed:

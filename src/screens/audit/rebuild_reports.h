@@ -8,16 +8,18 @@ class Grid;
 class QLabel;
 class QProgressBar;
 
-// When a process of the night began. One that isn't done has last night's time.
+// Shows when a process has started. Empty for unfinished processes, because the server still returns their time from
+// the previous night.
 GridColumn startTimeColumn();
 
-// Makes a night's reports again while the user looks on. Closing it ends that.
+// Generates the reports of a night audit again, and shows the progress. Closing the window stops the generation.
 class NightAuditReBuildReportFlowProcessWnd : public AbstractWnd
 {
     Q_OBJECT
 
 public:
-    // None while another one is at it. Where no report is due, the user may choose some.
+    // Opens the window. Returns null if it can't be opened, for example because the reports are already being
+    // generated. If no reports have to be generated, `chooseFlag` lets the user select some.
     static Popup *open(bool chooseFlag);
 
     void opened() override;

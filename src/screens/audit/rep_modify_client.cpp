@@ -34,7 +34,7 @@ void fetchFigures(const QDateTime &day, const ListCallback &rows)
 
 const RecordStore<RepJourHistoryCustom> corrections{
     .find = findInList<RepJourHistoryCustom>(
-        [](const RepJourHistoryCustom &one, const ListCallback &rows) { fetchFigures(one.bizDate, rows); }),
+        [](const RepJourHistoryCustom &record, const ListCallback &rows) { fetchFigures(record.bizDate, rows); }),
     .change = saveOrUpdateRepJourHistoryCustom};
 
 const QList<GridColumn> figures{amountColumnFor("day", "rep_jour_custom_day"),
@@ -62,17 +62,17 @@ RepModifyClient::RepModifyClient()
                             .valueColumns = figures,
                             .save =
                                 [](const CellValue &figure, const Callback<> &stored) {
-                                    const auto correct = [figure](RepJourHistoryCustom &now) {
-                                        auto row = QVariant::fromValue(now);
+                                    const auto correct = [figure](RepJourHistoryCustom &current) {
+                                        auto row = QVariant::fromValue(current);
                                         setValue(row, figure.field, value(figure.row, figure.field));
-                                        now = toRecord<RepJourHistoryCustom>(row);
+                                        current = toRecord<RepJourHistoryCustom>(row);
                                     };
                                     corrections.modify(figure.row, correct, stored);
                                 },
                             .fetchCurrent =
-                                [](const CellValue &figure, const Callback<QVariant> &now) {
+                                [](const CellValue &figure, const Callback<QVariant> &current) {
                                     corrections.fetchCurrent(figure.row, [=](const RepJourHistoryCustom &row) {
-                                        now(value(QVariant::fromValue(row), figure.field));
+                                        current(value(QVariant::fromValue(row), figure.field));
                                     });
                                 },
                             .isRecordPerRow = true,
@@ -109,16 +109,15 @@ void RepModifyClient::refresh()
     dg->load(DateUtils::format(selectedDate->selectedDate(), dayFormat));
 }
 
-// What was, and what is now.
 void RepModifyClient::showChanges()
 {
     QStringList changes;
     for (const auto &row : dg->rows()) {
-        const auto was = originalRows.value(Num(value(row, "id").toDouble()).toString());
+        const auto original = originalRows.value(Num(value(row, "id").toDouble()).toString());
         for (const auto &figure : figures)
-            if (was.isValid() && amountText(was, figure.field) != amountText(row, figure.field))
+            if (original.isValid() && amountText(original, figure.field) != amountText(row, figure.field))
                 changes << localizedValue(row, "descript|descriptEn").toString() + ", " + Language::text(figure.title) +
-                               ": " + amountText(was, figure.field) + " → " + amountText(row, figure.field);
+                               ": " + amountText(original, figure.field) + " → " + amountText(row, figure.field);
     }
     changesLabel->setText(changes.join(u'\n'));
 }

@@ -6,7 +6,7 @@ class DateField;
 class AutoSaveSheet;
 class QLabel;
 
-// The figures of a past day as they were stored, to be corrected by hand, and the reports of a day made again.
+// Lets the user correct the stored figures of a past day, and generate the reports of a day again.
 class RepModifyClient : public HistroyClient
 {
     Q_OBJECT
@@ -23,5 +23,5 @@ private:
     DateField *const selectedDate, *const reDate;
     QLabel *const changesLabel;
     AutoSaveSheet *const dg;
-    QHash<QString, QVariant> originalRows; // the rows as they came, before anything was typed
+    QHash<QString, QVariant> originalRows; // as received, before any edits
 };

@@ -26,9 +26,9 @@ MealCardReader::MealCardReader(QObject *parent, std::function<bool()> isBusy)
     });
 }
 
-void MealCardReader::connectEncoder(QObject *now)
+void MealCardReader::connectEncoder(QObject *newOwner)
 {
-    owner = now;
+    owner = newOwner;
     encoder = new DeviceChannel(
         IntSocketUtil::DOORCARD, owner, [this](const DeviceReply &reply) { handleReply(reply); },
         [this](const QString &error) {
@@ -51,7 +51,7 @@ void MealCardReader::startContinuousReading(int seconds) { readTimer.start(secon
 void MealCardReader::stop()
 {
     readTimer.stop();
-    isReplyExpected = false; // or the card that still lies there would be one more guest
+    isReplyExpected = false; // otherwise a late reply about a card on the encoder would count as another guest
     Q_EMIT statusChanged({});
 }
 
@@ -75,7 +75,7 @@ void MealCardReader::handleReply(const DeviceReply &reply)
 
 void MealCardReader::findRoom(const DeviceReply &reply)
 {
-    const Callback<Fault> lost{owner, [this](const Fault &) { Q_EMIT cardRejected(unknownCardText()); }};
+    const Callback<Fault> failed{owner, [this](const Fault &) { Q_EMIT cardRejected(unknownCardText()); }};
     const IgnoreFailures background;
     const auto kind = reply.field(2), number = reply.field(3);
     if (kind == u"20" || kind == u"21" || kind == u"22")
@@ -87,7 +87,7 @@ void MealCardReader::findRoom(const DeviceReply &reply)
                                      if (lock && pause > 0 && isReadingContinuously())
                                          readTimer.setInterval(pause * secondDuration);
                                  }},
-                                lost);
+                                failed);
     else if (kind == u"23")
         fingLastDoorCardLogByCardno(number, {},
                                     {owner,
@@ -95,7 +95,7 @@ void MealCardReader::findRoom(const DeviceReply &reply)
                                          const auto last = card.value_or(DoorcardLog());
                                          reportRoom(last.rmno, last.accnt);
                                      }},
-                                    lost);
+                                    failed);
     else
         Q_EMIT cardRejected(Language::text(kind.isEmpty() ? "interface_no_data" : "instruct_error"));
 }
@@ -104,7 +104,7 @@ void MealCardReader::reportRoom(const QString &rmno, const QString &accnt)
 {
     if (rmno.isEmpty())
         return cardRejected(unknownCardText());
-    // Some hotels take a second card of the room for the same guest.
+    // In some hotels, a second card of the same room counts as the same guest.
     const bool isNew = cardChangeDetector.isNewRoom(rmno);
     if (isNew || !isReadingContinuously() || optionValue("package", "auto_read_card_model") != u"1")
         Q_EMIT guestIdentified(rmno, accnt);

@@ -6,34 +6,32 @@
 #include <QDeadlineTimer>
 #include <QTimer>
 
-// Reads the door cards of guests, one at a press or all that are laid down, and finds the rooms that they open. A card
-// that stays on the encoder is one guest.
+// Reads guests' door cards and finds their rooms, once per click or continuously. If a card stays on the encoder, it
+// counts as only one guest.
 class MealCardReader : public QObject
 {
     Q_OBJECT
 
 public:
-    // Waits with the next card while somebody is served.
+    // Doesn't read the next card while `isBusy` returns true.
     MealCardReader(QObject *parent, std::function<bool()> isBusy);
 
-    // Has the encoder for as long as the owner lives.
     void connectEncoder(QObject *owner);
     void readCard();
     void startContinuousReading(int seconds);
     void stop();
     bool isReadingContinuously() const { return readTimer.isActive(); }
 
-    // Of the pause between two cards.
+    // The length of the seconds that are passed to startContinuousReading(). Tests use shorter ones.
     static inline std::chrono::milliseconds secondDuration{1000};
 
 Q_SIGNALS:
-    // The account is known where the card has a number of its own.
+    // `accnt` is only set for cards with their own number. Other cards only identify the lock of the room.
     void guestIdentified(const QString &rmno, const QString &accnt);
-    // A card that opens no room here, or none at all.
+    // The card is unreadable or opens no room of this hotel.
     void cardRejected(const QString &text);
-    // While all are read, there was none, or none that can be.
+    // In continuous mode: no readable card was found.
     void noCardFound();
-    // What the encoder is doing.
     void statusChanged(const QString &text);
 
 private:
@@ -42,9 +40,9 @@ private:
     void reportRoom(const QString &rmno, const QString &accnt);
 
     QPointer<QObject> owner;
-    DeviceChannel *encoder = nullptr; // the owner's
+    DeviceChannel *encoder = nullptr; // deleted together with the owner
     CardChangeDetector cardChangeDetector;
     QTimer readTimer;
-    QDeadlineTimer replyDeadline; // of the card that is being read
-    bool isReplyExpected = false; // its reply
+    QDeadlineTimer replyDeadline; // ends the wait for the card that is being read
+    bool isReplyExpected = false;
 };

@@ -9,7 +9,7 @@ namespace {
 
 const GridColumn roomNumber{"rmno", "room_no", 70};
 
-// The hotel sends them as texts.
+// Shows the field as a number, because the server sends it as text.
 GridColumn mealColumn(const QByteArray &field, const QString &title, int width)
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) -> QVariant {
@@ -51,10 +51,10 @@ QVariantList toMealRows(QList<PackageBfDetail> meals)
     return toVariantRows(meals);
 }
 
-ListView::Table consumedMealTable(bool isTakenBack)
+ListView::Table consumedMealTable(bool showsCancelled)
 {
     return {.source =
-                [sta = QString(isTakenBack ? "X" : "I")](const ListQuery &query, const ListCallback &answer) {
+                [sta = QString(showsCancelled ? "X" : "I")](const ListQuery &query, const ListCallback &answer) {
                     breakFastCostList({}, query.fields["rmno"].toString(), sta, answer);
                 },
             .columns = {roomNumber,
@@ -74,7 +74,7 @@ QWidget *allMealsPage()
     return new ListView(all);
 }
 
-QWidget *createConsumedMealsPage(const ListView::Table &uses, const Callback<> &takenBack)
+QWidget *createConsumedMealsPage(const ListView::Table &uses, const Callback<> &cancelled)
 {
     auto *list = new ListView(uses);
     auto *actions = new ListActions(
@@ -84,7 +84,7 @@ QWidget *createConsumedMealsPage(const ListView::Table &uses, const Callback<> &
                 .question = "meal_take_back_question",
                 .call = [](const QVariant &use,
                            const CompletionHandler &done) { breakFastCancel(toRecord<PosBfCost>(use), done); }}});
-    QObject::connect(actions, &ActionList::done, list, [takenBack] { takenBack(); });
+    QObject::connect(actions, &ActionList::done, list, [cancelled] { cancelled(); });
     auto *page = new OCContainer;
     Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);
     return page;

@@ -4,13 +4,13 @@
 
 struct PackageBfDetail;
 
-// Breakfasts that stays may have, with their sums; the rows come from asMeals().
+// Describes a list of the breakfasts that guests are entitled to, with totals. toMealRows() creates its rows.
 ListView::Table mealTable(const ListSource &source);
 QVariantList toMealRows(QList<PackageBfDetail> meals);
-// What was eaten today, or taken back again; of one room where it is asked with "rmno".
-ListView::Table consumedMealTable(bool isTakenBack = false);
+// Describes a list of the breakfasts that were consumed today, or of those that were cancelled if `showsCancelled`.
+// The search field "rmno" limits it to one room.
+ListView::Table consumedMealTable(bool showsCancelled = false);
 
-// All of the day.
 QWidget *allMealsPage();
-// A list of uses with a button that takes one back.
-QWidget *createConsumedMealsPage(const ListView::Table &uses, const Callback<> &takenBack);
+// Creates a page with the list and a button that cancels the selected breakfast.
+QWidget *createConsumedMealsPage(const ListView::Table &uses, const Callback<> &cancelled);

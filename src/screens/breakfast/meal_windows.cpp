@@ -14,25 +14,25 @@
 
 namespace {
 
-// Where nobody knows whether the hotel has it, the last one looks.
-void openDialog(FormDialog *dialog, const Callback<> &givenUp, const Callback<> &look = {})
+// `checkStored` runs if the outcome of saving is unknown.
+void openDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<> &checkStored = {})
 {
-    QObject::connect(dialog, &FormDialog::cancelled, UserManager::sessionContext(), [givenUp] { givenUp(); });
+    QObject::connect(dialog, &FormDialog::cancelled, UserManager::sessionContext(), [cancelled] { cancelled(); });
     const CompletionHandler done(
-        UserManager::sessionContext(), [] {}, [look](const Fault &) { look(); });
+        UserManager::sessionContext(), [] {}, [checkStored](const Fault &) { checkStored(); });
     dialog->open(done);
 }
 
 } // namespace
 
-void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &givenUp)
+void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled)
 {
     auto *charge = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); });
     auto *login = UserManager::sessionContext();
     const auto take = [=](const std::optional<PosBfStation> &stored) {
-        stored && !stored->taCode.isEmpty() ? saved(*stored) : givenUp();
+        stored && !stored->taCode.isEmpty() ? saved(*stored) : cancelled();
     };
-    const auto look = [=] { PosInterfaceQuellanFacadeService::bfStationget({login, take}); };
+    const auto checkStored = [=] { PosInterfaceQuellanFacadeService::bfStationget({login, take}); };
     openDialog(
         new FormDialog(
             "vuz_change_operatingpoint", station,
@@ -55,10 +55,10 @@ void editStation(const PosBfStation &station, const Callback<PosBfStation> &save
                                                                  }},
                                                                 done.failed());
             }),
-        givenUp, {login, look});
+        cancelled, {login, checkStored});
 }
 
-void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &chosen, const Callback<> &givenUp)
+void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &chosen, const Callback<> &cancelled)
 {
     QList<FormField> fields;
     QVariantMap portions;
@@ -82,11 +82,11 @@ void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> 
                                   done();
                                   chosen(eaten);
                               }),
-               givenUp);
+               cancelled);
 }
 
 void promptPointPayment(const QString &rmno, const QStringList &cards, bool offersRoom,
-                        const Callback<PointPayment> &chosen, const Callback<> &givenUp)
+                        const Callback<PointPayment> &chosen, const Callback<> &cancelled)
 {
     auto *points = new NumericTextinput({.floatFigure = 0, .isMoney = false});
     const auto isOwn = [cards](const QVariant &card) {
@@ -114,5 +114,5 @@ void promptPointPayment(const QString &rmno, const QStringList &cards, bool offe
         take);
     if (offersRoom)
         dialog->addLink("meal_on_room", [chosen] { chosen({.cardNo = {}, .points = {}, .chargesRoom = true}); });
-    openDialog(dialog, givenUp);
+    openDialog(dialog, cancelled);
 }

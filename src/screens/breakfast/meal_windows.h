@@ -2,19 +2,18 @@
 
 #include "hotel/housekeeping/meal_check.h"
 
-// What this workstation's station serves. Answers it as the hotel has it then.
-void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &givenUp);
+// Opens a dialog that sets which breakfasts this workstation serves. Calls `saved` with the stored settings.
+void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled);
 
-// How many portions are eaten of each breakfast of a room.
+// The portions that a guest consumes of one breakfast.
 struct MealPortions
 {
     PackageBfDetail meal;
     int portions;
 };
-void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &chosen, const Callback<> &givenUp);
+void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &chosen, const Callback<> &cancelled);
 
-// The points of a guest's own card pay for a breakfast, and its holder agrees, or the room does where that is offered,
-// too.
+// How a guest pays for a breakfast: with points of a member's card, or by a charge to the room.
 struct PointPayment
 {
     QString cardNo;
@@ -22,4 +21,4 @@ struct PointPayment
     bool chargesRoom = false;
 };
 void promptPointPayment(const QString &rmno, const QStringList &cards, bool offersRoom,
-                        const Callback<PointPayment> &chosen, const Callback<> &givenUp);
+                        const Callback<PointPayment> &chosen, const Callback<> &cancelled);

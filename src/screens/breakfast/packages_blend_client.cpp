@@ -23,7 +23,6 @@ QString roomMessage(const char *key, const QString &room, const QVariant &more =
     return LanguageUtil::getMessage(Language::text(key), room, more, most);
 }
 
-// A list of its own behind a tab.
 ListView::Table loadedOnOpen(ListView::Table table)
 {
     table.loadsWhenOpened = true;
@@ -100,7 +99,7 @@ PackagesBlendClient::PackagesBlendClient()
     setDefaultButton(search);
 }
 
-// What is known of the room that was asked for last.
+// Shows everything about the last room that was checked.
 QWidget *PackagesBlendClient::roomPage()
 {
     mealListView = new ListView(
@@ -138,7 +137,7 @@ void PackagesBlendClient::opened()
         loadRoomData();
     }
     cardReader->connectEncoder(openContext());
-    // Who switched it off lays one card at a time.
+    // Hides these controls if the hotel has disabled continuous reading. Cards are then read one at a time.
     for (QWidget *control : {static_cast<QWidget *>(timeTi), static_cast<QWidget *>(timerBt)})
         control->setVisible(optionValue("package", "auto_read") != u"F");
     showSign(Neutral, Language::text("meal_welcome"));
@@ -177,11 +176,12 @@ void PackagesBlendClient::refresh()
     (list ? list : page->findChild<ListView *>())->reload();
 }
 
-bool PackagesBlendClient::setStation(const PosBfStation &now)
+bool PackagesBlendClient::setStation(const PosBfStation &newStation)
 {
-    const bool isOther = !station || station->taCode != now.taCode || station->packageCat != now.packageCat;
-    station = now;
-    stationBtn->setText(LanguageUtil::localizedName(now.taDescript, now.taDescriptEn));
+    const bool isOther =
+        !station || station->taCode != newStation.taCode || station->packageCat != newStation.packageCat;
+    station = newStation;
+    stationBtn->setText(LanguageUtil::localizedName(newStation.taDescript, newStation.taDescriptEn));
     if (isOther) {
         showRoomNumber({});
         rebuildMeals();
@@ -191,7 +191,7 @@ bool PackagesBlendClient::setStation(const PosBfStation &now)
 
 void PackagesBlendClient::configureStation(const PosBfStation &from)
 {
-    editStation(from, {openContext(), [this](const PosBfStation &now) { setStation(now); }},
+    editStation(from, {openContext(), [this](const PosBfStation &stored) { setStation(stored); }},
                 {openContext(), [this] {
                      if (!station)
                          showSign(Unknown, Language::text("meal_no_station"));
@@ -203,7 +203,7 @@ void PackagesBlendClient::rebuildMeals()
     breakFastRebuild({openContext(), [this] { refresh(); }});
 }
 
-// Nobody eats on yesterday's breakfasts.
+// Loads the breakfasts again, because yesterday's are no longer valid.
 void PackagesBlendClient::handleNewBusinessDay()
 {
     const IgnoreFailures background;
@@ -212,7 +212,7 @@ void PackagesBlendClient::handleNewBusinessDay()
 
 void PackagesBlendClient::checkFirst(bool byCard)
 {
-    // Enter twice on one number is no second guest of the room.
+    // Ignores a second Enter right after the first, because it doesn't mean another guest.
     const bool isAgain = sinceLastCheck.isValid() && sinceLastCheck.elapsed() < QApplication::doubleClickInterval();
     sinceLastCheck.start();
     if (isAgain && !room->isModified())
@@ -226,7 +226,7 @@ void PackagesBlendClient::checkFirst(bool byCard)
     const bool isFree = byCard && optionValue("package", "read_door_card_model") == u"0";
     if (!isFree && !UserManager::checkAuthAndAlert("rmno_use_pkg"))
         return;
-    room->selectAll(); // the next number takes its place
+    room->selectAll(); // so that the next number replaces it
     room->setModified(false);
     checkGuest({.rmno = typed});
 }
@@ -242,19 +242,20 @@ void PackagesBlendClient::checkGuest(const MealCheck &next)
     currentGuest = next;
     currentGuest->isInfoOnly = !packagesSearchMode->isChecked();
     showRoomNumber(next.rmno, next.accnt);
-    tabs->open(0); // what the sign says is of this room
+    tabs->open(0); // shows the data of the room on the sign
     showSign(Neutral, next.rmno);
     fetchMeals({openContext(), forCurrentGuest([this](const QList<PackageBfDetail> &meals) {
                     currentGuest->meals = shownMeals = meals;
                     if (currentGuest->isInfoOnly)
                         return processGuest();
-                    const auto goOn = [this](int eaten) {
-                        // Who was told to ask again.
+                    const auto proceed = [this](int eaten) {
+                        // If portions were `eaten`, an earlier request has already recorded
+                        // them although its reply was lost.
                         eaten ? finishGuest(Allowed, roomMessage("meal_eaten", currentGuest->rmno, eaten,
                                                                  currentGuest->remainingPortions()))
                               : processGuest();
                     };
-                    findUnreportedPortions(meals, {openContext(), forCurrentGuest(goOn)}, errorHandler());
+                    findUnreportedPortions(meals, {openContext(), forCurrentGuest(proceed)}, errorHandler());
                 })},
                errorHandler());
 }
@@ -269,7 +270,7 @@ void PackagesBlendClient::processGuest()
         }};
     const auto next = currentGuest->nextStep(rules);
     if (next == MealCheck::ConfirmDepartedGuest || next == MealCheck::ChoosePortions || next == MealCheck::OfferToPay)
-        loadRoomData(); // for whoever has to answer
+        loadRoomData();
     switch (next) {
     case MealCheck::Show:
         return currentGuest->meals.isEmpty() ? finishGuest(Refused, roomMessage("meal_none", currentGuest->rmno))
@@ -304,7 +305,6 @@ void PackagesBlendClient::processGuest()
     }
 }
 
-// One kind after the other.
 void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int eaten)
 {
     const int all = eaten + meals.first().portions;
@@ -360,12 +360,12 @@ void PackagesBlendClient::payWithPoints(const PointPayment &payment)
                       errorHandler());
 }
 
-void PackagesBlendClient::finishGuest(SignState tone, const QString &text, bool isHeard)
+void PackagesBlendClient::finishGuest(SignState tone, const QString &text, bool isSoundPlayed)
 {
     showSign(tone, text);
-    if (!waitingGuests.isEmpty()) // the next one has the sign already
+    if (!waitingGuests.isEmpty()) // the sign will show the next guest
         showToast(text, tone == Allowed ? ToastKind::Success : ToastKind::Error);
-    if (!isHeard)
+    if (!isSoundPlayed)
         playSound(tone, currentGuest->rmno);
     loadRoomData();
     loadDayTotals();
@@ -388,12 +388,12 @@ void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
     loadDayTotals();
 }
 
-// What the sign said may be of the guest who can eat again.
+// Resets the sign, because it may still say that the guest has eaten.
 void PackagesBlendClient::handleMealCancelled()
 {
     if (!currentGuest) {
         showSign(Neutral, Language::text("meal_welcome"));
-        room->setFocus(Qt::OtherFocusReason); // the next number takes the place of the last one
+        room->setFocus(Qt::OtherFocusReason); // the next number replaces the current one
     }
     loadRoomData();
     loadDayTotals();
@@ -422,7 +422,7 @@ Callback<Fault> PackagesBlendClient::errorHandler()
 
 void PackagesBlendClient::showSign(SignState tone, const QString &text)
 {
-    // What takes long to say is for the one at the desk.
+    // Long explanations are for the receptionist, so they are smaller.
     const auto more = text.section(u'\n', 1);
     const bool isLong = more.size() >= 40;
     sign->setTextFormat(isLong ? Qt::RichText : Qt::PlainText);
@@ -437,7 +437,7 @@ void PackagesBlendClient::showSign(SignState tone, const QString &text)
                                     : "signQuiet");
 }
 
-// The next room, which stays there.
+// Whether the user is typing the next room number, which must not be overwritten.
 bool PackagesBlendClient::isTyping() const { return room->isModified() && !room->text().trimmed().isEmpty(); }
 
 void PackagesBlendClient::showRoomNumber(const QString &rmno, const QString &accnt)
@@ -450,12 +450,12 @@ void PackagesBlendClient::showRoomNumber(const QString &rmno, const QString &acc
     room->selectAll();
 }
 
-void PackagesBlendClient::fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &lost) const
+void PackagesBlendClient::fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed) const
 {
     if (rules.checksByAccount)
-        breakFastInfoByRmnoAccnt(shownAccnt, shownRoom, found, lost);
+        breakFastInfoByRmnoAccnt(shownAccnt, shownRoom, found, failed);
     else
-        breakFastInfo(shownRoom, found, lost);
+        breakFastInfo(shownRoom, found, failed);
 }
 
 void PackagesBlendClient::loadRoomData()
@@ -481,13 +481,13 @@ void PackagesBlendClient::loadDayTotals()
 {
     const IgnoreFailures background;
     breakFastHeardGet({openContext(), [this](const std::optional<BreakFastNumDto> &day) {
-                           const auto now = day.value_or(BreakFastNumDto());
+                           const auto totals = day.value_or(BreakFastNumDto());
                            QStringList texts;
                            for (const auto &[caption, figure] :
-                                {std::pair("vuz_total", now.bfTotal),
-                                 {"vuz_today_used", now.bfUsed},
-                                 {"vuz_today_surplus", remainingMeals(now.bfTotal, now.bfUsed)},
-                                 {"amount", now.bfCost}})
+                                {std::pair("vuz_total", totals.bfTotal),
+                                 {"vuz_today_used", totals.bfUsed},
+                                 {"vuz_today_surplus", remainingMeals(totals.bfTotal, totals.bfUsed)},
+                                 {"amount", totals.bfCost}})
                                texts << Language::text(caption) + u' ' + figure;
                            figures->setText(texts.join(QStringLiteral("    ")));
                        }});

@@ -13,9 +13,8 @@ class QLineEdit;
 class QSpinBox;
 class MealCardReader;
 
-// Where guests show that their rate includes breakfast. They lay a card on the reader or say their room, and a sign
-// tells from across the room whether they may eat. One guest is served after the other, each with an answer of their
-// own.
+// The breakfast check at the entrance of the restaurant. Guests put a door card on the reader or tell their room
+// number, and a large sign shows whether they may eat. Guests are served one after the other.
 class PackagesBlendClient : public HistroyClient
 {
     Q_OBJECT
@@ -26,10 +25,11 @@ public:
     void closed() override;
     void refresh() override;
     void handleNewBusinessDay() override;
-    // The room that was typed. Some hotels ask for no right where its card was read.
+    // Checks the room number in the text field. Set `byCard` if it comes from a door card, which needs no
+    // permission in some hotels.
     void checkFirst(bool byCard = false);
 
-    // Nobody queues for a hotel that doesn't answer.
+    // Limits how long a guest waits for the server.
     static inline std::chrono::milliseconds serverTimeout{8000};
 
 private:
@@ -37,8 +37,8 @@ private:
     QWidget *roomPage();
 
     void loadStation();
-    // Answers whether it serves something else than before.
-    bool setStation(const PosBfStation &now);
+    // Returns true if the station now serves other breakfasts than before.
+    bool setStation(const PosBfStation &newStation);
     void configureStation(const PosBfStation &from);
     void rebuildMeals();
 
@@ -48,7 +48,8 @@ private:
     void offerPayment();
     void postToRoom();
     void payWithPoints(const PointPayment &payment);
-    // What the hotel says about this guest. Who had to go without an answer is still told of a breakfast that counts.
+    // Returns a callback that runs `answered` if the same guest is still being served when the reply arrives.
+    // Otherwise, the server has recorded the breakfast anyway, so the callback only shows the text `late`.
     template <class F>
     auto forCurrentGuest(F answered, const QString &late = {})
     {
@@ -60,8 +61,8 @@ private:
             answered(answer...);
         };
     }
-    // The guest has an answer, and the next one may come.
-    void finishGuest(SignState tone, const QString &text, bool isHeard = false);
+    // Shows the result and continues with the next guest.
+    void finishGuest(SignState tone, const QString &text, bool isSoundPlayed = false);
     void showLateReply(const QString &text, bool isLatest);
     void handleMealCancelled();
     void playSound(SignState tone, const QString &rmno = {});
@@ -69,21 +70,21 @@ private:
     void showSign(SignState tone, const QString &text);
     bool isTyping() const;
     void showRoomNumber(const QString &rmno, const QString &accnt = {});
-    void fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &lost = {}) const;
+    void fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;
     void loadRoomData();
     void loadDayTotals();
     void setContinuousReading(bool on);
 
     MealRules rules;
-    QPointer<QObject> shownSession; // whose room and station stand here
+    QPointer<QObject> shownSession; // the login session in which the shown room and the station were loaded
     std::optional<PosBfStation> station;
-    std::optional<MealCheck> currentGuest; // is being served
+    std::optional<MealCheck> currentGuest;
     int guestNumber = 0;
     QElapsedTimer sinceLastCheck;
-    QTimer replyTimer; // while the hotel is asked
+    QTimer replyTimer; // runs while a request is pending
     QList<MealCheck> waitingGuests;
     QString shownRoom, shownAccnt;
-    QList<PackageBfDetail> shownMeals; // of the room
+    QList<PackageBfDetail> shownMeals; // the breakfasts of the shown room
 
     QLineEdit *const room;
     QCheckBox *const packagesSearchMode;

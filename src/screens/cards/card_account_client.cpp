@@ -25,7 +25,7 @@ QVariant accountState(const QVariant &row)
     return CardAccountMaster::of(row).isClosed() ? Language::text("card_account_closed") : QString();
 }
 
-// Money, or uses where the entry counts them.
+// Shows the amount of an entry or, for prepaid uses, their number.
 GridColumn bookedColumn(const char *title, const char *money, const char *uses)
 {
     return {.title = title, .width = 80, .text = [=](const QVariant &row) {
@@ -84,7 +84,7 @@ CardAccountClient::CardAccountClient()
         .attachTo(this);
 }
 
-// The list doesn't tell everything about an account.
+// Fetches the selected account, because the list contains only a part of its data.
 void CardAccountClient::loadSelectedAccount()
 {
     const auto id = valueToText(value(accounts->selected().value(0), "accnt"));

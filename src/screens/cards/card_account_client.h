@@ -2,7 +2,8 @@
 
 #include "screens/cards/card_screen.h"
 
-// The money and the paid uses on a card: its accounts, the entries of the selected one, and what can be booked there.
+// Shows the accounts of a member card, and the entries of the selected account. An account contains either money or a
+// number of prepaid uses.
 class CardAccountClient : public CardScreen
 {
     Q_OBJECT

@@ -38,7 +38,7 @@ constexpr AmountFormat useCountFormat{.floatFigure = 0, .isMoney = false};
 
 QList<CodeTransaction> cardPayments() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
 
-// What a payment begins with, as a code: elsewhere cash is a whole category.
+// Returns the preselected payment code for cash. The hotel's setting contains either this code or a category of codes.
 QString defaultCashCode()
 {
     const auto cash = LocalDBUtil::getRMBWayItem("In");
@@ -52,9 +52,9 @@ void topUp(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *code = cardPaymentField();
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &paid) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &paid) {
         const auto sum = Money(amount->value()).toString();
-        auto change = view.makeChange("card_top_up_of", sum, begun, typed);
+        auto change = view.makeChange("card_top_up_of", sum, startedAt, typed);
         change.entryQuery = CardEntryQuery::forAccount(view.account, amount->value());
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), "", "", "",
@@ -71,7 +71,7 @@ void topUp(const CardView &view, const CompletionHandler &done)
         ->open(done);
 }
 
-// Charged with what the card itself brings along; its holder isn't asked here.
+// Deducts an amount from the card's balance. The card's holder isn't verified.
 void charge(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
@@ -89,21 +89,21 @@ void charge(const CardView &view, const CompletionHandler &done)
                : roomFees.contains(code.toString(), Qt::CaseInsensitive) ? QStringLiteral("card_not_allow_taCode")
                                                                          : QString();
     };
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &charged) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &charged) {
         const auto sum = Money(amount->value()).toString();
-        auto change = view.makeChange("card_charge_of", sum, begun, typed);
+        auto change = view.makeChange("card_charge_of", sum, startedAt, typed);
         change.entryQuery = CardEntryQuery::forAccount(view.account, -amount->value());
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeOwn(
                 view.card.cardBase.innerCardNo, accountOf(view), view.card.cardBase.password, sum,
-                typed["code"].toString(), {}, "", {}, {}, begun, "", typed["remark"].toString(),
+                typed["code"].toString(), {}, "", {}, {}, startedAt, "", typed["remark"].toString(),
                 {sessionContext(), [done](const CardAccount &) { done(); }}, failed);
         };
-        const auto tell = [=] {
+        const auto showSuccess = [=] {
             charged();
             showToast(LanguageUtil::getMessage(Language::text("card_charge_success"), sum));
         };
-        change({sessionContext(), tell}, charged);
+        change({sessionContext(), showSuccess}, charged);
     };
     auto *dialog = new FormDialog("card_charge_tile", QVariantMap(),
                                   {view.cardField(),
@@ -123,9 +123,9 @@ void chargeUses(const CardView &view, const CompletionHandler &done)
     const auto isLeft = [count, left = view.account.remainingUses()](const QVariant &) {
         return count->value() > 0 && count->value() <= left ? QString() : QStringLiteral("card_uses_wrong");
     };
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &charged) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &charged) {
         const auto sum = QString::number(int(count->value()));
-        auto change = view.makeChange("card_uses_of", sum, begun, typed);
+        auto change = view.makeChange("card_uses_of", sum, startedAt, typed);
         change.entryQuery = CardEntryQuery::forAccount(view.account);
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeTimes(
@@ -149,15 +149,15 @@ void chargeUses(const CardView &view, const CompletionHandler &done)
         ->open(done);
 }
 
-// Below zero it takes something away.
+// Corrects the card's balance. A negative value reduces it.
 void adjust(const CardView &view, const CompletionHandler &done)
 {
     const bool counts = view.account.countsUses();
     auto *by = new NumericTextinput(counts ? useCountFormat : AmountFormat());
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &adjusted) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &adjusted) {
         const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
         const auto reason = typed["reason"].toString();
-        auto change = view.makeChange("card_adjustment_of", sum, begun, typed);
+        auto change = view.makeChange("card_adjustment_of", sum, startedAt, typed);
         change.entryQuery =
             CardEntryQuery::forAccount(view.account, counts ? std::nullopt : std::optional<Money>(by->value()));
         change.send = [=](const Answer &done, const Failure &failed) {
@@ -179,29 +179,29 @@ void adjust(const CardView &view, const CompletionHandler &done)
         ->open(done);
 }
 
-// To the main account of another card.
+// Transfers money to the main account of another card.
 void transfer(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *target = new MemberCardInput;
     target->purpose = "account";
-    const auto isThere = [=, usable = view.account.balance() - view.account.freeze](const QVariant &) {
+    const auto amountError = [=, usable = view.account.balance() - view.account.freeze](const QVariant &) {
         return !(amount->value() > 0)            ? QStringLiteral("mem_entry_amount")
                : Money(amount->value()) > usable ? QStringLiteral("card_account_not_enough")
                                                  : QString();
     };
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &moved) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &moved) {
         const auto sum = Money(amount->value()).toString();
         const auto to = target->member().cardInfoDto.cardBase;
         const auto found = [=](const std::optional<CardAccountMaster> &account) {
             if (!account)
                 return void(rejectField(target, "card_target_missing"));
-            auto change = view.makeChange("card_transfer_of", sum, begun, typed);
+            auto change = view.makeChange("card_transfer_of", sum, startedAt, typed);
             change.entryQuery = CardEntryQuery::forAccount(view.account, -Money(sum.toDouble()));
             change.send = [=](const Answer &done, const Failure &failed) {
                 CardFacadeService::transferAccount(idOf(view), accountOf(view), account->cardId.toString(),
-                                                   account->id.toString(), sum, "", typed["remark"].toString(), begun,
-                                                   done, failed);
+                                                   account->id.toString(), sum, "", typed["remark"].toString(),
+                                                   startedAt, done, failed);
             };
             change(moved, moved);
         };
@@ -210,7 +210,7 @@ void transfer(const CardView &view, const CompletionHandler &done)
     (new FormDialog("trans_account_lable", QVariantMap(),
                     {view.cardField(),
                      targetCardField(target, view),
-                     {"amount", "money_colon", amount, FieldRules{.check = isThere}},
+                     {"amount", "money_colon", amount, FieldRules{.check = amountError}},
                      {"remark", "remark", new QLineEdit}},
                     send))
         ->open(done);
@@ -226,44 +226,47 @@ QString reversalError(const CardView &view)
 
 void reverse(const CardView &view, const CompletionHandler &done)
 {
-    const auto of = [entry = view.entry](const char *field) { return value(entry, field).toDouble(); };
-    const auto uses = of("times_charge") + of("times_pay"), money = of("charge") != 0 ? of("charge") : of("pay");
+    const auto entryValue = [entry = view.entry](const char *field) { return value(entry, field).toDouble(); };
+    const auto uses = entryValue("times_charge") + entryValue("times_pay"),
+               money = entryValue("charge") != 0 ? entryValue("charge") : entryValue("pay");
     const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &reversed) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &reversed) {
         const auto entry = valueToText(value(view.entry, "id"));
-        auto change = view.makeChange("card_reversal_of", sum, begun, {{"entry", entry}});
-        change.entryQuery = CardEntryQuery::forAccount(view.account, of("charge") - of("pay"));
+        auto change = view.makeChange("card_reversal_of", sum, startedAt, {{"entry", entry}});
+        change.entryQuery = CardEntryQuery::forAccount(view.account, entryValue("charge") - entryValue("pay"));
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::strikeAccount(idOf(view), accountOf(view), "", entry, "", typed["remark"].toString(),
                                              done, failed);
         };
         change(reversed, reversed);
     };
-    const auto what = localizedValue(view.entry, "ta_descript|ta_descript_en").toString();
+    const auto description = localizedValue(view.entry, "ta_descript|ta_descript_en").toString();
     (new FormDialog("card_reverse", QVariantMap(),
                     {view.cardField(),
-                     {{}, "money_colon", new QLabel(what + "  " + sum)},
+                     {{}, "money_colon", new QLabel(description + "  " + sum)},
                      {"remark", "folio_reason", new QLineEdit}},
                     send))
         ->open(done);
 }
 
-// Beyond what was paid in.
+// Sets how much the account may be overdrawn.
 void changeLimit(const CardView &view, const CompletionHandler &done)
 {
     const bool isCharge = view.account.limitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
-    const RecordStore<CardAccountMaster> accounts{
-        .find = [](const CardAccountMaster &one,
-                   const auto &now) { CardFacadeService::findCardAccountMasterById(one.id.toString(), now); },
-        .change = CardFacadeService::updateCardAccountMaster};
+    const RecordStore<CardAccountMaster> accounts{.find =
+                                                      [](const CardAccountMaster &record, const auto &current) {
+                                                          CardFacadeService::findCardAccountMasterById(
+                                                              record.id.toString(), current);
+                                                      },
+                                                  .change = CardFacadeService::updateCardAccountMaster};
     const auto edit = [=](const CardAccountMaster &account) {
         auto *limit = new NumericTextinput;
-        const auto isRight = [limit](const QVariant &) {
+        const auto limitError = [limit](const QVariant &) {
             return limit->value() >= 0 ? QString() : QStringLiteral("credit_input_illeg");
         };
         (new FormDialog("credit_label", account,
                         {view.cardField(),
-                         {isCharge ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = isRight}}},
+                         {isCharge ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = limitError}}},
                         accounts))
             ->open(done);
     };
@@ -356,7 +359,8 @@ Action<CardView> printAction(const CardPrintDefinition &paper)
 
 SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestTransaction, cardPayments); }
 
-// Neither from another card nor to an account that pays later, nor what is only held or given back.
+// Only immediate payments can put money on a card. Excludes payments with another card, deferred payments, held amounts
+// and refunds.
 FieldRules cardPaymentRules()
 {
     const auto isMoney = [](const QVariant &typed) {

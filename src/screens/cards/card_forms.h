@@ -6,24 +6,22 @@ class MemberCardInput;
 class NumericTextinput;
 class SuggestDataInput;
 
-// What can be done with the money on a card.
 QList<Action<CardView>> cardMoneyActions();
 
-// What money for a card may be paid with.
+// Creates the field for the payment method with which a guest puts money on a card.
 SuggestDataInput *cardPaymentField();
 FieldRules cardPaymentRules();
 
-// The bills and the list of a card's entries.
+// Defines how a card's entries are printed: the bill for a single entry, and the report of all entries.
 struct CardPrintDefinition
 {
-    const char *creditField, *debitField; // fields of an entry
-    const char *creditBill, *debitBill;   // their bills
-    const char *report, *cardParameter;   // of all entries
+    const char *creditField, *debitField; // amount fields of an entry
+    const char *creditBill, *debitBill;   // the bill for each of these amounts
+    const char *report, *cardParameter;   // the report of all entries
     QString (*cardValue)(const CardView &view);
 };
 Action<CardView> printAction(const CardPrintDefinition &paper);
 
-// What their forms and actions share.
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
 FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);
 FormField targetCardField(MemberCardInput *target, const CardView &view);

@@ -54,7 +54,7 @@ void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money a
 
 void CheckCardPwdWnd::open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed)
 {
-    // The card comes with it.
+    // The password can be compared here, because the card's data contains it.
     const auto check = [password = vipDto.cardInfoDto.cardBase.password](
                            const QString &typed, const Callback<bool> &answer) { answer(typed == password); };
     promptSecret("check_card_pwd", "basic:password", vipDto, money, check, passed);

@@ -17,9 +17,9 @@ namespace {
 void enterPoints(const CardView &view, const CompletionHandler &done, bool adjusts)
 {
     auto *points = new NumericTextinput;
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &entered) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &entered) {
         const auto sum = Money(points->value()).toString(), reason = typed["reason"].toString();
-        auto change = view.makeChange("card_points_of", sum, begun, typed);
+        auto change = view.makeChange("card_points_of", sum, startedAt, typed);
         change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, points->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, sum, adjusts ? "ADJUST" : "INPUT", reason,
@@ -43,15 +43,15 @@ void transferPoints(const CardView &view, const CompletionHandler &done)
     auto *points = new NumericTextinput;
     auto *target = new MemberCardInput;
     target->purpose = "point";
-    const auto isThere = [=, held = view.card.cardBase.points()](const QVariant &) {
+    const auto amountError = [=, held = view.card.cardBase.points()](const QVariant &) {
         return !(points->value() > 0)          ? QStringLiteral("mem_point_entry_amount")
                : Money(points->value()) > held ? QStringLiteral("trans_point_not_enough")
                                                : QString();
     };
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &moved) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &moved) {
         const auto sum = Money(points->value()).toString();
         const auto to = target->member().cardInfoDto.cardBase.innerCardNo;
-        auto change = view.makeChange("card_points_of", sum, begun, typed);
+        auto change = view.makeChange("card_points_of", sum, startedAt, typed);
         change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -points->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, to, sum, "", typed["remark"].toString(),
@@ -62,7 +62,7 @@ void transferPoints(const CardView &view, const CompletionHandler &done)
     (new FormDialog("jifen_move", QVariantMap(),
                     {view.cardField(),
                      targetCardField(target, view),
-                     {"points", "trans_point_amount_label", points, FieldRules{.check = isThere}},
+                     {"points", "trans_point_amount_label", points, FieldRules{.check = amountError}},
                      {"remark", "remark", new QLineEdit}},
                     send))
         ->open(done);
@@ -83,12 +83,12 @@ void exchangePoints(const CardView &view, const CompletionHandler &done)
         show();
     });
     QObject::connect(count, &NumericTextinput::valueChanged, needed, show);
-    const auto isThere = [=, held = view.card.cardBase.points()](const QVariant &) {
+    const auto amountError = [=, held = view.card.cardBase.points()](const QVariant &) {
         return !(count->value() > 0) ? QStringLiteral("exchange_entry_number")
                : cost() > held       ? QStringLiteral("card_point_not_enough")
                                      : QString();
     };
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &exchanged) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &exchanged) {
         CardExchange wanted;
         wanted.cardId = view.card.cardBase.id.toString();
         wanted.itemCode = typed["article"].toString();
@@ -98,7 +98,7 @@ void exchangePoints(const CardView &view, const CompletionHandler &done)
         wanted.addr = typed["addr"].toString();
         wanted.remark = typed["remark"].toString();
         wanted.disHotel = "";
-        auto change = view.makeChange("card_points_of", cost().toString(), begun, typed);
+        auto change = view.makeChange("card_points_of", cost().toString(), startedAt, typed);
         change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -cost());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::pointExchange(wanted, "front", done, failed);
@@ -112,7 +112,7 @@ void exchangePoints(const CardView &view, const CompletionHandler &done)
            FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
           {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
            FieldRules{.check = required("exchange_select_channel"), .unknownCodeError = "exchange_channel_not_exist"}},
-          {"count", "exchange_number_label", count, FieldRules{.check = isThere}},
+          {"count", "exchange_number_label", count, FieldRules{.check = amountError}},
           {"", "exchange_use_point_label", needed},
           {"addr", "exchange_address_label", new QLineEdit},
           {"remark", "remark", new QLineEdit}},

@@ -2,5 +2,4 @@
 
 #include "screens/cards/card_screen.h"
 
-// What can be done with the points on a card.
 QList<Action<CardView>> cardPointActions();

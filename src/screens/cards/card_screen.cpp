@@ -41,12 +41,12 @@ QString CardView::displayName() const
 
 FormField CardView::cardField() const { return {{}, "card_no", new QLabel(displayName())}; }
 
-CardChange CardView::makeChange(const char *text, const QString &amount, const QDateTime &begun,
+CardChange CardView::makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
                                 const QVariantMap &typed) const
 {
     return {.card = card.cardBase.innerCardNo,
             .text = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
-            .begun = begun,
+            .begun = startedAt,
             .formValues = typed};
 }
 
@@ -89,7 +89,7 @@ CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &ta
         setText(caption, facts[i].caption);
         setLook(caption, "muted");
         factLabels << new ElidedLabel;
-        // Each text has the room that it needs; what is left stands between them.
+        // Each text is as wide as necessary; the remaining space separates the columns.
         const int column = i % columns * 3;
         grid->addWidget(caption, i / columns, column);
         grid->addWidget(factLabels.last(), i / columns, column + 1);
@@ -143,15 +143,15 @@ void CardScreen::showCardHeader()
     actions->refresh();
 }
 
-void CardScreen::createEntryList(const char *hotelField, const char *list, const std::function<QString()> &whose,
+void CardScreen::createEntryList(const char *hotelField, const char *list, const std::function<QString()> &condition,
                                  const QList<GridColumn> &columns, const QList<ListSummary> &figures)
 {
-    const auto source = [list, whose](const ListQuery &query, const ListCallback &answer) {
-        const auto own = whose();
-        if (own.isEmpty())
+    const auto source = [list, condition](const ListQuery &query, const ListCallback &answer) {
+        const auto cardCondition = condition();
+        if (cardCondition.isEmpty())
             return answer(QVariantList());
         const auto typed = query.condition.isEmpty() ? QString() : " and " + query.condition;
-        FCommonFacadeService::listBySyslistMeta({}, list, own + typed, answer);
+        FCommonFacadeService::listBySyslistMeta({}, list, cardCondition + typed, answer);
     };
     const auto ownHotel = [] {
         const bool isOwn =

@@ -8,29 +8,30 @@
 
 class ElidedLabel;
 
-// What is done on a card's screen is done with this.
+// The card that a screen displays, and the user's selection in this screen. The screen's actions receive it.
 struct CardView
 {
     CardInfoDto card;
-    CardAccountMaster account; // with money or uses; none for points
-    QVariant entry;            // that is selected
-    QVariant row;              // of the list that the card was chosen from
+    CardAccountMaster account; // the selected account; unset in the screen for points
+    QVariant entry;            // the selected entry
+    QVariant row;              // the row of the list from which the card was opened
 
     bool isLoaded() const { return card.isComplete(); }
-    // For a form that books on it.
     QString displayName() const;
     QStringList names() const { return {displayName()}; }
-    // The form's first line.
     FormField cardField() const;
-    // What the form sends; the text says so of the amount and the card.
-    CardChange makeChange(const char *text, const QString &amount, const QDateTime &begun,
+    // Returns the request for a change that the user entered in a form. `text` is the key of a message with
+    // placeholders for the amount and the card number.
+    CardChange makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
                           const QVariantMap &typed = {}) const;
 };
 
-// An action that the hotel's user needs a right for, and the card's group may keep for itself.
+// Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
+// operation for this type of card.
 Action<CardView> withCardPermissions(CardOperation operation, const char *right, Action<CardView> action);
 
-// One member's card, what it holds, and what can be done with it. Another card drops the former one at once.
+// Base class for the screens of a member card, with its balance and actions. When another card is opened, the previous
+// card's data disappears immediately, before the new data has loaded.
 class CardScreen : public HistroyClient
 {
     Q_OBJECT
@@ -48,11 +49,12 @@ protected:
         QString (*text)(const CardInfoDto &card);
     };
     CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table);
-    // The card is here, or nothing is.
+    // Called when the card has loaded or was cleared.
     virtual void cardChanged() = 0;
     void showCardHeader();
-    // With a filter by hotel and by day, for one card. `whose` is their condition, or nothing while there is no card.
-    void createEntryList(const char *hotelField, const char *list, const std::function<QString()> &whose,
+    // Creates the list of the card's entries, which the user can filter by hotel and day. `condition` returns an SQL
+    // condition that finds the entries of the current card, or an empty text if no card is open.
+    void createEntryList(const char *hotelField, const char *list, const std::function<QString()> &condition,
                          const QList<GridColumn> &columns, const QList<ListSummary> &figures = {});
 
     CardView cardView;

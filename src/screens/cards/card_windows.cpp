@@ -21,14 +21,14 @@
 
 namespace {
 
-// What the type of an account costs at least.
+// Returns the lowest payment for an account of this type.
 Money minimumPayment(const QVariant &type)
 {
     return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
 }
 
 CardChange makeFirstPayment(const CardView &view, const CardAccountMaster &account, const QVariant &type,
-                            const QVariantMap &typed, const QDateTime &begun)
+                            const QVariantMap &typed, const QDateTime &startedAt)
 {
     const auto sum = minimumPayment(type).toString(), code = typed["code"].toString(),
                remark = typed["remark"].toString();
@@ -46,7 +46,7 @@ CardChange makeFirstPayment(const CardView &view, const CardAccountMaster &accou
         else
             CardFacadeService::saveAccountPay(card, id, sum, code, "", "", "", "", remark, done, failed);
     };
-    auto change = view.makeChange("card_top_up_of", sum, begun, typed);
+    auto change = view.makeChange("card_top_up_of", sum, startedAt, typed);
     change.entryQuery = CardEntryQuery::forAccount(account);
     change.send = send;
     return change;
@@ -62,7 +62,7 @@ const char *missingPermission(const QVariant &frozen)
     return isHere ? "card_auth_cur" : "card_auth_other";
 }
 
-// Where the hotel wants it, the holder shows first that the card is theirs.
+// If the hotel requires that, verifies the holder of the card.
 void verifyHolder(const CardView &view, Money amount, const Callback<> &passed)
 {
     if (!MemberCardRules::requiresHolderVerification(
@@ -80,9 +80,9 @@ void verifyHolder(const CardView &view, Money amount, const Callback<> &passed)
 void freeze(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &frozen) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &frozen) {
         const auto sum = Money(amount->value()).toString(), account = view.account.id.toString();
-        auto change = view.makeChange("card_freeze_of", sum, begun, typed);
+        auto change = view.makeChange("card_freeze_of", sum, startedAt, typed);
         change.entryQuery = {"ListCardAccountFreeze_f",
                              bindSqlValues(u" tag = 'R' and accnt = ? ", {account}),
                              {{"amount", amount->value()}}};
@@ -118,19 +118,20 @@ void openAccount(const CardView &view, const CompletionHandler &done)
                : minimumPayment(type->selectedItem()) == Money(0) ? QStringLiteral("mem_entry_amont_not_allow")
                                                                   : QString();
     };
-    // Once it is there only its payment is sent again.
+    // The account is created before the payment. If only the payment fails, a retry uses this account instead of
+    // creating another one.
     const auto made = std::make_shared<std::optional<CardAccountMaster>>();
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &opened) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &opened) {
         const auto pay = [=, chosen = type->selectedItem()](const CardAccountMaster &account) {
             *made = account;
             setLocked(type, "made");
             setLocked(name, "made");
-            makeFirstPayment(view, account, chosen, typed, begun)(opened, opened);
+            makeFirstPayment(view, account, chosen, typed, startedAt)(opened, opened);
         };
         if (*made)
             return pay(**made);
         openCardAccount(view.card.cardBase, typed["type"].toString(), typed["name"].toString(),
-                        typed["remark"].toString(), begun, {type, pay}, opened);
+                        typed["remark"].toString(), startedAt, {type, pay}, opened);
     };
     auto *dialog = new FormDialog(
         "card_new_accnt", QVariantMap(),
@@ -157,7 +158,7 @@ void openCardList(const char *title, const CardView &view, ListView *list, const
                                  .icon = "close",
                                  .call = [window](const QVariant &, const CompletionHandler &) { window->close(); }};
     auto *all = new ListActions<>(list, actions + QList{close});
-    QObject::connect(all, &ActionList::done, window, [done] { done(); }); // Esc closes the window unheard
+    QObject::connect(all, &ActionList::done, window, [done] { done(); }); // not if the window is closed with Esc
     Column{new QLabel(view.displayName()), list, new ActionBar(all)}.attachTo(window->content());
     window->open();
 }

@@ -26,7 +26,8 @@ struct MemberSearchWnd : AbstractWnd
             Column{memberList, Row{noMargin, {new ActionBar(links), 1}, cancel}}.attachTo(content());
             return;
         }
-        // Whoever pays with a card, or pays onto it, needs its number alone.
+        // If the card is used for a payment, the window doesn't ask whether the guest is its holder, because only the
+        // number is necessary.
         const bool asksWhose = wndType.isEmpty() || wndType == u"use";
         auto *selfBtn =
             pushButton(asksWhose ? "list_mem_charge_self_label" : "okLabel", this, [this] { selectCard("self"); });

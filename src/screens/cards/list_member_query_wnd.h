@@ -6,13 +6,15 @@
 
 class Popup;
 
-// Finds the card of a member for whoever asks. There is one such window at a time.
+// The window that searches for a member card. Only one can be open at a time.
 namespace ListMemberQueryWnd {
-// "self" for a guest who holds the card, "notSelf" for another guest, "close" without a card.
+// Receives the selected card, and "self" if the guest is its holder or "notSelf" otherwise. If the user closes the
+// window without selecting a card, receives "close".
 using Picked = Callback<QString, QVariant>;
 
-// Searches at once for a text that is given. For "account" only cards with stored value are offered,
-// and "list" leads on to what stands on a card. Whose card it is is asked without a type, or for "use". A card that
-// can't be used any more is only taken for "coupon": those that were sold to it still count.
+// Opens the window. If `searchStr` isn't empty, the search starts immediately. `wndType` is the purpose of the search:
+// "account" finds only cards with stored value, and "list" offers actions that open the card's screens. If it is empty
+// or "use", the window asks whether the guest is the holder of the card. Invalid cards are accepted only for "coupon",
+// because their coupons remain valid.
 Popup *open(const QString &searchStr, const Picked &picked, const QString &wndType = {});
 } // namespace ListMemberQueryWnd

@@ -4,7 +4,8 @@
 
 #include "ui/fields/inputs.h"
 
-// The card that a member pays with. Its number is searched for when the field is left, and only a picked card counts.
+// Input field for the member card that a guest pays with. When the field loses the focus, it searches for the entered
+// number. The user has to select a card from the result; the number alone isn't accepted.
 class MemberCardInput : public CardNumberInput
 {
     Q_OBJECT
@@ -12,11 +13,11 @@ class MemberCardInput : public CardNumberInput
 public:
     explicit MemberCardInput(QWidget *parent = nullptr);
 
-    // Empty until a card was picked, and once another number is typed over it.
+    // Returns the selected card and its holder. Empty if no card is selected, or if the number was edited afterwards.
     const MemberWithCardDto &member() const;
     void clear();
-    QString purpose = "card"; // "account" or "point": what the card pays with; "coupon": any card, also a lost one
-    // A card of the member search, with its `card_no` and `sta`.
+    QString purpose = "card"; // "account": pays with money; "point": with points; "coupon": also accepts lost cards
+    // `card` is a row of the member search, with `card_no` and `sta`.
     void setCard(const QVariant &card);
 
 private:

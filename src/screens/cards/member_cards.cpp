@@ -38,7 +38,7 @@ QVariantMap rowOf(const MemberWithCardDto &found)
     return {{"card_no", card.cardNo},
             {"inner_card_no", card.innerCardNo},
             {"sta", card.sta},
-            {"isAccount", "T"}, // its accounts show whether it has any
+            {"isAccount", "T"}, // shown by the account list
             {"memberId", member.memberBase.id.toId()},
             {"date_end", card.dateEnd},
             {"name", member.memberBase.name},
@@ -46,8 +46,8 @@ QVariantMap rowOf(const MemberWithCardDto &found)
             {"mobile", member.memberLinkBase.mobile}};
 }
 
-// Where the hotel's list has other columns and can't be searched, members are still known by the number of their
-// document or card.
+// On some servers, the list of member cards has other columns, so that the normal search fails. Then, finds members by
+// the number of their identity document or card.
 void findByNumber(const QString &typed, const ListCallback &answer, const Fault &fault)
 {
     const auto showCards = [=](const QList<VipGuestInfoDto> &members) {
@@ -73,7 +73,7 @@ void findByNumber(const QString &typed, const ListCallback &answer, const Fault 
     FMemberFacadeService::listByMemberQueryDto({}, {}, query, {answer.owner(), showCards});
 }
 
-// A member with several cards has a log of their own beside that of each card.
+// If a member has several cards, asks whether to open the member's log or the card's.
 void showLog(const QVariant &card)
 {
     const auto member = valueToText(value(card, "memberId"));

@@ -6,9 +6,11 @@
 
 class QLineEdit;
 
-// Members' cards as they are looked for, by a number of the card, of its holder or by name.
+// Defines a list of member cards. The text in `searchInput` can be a card number, the holder's name, or a number that
+// identifies the holder.
 ListView::Table memberCardTable(QLineEdit *searchInput);
-// From a card to what stands on it. `leave` is called on the way.
+// Returns actions that open the screens for the selected card. Each action calls `leave` first, for example to close
+// the current window.
 QList<Action<QVariant>> cardActions(const std::function<void()> &leave = [] {});
 
 HistroyClient *makeCardListClient();

@@ -62,15 +62,17 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
         NewMember member{toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"), text("src"),
                          text("salesman")};
         if (member.person.name != person.name)
-            member.person.name2.clear(); // it was spelled from the other name
+            member.person.name2.clear(); // derived from the previous name
         const Callback<> join{idNo, [=] {
-                                  const auto take = [registered](const CardBase &card) { registered(card.cardNo); };
+                                  const auto returnNumber = [registered](const CardBase &card) {
+                                      registered(card.cardNo);
+                                  };
                                   const auto refuse = [idNo, handsWait = TypeAhead::pause(idNo)] {
                                       rejectField(idNo, "edit_vip_has_same_idno");
                                   };
-                                  member.registerMember(done.after(take), {idNo, refuse}, done);
+                                  member.registerMember(done.after(returnNumber), {idNo, refuse}, done);
                               }};
-        // A company has no document.
+        // Without a type of document, no number is required, for example for companies.
         if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
             return join();
         idNo->setFocus();
@@ -80,7 +82,7 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
     };
     auto known = toMap(QVariant::fromValue(person));
     if (person.sex.isEmpty())
-        known["sex"] = "0"; // which says so
+        known["sex"] = "0"; // the code for "unknown"
     if (person.name == StaticConst::NoName)
         known["name"] = "";
     known.insert({{"cardType", optionValue("member", "register_card_type_f")},

@@ -5,7 +5,7 @@
 class DocumentScanner;
 struct MasterGuest;
 
-// Makes somebody a member, and answers the number of their new card. The form begins with what is known of them. Where
-// documents are read, theirs completes it.
+// Opens a form that registers `person` as a member. The form is prefilled with the known data, and the user can scan an
+// identity document to fill in the rest. `registered` receives the number of the new member card.
 void registerMember(const MasterGuest &person, const QString &salesman, const Callback<QString> &registered,
                     const DocumentScanner *scanner = nullptr);

@@ -27,7 +27,7 @@ namespace {
 struct Channel
 {
     const char *name, *caption;
-    const char *payCode, *platformCode; // options of the hotel
+    const char *payCode, *platformCode; // names of hotel options that contain the codes
 };
 constexpr Channel channels[] = {{"ALIPAY", "card_by_alipay", "alipay_pay_code", "alipay_pay_platForm"},
                                 {"WEIXIN", "card_by_wechat", "wx_pay_code", "wx_pay_platForm"},
@@ -37,26 +37,26 @@ QString setting(const char *item) { return SysOptionUtil::getSysOptionByCatalogI
 
 QString payCodeOf(const QString &channel)
 {
-    for (const auto &one : channels)
-        if (channel == QLatin1String(one.name))
-            return setting(one.payCode);
+    for (const auto &candidate : channels)
+        if (channel == QLatin1String(candidate.name))
+            return setting(candidate.payCode);
     return {};
 }
 
-// The hotel may book it under either of a channel's codes.
+// Each payment channel has two codes, and the server may store a payment with either of them.
 QString phonePaymentCondition(const CardView &view, const QString &channel = {})
 {
     QVariantList codes;
-    for (const auto &one : channels)
-        for (const auto *item : {one.payCode, one.platformCode})
+    for (const auto &candidate : channels)
+        for (const auto *item : {candidate.payCode, candidate.platformCode})
             if (const auto code = setting(item);
-                !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(one.name)))
+                !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(candidate.name)))
                 codes << code;
     return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)",
                          {view.card.cardBase.innerCardNo.toLongLong(), QVariant(codes)});
 }
 
-// What the hotel says of the payment. While the guest is still asked on the phone nobody knows how it ends.
+// Handles the server's reply. While the guest still has to confirm on the phone, the outcome is unknown.
 void handlePaymentResult(const QString &answer, const Callback<> &paid, const Callback<Fault> &failed)
 {
     const auto status = answer.section(u',', 0, 0);
@@ -73,16 +73,16 @@ void handlePaymentResult(const QString &answer, const Callback<> &paid, const Ca
 
 void refund(const CardView &view, const QVariant &payment, const CompletionHandler &done)
 {
-    const auto ask = [=](Num left) {
+    const auto ask = [=](Num remaining) {
         auto *amount = new NumericTextinput;
-        const auto isLeft = [=, most = Money(left.orZero())](const QVariant &) {
+        const auto isLeft = [=, most = Money(remaining.orZero())](const QVariant &) {
             return !(amount->value() > 0)          ? QStringLiteral("mem_entry_amount")
                    : Money(amount->value()) > most ? QStringLiteral("card_refund_too_much")
                                                    : QString();
         };
-        const auto send = [=, begun = newTimestamp()](const QVariantMap &, const CompletionHandler &refunded) {
+        const auto send = [=, startedAt = newTimestamp()](const QVariantMap &, const CompletionHandler &refunded) {
             const auto sum = Money(amount->value()).toString();
-            auto change = view.makeChange("card_refund_of", sum, begun);
+            auto change = view.makeChange("card_refund_of", sum, startedAt);
             change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view), {{"pay", -amount->value()}}};
             change.send = [=, id = valueToText(value(payment, "id"))](const Callback<> &done,
                                                                       const Callback<Fault> &failed) {
@@ -92,7 +92,7 @@ void refund(const CardView &view, const QVariant &payment, const CompletionHandl
         };
         (new FormDialog("card_refund", QVariantMap(),
                         {view.cardField(),
-                         {{}, "card_refund_left", new QLabel(Money(left.orZero()).toString())},
+                         {{}, "card_refund_left", new QLabel(Money(remaining.orZero()).toString())},
                          {"amount", "money_colon", amount, FieldRules{.check = isLeft}}},
                         send))
             ->open(done);
@@ -129,7 +129,7 @@ void pay(const CardView &view, const CompletionHandler &done)
     auto *way = new ChoiceBox(choices);
     auto *amount = new NumericTextinput;
     auto *phone = new QLineEdit;
-    phone->setEchoMode(QLineEdit::Password); // it pays
+    phone->setEchoMode(QLineEdit::Password); // confidential
     phone->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
     TypeAhead::acceptScannedCodes(phone);
     const auto isSet = [](const QVariant &channel) {
@@ -138,7 +138,7 @@ void pay(const CardView &view, const CompletionHandler &done)
                : !LocalDBUtil::getCodeTransactionScanpayByCode(code) ? QStringLiteral("card_phone_wrong_code")
                                                                      : QString();
     };
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &paid) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &paid) {
         const auto channel = typed["way"].toString(), sum = Money(amount->value()).toString();
         const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOf(channel));
         const auto &card = view.card.cardBase;
@@ -150,27 +150,27 @@ void pay(const CardView &view, const CompletionHandler &done)
         entry.taNo = "";
         entry.taDescript = code.descript;
         entry.taDescriptEn = code.descriptEn;
-        entry.genDate = begun;
+        entry.genDate = startedAt;
         entry.pay = amount->value();
-        auto change = view.makeChange("card_top_up_of", sum, begun);
+        auto change = view.makeChange("card_top_up_of", sum, startedAt);
         change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view, channel), {{"pay", amount->value()}}};
         change.isPhonePayment = true;
-        const auto what =
+        const auto description =
             QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
         change.send = [=, code = phone->text().trimmed()](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard(
-                entry, channel, {}, code, what, "", entry.cardId, sum,
+                entry, channel, {}, code, description, "", entry.cardId, sum,
                 {UserManager::sessionContext(),
                  [=](const QString &answer) { handlePaymentResult(answer, done, failed); }},
                 failed);
         };
-        phone->clear(); // it is good for once
+        phone->clear(); // valid for one payment only
         phone->setFocus();
-        const auto tell = [paid] {
+        const auto showSuccess = [paid] {
             paid();
             showToast(Language::text("alert_pay_success"));
         };
-        change({UserManager::sessionContext(), tell}, paid);
+        change({UserManager::sessionContext(), showSuccess}, paid);
     };
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", channels[0].name}},
@@ -191,7 +191,7 @@ void pay(const CardView &view, const CompletionHandler &done)
 
 } // namespace
 
-// Whichever account was selected, the main one gets what a phone pays.
+// The money always goes to the card's main account, regardless of the selected one.
 void topUpByPhone(const CardView &view, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
@@ -214,20 +214,22 @@ void topUpByPhone(const CardView &view, const CompletionHandler &done)
 
 void ifNotRefunded(const CardView &view, const Callback<> &whole, const Callback<Fault> &failed)
 {
-    const auto look = [=](const QVariantList &payments) {
-        const auto isIt = [&](const QVariant &payment) { return value(payment, "id") == value(view.entry, "id"); };
-        const auto payment = std::ranges::find_if(payments, isIt);
+    const auto findPayment = [=](const QVariantList &payments) {
+        const auto isSelected = [&](const QVariant &payment) {
+            return value(payment, "id") == value(view.entry, "id");
+        };
+        const auto payment = std::ranges::find_if(payments, isSelected);
         if (payment == payments.end())
             return whole();
-        const auto judge = [=, paid = Money(value(*payment, "pay").toDouble())](Num left) {
-            if (paid > Money(0) && Money(left.orZero()) == paid)
+        const auto checkRefund = [=, paid = Money(value(*payment, "pay").toDouble())](Num remaining) {
+            if (paid > Money(0) && Money(remaining.orZero()) == paid)
                 whole();
             else
                 TheAlert::show(Language::text("card_phone_refunded"));
         };
         CardFacadeService::getRemainFee({}, value(*payment, "ta_remark").toString(),
-                                        {UserManager::sessionContext(), judge}, failed);
+                                        {UserManager::sessionContext(), checkRefund}, failed);
     };
     FCommonFacadeService::listBySyslistMeta({}, "listScanPayForCard", phonePaymentCondition(view),
-                                            {UserManager::sessionContext(), look}, failed);
+                                            {UserManager::sessionContext(), findPayment}, failed);
 }

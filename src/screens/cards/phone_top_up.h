@@ -2,7 +2,7 @@
 
 #include "screens/cards/card_screen.h"
 
-// Paid by the code on the guest's phone, and given back there.
+// Puts money on a card that the guest pays by phone. If this payment is refunded, the money is returned by phone, too.
 void topUpByPhone(const CardView &view, const CompletionHandler &done);
-// Unless a part of the selected entry went back to the phone that paid it.
+// Calls `whole` if no part of the selected payment has been refunded yet. Otherwise, calls `failed`.
 void ifNotRefunded(const CardView &view, const Callback<> &whole, const Callback<Fault> &failed);

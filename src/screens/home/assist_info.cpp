@@ -71,7 +71,7 @@ void AssistInfo::showWeather(const QList<WeatherWeb::Day> &days)
             WeatherWeb::getPicture(day.picture, {openContext(), [label = weatherIcons[i]](const QByteArray &file) {
                                                      QPixmap picture;
                                                      label->setVisible(picture.loadFromData(file));
-                                                     if (!picture.isNull()) // the list of guests above needs the room
+                                                     if (!picture.isNull()) // leaves space for the list above
                                                          label->setPixmap(picture.scaledToHeight(
                                                              Theme::size(22), Qt::SmoothTransformation));
                                                  }});

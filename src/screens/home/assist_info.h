@@ -7,7 +7,7 @@
 class QLabel;
 class QPushButton;
 
-// What a guest asks the desk about: the time, the weather, the way. The other links of the screen stand there, too.
+// Information that guests often ask for: the time, the weather and a map. Also links to messages and contacts.
 class AssistInfo : public OCContainer
 {
     Q_OBJECT

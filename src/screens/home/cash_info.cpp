@@ -53,11 +53,11 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
         close(false);
         ReportUtil::previewByReportCenterCode(value(report, "code").toString());
     });
-    // Enter goes from the amount to OK, and opens no report.
+    // The reports come last, so that Enter moves from the amount to OK.
     Column{Form{"home_float", reserveMoneyTI}, okCancel([this] { close(); }), reports}.attachTo(content());
 }
 
-// What was typed counts, unless it was cancelled.
+// The amount that the user has entered counts, unless the user has cancelled.
 void SwapShiftPanel::closed()
 {
     const double typed = reserveMoneyTI->value();
@@ -139,11 +139,12 @@ CashInfo::CashInfo()
 
     connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::toggleCashierStatus);
     connect(imgBtn, &QPushButton::clicked, this, [this] {
-        callout->open(imgBtn, false,
-                      {this, [this] {
-                           OCContainer::containerOf(this)->parkFocusOn(imgBtn); // a second Enter may follow
-                           refresh();
-                       }});
+        callout->open(imgBtn, false, {this, [this] {
+                                          // Ignores a second Enter, which
+                                          // would open the panel again.
+                                          OCContainer::containerOf(this)->parkFocusOn(imgBtn);
+                                          refresh();
+                                      }});
     });
     connect(hotel_logo, &QPushButton::clicked, this, [] {
         WechatRmsumFacade::findQRCodeUrl({}, {UserManager::sessionContext(), openWebPage});
@@ -201,7 +202,7 @@ void CashInfo::showHotel()
     showCashierStatus(isCashierOpen);
 }
 
-// "1200.00,350.00,0.00": by card, in cash, and in other ways.
+// Parses "1200.00,350.00,0.00": card, cash and other payments.
 void CashInfo::showTakings(const QString &answer)
 {
     if (answer.isNull())

@@ -9,8 +9,8 @@ class NumericTextinput;
 class QLabel;
 class QPushButton;
 
-// What a shift hands to the next one: the float that it began with, which counts as cash until the logout, and the
-// reports.
+// For the end of a shift. The user enters the cash float, the change money in the till, which is included in the
+// shown cash takings until the logout. A list offers the reports for the next shift.
 class SwapShiftPanel : public CalloutPanel
 {
     Q_OBJECT
@@ -29,7 +29,7 @@ private:
     Grid *reports;
 };
 
-// The other hotels that this workstation knows. Choosing one logs out and goes to its login form.
+// The other hotels on this workstation. Choosing one logs out and opens its login form.
 class SwitchHotelPanel : public CalloutPanel
 {
     Q_OBJECT
@@ -42,7 +42,7 @@ private:
     Grid *list;
 };
 
-// Whose shift it is in money: what the user took, once the hotel tells, and whether he may post to accounts.
+// Shows the takings of the user's shift, and whether the user may post to accounts at the moment.
 class CashInfo : public OCContainer
 {
     Q_OBJECT

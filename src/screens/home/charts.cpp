@@ -17,7 +17,7 @@ namespace {
 
 constexpr int pieWidth = 150;
 
-// A name with its number at the right edge.
+// A legend entry with its number at the right edge.
 class LegendEntry : public QPushButton
 {
 public:
@@ -25,7 +25,7 @@ public:
     {
         setLook(this, "side");
         setCheckable(true);
-        setMaximumWidth(Theme::size(190)); // a number stands near its name
+        setMaximumWidth(Theme::size(190)); // keeps the number near the name
     }
     void show(const RoomChart::Bar &slice, const QColor &colour)
     {
@@ -39,7 +39,7 @@ public:
     QSize sizeHint() const override { return QPushButton::sizeHint() + QSize(countWidth(), 0); }
 
 protected:
-    // A long name ends before its number.
+    // Elides a long name before the number.
     void initStyleOption(QStyleOptionButton *option) const override
     {
         QPushButton::initStyleOption(option);
@@ -156,7 +156,7 @@ int DrawPieGraph::sliceAt(QPointF position) const
         all += slice.count;
     if (all <= 0 || std::hypot(from.x(), from.y()) > circle().width() / 2)
         return -1;
-    // Clockwise from the top, as they are drawn.
+    // The angle runs clockwise from the top, as in paintEvent().
     const double turn = std::fmod(std::atan2(from.x(), -from.y()) / (2 * M_PI) + 1, 1);
     for (int i = 0; i < slices.size(); ++i)
         if ((upTo += slices[i].count / all) > turn)
@@ -222,7 +222,7 @@ void BarChart::setBars(const QString &about, const QList<RoomChart::Bar> &bars)
 {
     heading->setText(about);
     clear(lines);
-    constexpr int slots = 5; // of colours, over and over
+    constexpr int slots = 5; // the colours repeat after five bars
     for (int i = 0; i < bars.size(); ++i) {
         auto *name = new ElidedLabel(bars[i].name), *count = new ElidedLabel(QString::number(bars[i].count));
         name->setFixedWidth(Theme::size(100));

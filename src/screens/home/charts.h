@@ -7,7 +7,8 @@
 class ElidedLabel;
 class QGridLayout;
 
-// A pie beside its legend, which says each number. Either picks a slice; picked once more, it is let go.
+// A pie chart with a legend that shows the numbers. A click on a slice or its legend entry selects it, a second click
+// deselects it.
 class DrawPieGraph : public QWidget
 {
     Q_OBJECT
@@ -20,7 +21,7 @@ public:
     QString selectedName() const { return selection < 0 ? QString() : slices.value(selection).name; }
 
 Q_SIGNALS:
-    void selectionChanged(int slice); // below 0: all of them
+    void selectionChanged(int slice); // negative if no slice is selected
 
 protected:
     bool event(QEvent *event) override;
@@ -40,7 +41,7 @@ private:
     int selection = -1;
 };
 
-// Bars with their names and numbers, one below the other, under a word on what they count.
+// Horizontal bars with names and numbers, below a heading.
 class BarChart : public QWidget
 {
     Q_OBJECT

@@ -4,7 +4,7 @@
 
 class Grid;
 
-// The day-use guests who are to leave. A press on one opens the stay.
+// Day-use guests who have to leave soon. A click on one opens the stay.
 class DayUsePanel : public CalloutPanel
 {
     Q_OBJECT

@@ -29,13 +29,13 @@
 #include <QScrollArea>
 #include <QTimer>
 
-// How far the code tables are, or why they aren't here.
+// The progress of downloading the code tables, or the reason why it failed.
 class SyncNotice : public QWidget
 {
     Q_OBJECT
 
 public:
-    explicit SyncNotice(std::function<void()> again)
+    explicit SyncNotice(std::function<void()> onRetry)
         : warning(new QLabel)
         , text(new QLabel)
         , reason(new QLabel)
@@ -53,7 +53,7 @@ public:
         bar->setRange(0, 100);
         setLook(retry, "primary");
         setText(retry, "try_again");
-        connect(retry, &QPushButton::clicked, this, again);
+        connect(retry, &QPushButton::clicked, this, onRetry);
         Column inside{Row{noMargin, warning, {Column{noMargin, text, reason}, 1}}, bar, Row{noMargin, stretch, retry}};
         const int margin = Theme::size(2 * Theme::Gap);
         inside->setContentsMargins(margin, margin, margin, margin);
@@ -67,14 +67,14 @@ public:
         showMessage("basic:local_store_loading", {});
     }
     void showDelay() { showMessage("basic:local_store_loading", Language::text("home_sync_slow")); }
-    void showFailure(const QString &why) { showMessage("home_sync_failed", why); }
+    void showFailure(const QString &details) { showMessage("home_sync_failed", details); }
 
 private:
-    void showMessage(const QString &key, const QString &why)
+    void showMessage(const QString &key, const QString &details)
     {
         setText(text, key);
-        reason->setText(why);
-        const bool failed = !why.isNull();
+        reason->setText(details);
+        const bool failed = !details.isNull();
         bar->setHidden(failed);
         for (auto *part : std::initializer_list<QWidget *>{warning, reason, retry})
             part->setVisible(failed);
@@ -99,7 +99,7 @@ HomeClient::HomeClient()
     syncNotice->hide();
     Row panels{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
     panels->setSpacing(Theme::size(3 * Theme::Gap));
-    // A smaller screen may have taken the place of the one that all has grown with: then the page scrolls.
+    // If the window moves to a smaller screen, the page scrolls.
     mainDataGrid->setMinimumHeight(Theme::size(240));
     auto *page = new QWidget;
     Column{noMargin, {mainDataGrid, 1}, panels}.attachTo(page);
@@ -127,12 +127,13 @@ void HomeClient::synchronise()
 {
     dayPanels->hide();
     syncNotice->showProgress(0);
-    delete sync; // hangs
-    // Goes on while the user is elsewhere, and ends with the login.
+    delete sync; // an earlier attempt may hang
+    // The download continues while the user is on another screen, until the logout.
     sync = new SyncDBUtil;
     sync->setParent(UserManager::sessionContext());
     connect(sync, &SyncDBUtil::progress, syncNotice, &SyncNotice::showProgress);
-    // At a new workstation no screen would know a code: what is pressed waits for them.
+    // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until they
+    // arrive.
     if (codeRows<SysOption>().isEmpty()) {
         typeAheadPause = TypeAhead::pause(this);
         menu->setEnabled(false);
@@ -147,7 +148,7 @@ void HomeClient::synchronise()
     connect(sync, &SyncDBUtil::syncFailed, sync, &QObject::deleteLater);
     QTimer::singleShot(10'000, sync, [this] {
         if (std::exchange(typeAheadPause, nullptr))
-            TypeAhead::discardQueue(); // the next one is for the notice
+            TypeAhead::discardQueue(); // the next key press is meant for the notice
         syncNotice->showDelay();
     });
     sync->run();

@@ -9,7 +9,7 @@ class SyncDBUtil;
 class SyncNotice;
 class TwoChart;
 
-// Where a day's work starts.
+// The first screen after the login.
 class HomeClient : public HistroyClient
 {
     Q_OBJECT
@@ -26,10 +26,10 @@ private:
 
     SyncNotice *syncNotice;
     MivoMenuBar *menu;
-    QWidget *dayPanels; // what needs the code tables
+    QWidget *dayPanels; // the panels that need the downloaded code tables
     MainDataGrid *mainDataGrid;
     TwoChart *twoChart;
     CashInfo *cashInfo;
-    QPointer<SyncDBUtil> sync; // while it runs
+    QPointer<SyncDBUtil> sync; // null unless the download is running
     std::shared_ptr<void> typeAheadPause;
 };

@@ -133,7 +133,7 @@ MainDataGrid::MainDataGrid()
         });
         auto *tab = new CardButton("count");
         auto *count = buildTabContent(tab, lists[i].title, lists[i].icon);
-        // No group of buttons: that would keep Tab from reaching all four.
+        // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
             const bool isOther = i != currentList;
             showList(i);
@@ -173,7 +173,7 @@ void MainDataGrid::showList(int list)
         pages[i].tab->setChecked(i == list);
     stack->setCurrentIndex(list);
     setFocusProxy(pages[list].list);
-    // What belongs on it changes with the day.
+    // Filters the rows again, because they depend on the current date.
     if (pages[list].list->isLoaded())
         pages[list].list->updateRows();
     updateLastDayTips();
@@ -182,7 +182,7 @@ void MainDataGrid::showList(int list)
 void MainDataGrid::init()
 {
     pages[currentList].list->reload();
-    // The list that is shown counts its own rows. Those of the others may be hours old.
+    // The shown list counts its own rows. The others may be hours old, so the server counts theirs.
     const auto showCounts = [this](const QVariantMap &counts) {
         for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
             if (i != currentList || !pages[i].list->isLoaded())

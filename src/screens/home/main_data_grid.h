@@ -11,7 +11,7 @@ class QLabel;
 class QPushButton;
 class QStackedWidget;
 
-// The day's arrivals and departures on four lists, each with its number. Enter or a double click opens a guest.
+// The day's arrivals and departures, in four lists with their counts. Enter or a double click opens a stay.
 class MainDataGrid : public OCContainer
 {
     Q_OBJECT
@@ -21,7 +21,7 @@ public:
 
     void opened() override;
     void closed() override;
-    // Loads the list that is shown, and how many are on the others.
+    // Loads the shown list, and the counts of the other lists.
     void init();
 
 private:

@@ -81,7 +81,7 @@ MarqueeClient::Movement MarqueeClient::movementFor(const QString &mode, int dura
 void MarqueeClient::complete()
 {
     const bool isLevel = mode.startsWith(u'h');
-    // As a picture: a label would load whatever the announcement names.
+    // Drawn as a picture, because a label would load external resources of the announcement.
     HtmlText shown(isLevel ? announcementText(announcements).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;")
                            : announcementText(announcements),
                    font(), isLevel ? -1 : width() - 6);

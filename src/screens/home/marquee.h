@@ -5,7 +5,7 @@
 class QLabel;
 class QPropertyAnimation;
 
-// The hotel's announcements, moving through a strip below the top bar while there are any. They rest under the pointer.
+// Scrolls the hotel's announcements through a strip below the top bar. Pauses under the mouse pointer.
 class MarqueeClient : public OCContainer
 {
     Q_OBJECT
@@ -13,10 +13,9 @@ class MarqueeClient : public OCContainer
 public:
     MarqueeClient();
 
-    // The current ones among the answer's rows.
     static QVariantList activeAnnouncements(const QVariantList &rows, const QDateTime &now);
     static QString announcementText(const QVariantList &rows);
-    // Where a text of this size begins and ends in a mode, and for how long it is on its way.
+    // The start and end position of the text, and the duration of one pass in milliseconds.
     struct Movement
     {
         QPoint from, to;
@@ -24,9 +23,9 @@ public:
     };
     static Movement movementFor(const QString &mode, int durationTime, QSize area, QSize text);
 
-    // "hrl" from right to left, "hlr" from left to right, "vtb" from top to bottom, "vbt" from bottom to top.
+    // The direction: "hrl" right to left, "hlr" left to right, "vtb" top to bottom, "vbt" bottom to top.
     QString mode = "hrl";
-    int durationTime = 25'000; // for a text of up to 600 points
+    int durationTime = 25'000; // milliseconds for a text of up to 600 pixels
 
 protected:
     void enterEvent(QEnterEvent *event) override;

@@ -13,7 +13,7 @@ namespace {
 
 enum Page { Pending, Done };
 
-// When a call is due; when any other message was written.
+// Returns when a wake-up call is due, or when another message was written.
 QString timeOf(const QVariant &row)
 {
     const auto due = value(row, "times").toDateTime();
@@ -27,7 +27,7 @@ QString stateOf(const QVariant &row)
     return Language::text(left == -1 ? "cover_not_label" : left == 0 ? "readed" : "un_readed");
 }
 
-// Only the hotel's own messages have links in them; what somebody typed for a guest is shown as it was typed.
+// Only the hotel's own messages may contain links. Text that users have entered for a guest is shown literally.
 QString bodyOf(const QVariant &row)
 {
     const auto body = value(row, "body").toString();
@@ -50,7 +50,7 @@ MessagesClient::MessagesClient()
 {
     setRefreshEnable(true);
     messages->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    // Reminders, guests' messages and those of colleagues are counted each by itself.
+    // Reminders, guests' messages and colleagues' messages have separate sequences of ids.
     messages->setIdentity(
         [](const QVariant &message) { return message.typeName() + valueToText(value(message, "id")); });
     setLook(doMessageBtn, "primary");
@@ -82,7 +82,8 @@ void MessagesClient::showMessages()
     };
     name(Pending, "message_pending", centre.pending().size());
     name(Done, "message_done", centre.done().size());
-    // Whoever presses once more, since the answer is late, means no other message.
+    // A late reply may replace the list just before the user presses the button again. This must not apply to the
+    // next message, so a row is only selected if none was before.
     const bool isFresh = !messages->currentIndex().isValid();
     messages->setRows(isPending ? centre.pending() : centre.done());
     if (isFresh)

@@ -5,7 +5,7 @@
 class ButtonBar;
 class Grid;
 
-// The messages that somebody has to deal with, and those that were dealt with.
+// Lists the messages that still have to be handled, and those that were handled.
 class MessagesClient : public HistroyClient
 {
     Q_OBJECT

@@ -28,7 +28,7 @@ QString shortDateText(const QVariant &row, const char *field)
     return DateUtils::canOmitYear(date) ? DateUtils::format(date, DateUtils::MM_DD) : DateUtils::formatDate(date);
 }
 
-// Guests who want to stay unnamed stand out, so that nobody calls them by name.
+// Highlights guests who want to stay anonymous, so that nobody calls them by name.
 std::optional<QColor> hiddenGuestColour()
 {
     auto colour = SysOptionUtil::getSysOptionByCatalogItem("system", "f_color");
@@ -80,21 +80,22 @@ void QuickSearch::search()
     isSearchPending = false;
     searchDelay.stop();
     const BackgroundScope background(Callback<Fault>(this, [this](const Fault &fault) {
-        if (std::exchange(typeAheadPause, {})) // nobody knows whether there is one
+        // The queued keys are discarded, because it is unknown whether the guest exists.
+        if (std::exchange(typeAheadPause, {}))
             TypeAhead::rejectTyping(faultText(fault));
     }));
     SystemFacadeService::findSearchCondition(
         text(), {this, latest([this, typed = text()](const std::optional<SmartDto> &answer) {
                      resultsText = typed;
-                     isSearchPending = !hasFocus(); // whoever comes back sees what was found
+                     isSearchPending = !hasFocus(); // repeats the search when the user comes back to the field
                      const auto found = answer ? FrontDesk::mergeRoomSharers(answer->lm) : QVariantList();
                      showResults(found);
                      resumeHeldKeys(found);
                  })});
 }
 
-// Whoever pressed Enter before the answer goes on with the one guest who was found, and chooses among several. What is
-// typed for a guest who wasn't found doesn't happen to the one before.
+// Handles the keys that were queued after Enter during the search. A single result is opened, several are offered.
+// Without a result, the keys are discarded, because they must not apply to the previous guest.
 void QuickSearch::resumeHeldKeys(const QVariantList &found)
 {
     const auto keys = std::exchange(typeAheadPause, {});
@@ -102,14 +103,14 @@ void QuickSearch::resumeHeldKeys(const QVariantList &found)
         return;
     if (found.isEmpty())
         return TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text("search_refused"), text()));
-    // The Enter goes to where the keyboard is by now, such as another program.
+    // If the focus has moved, e.g. to another program, the queued Enter would go there.
     if (found.size() > 1 || !hasFocus())
         TypeAhead::discardQueue();
     if (found.size() == 1 && !hasFocus())
         openResult(found.first());
 }
 
-// Nor while one of several is still to be chosen.
+// Blocks shortcuts while the results are open, because they would apply to the previous guest.
 bool QuickSearch::event(QEvent *event)
 {
     if (event->type() == QEvent::ShortcutOverride && dropDown->isOpen()) {
@@ -126,7 +127,7 @@ bool QuickSearch::event(QEvent *event)
 void QuickSearch::showResults(const QVariantList &found)
 {
     dropDown->close();
-    // Who types on hears of what they find with more.
+    // No hint if the text has changed since, because another search follows.
     if (found.isEmpty() && !text().isEmpty() && resultsText == text() && hasFocus())
         showFieldHint(this, Language::text("list_nothing_found"));
     if (found.isEmpty() || !hasFocus())
@@ -178,14 +179,14 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Enter:
         if (dropDown->isOpen() && resultsText == text())
             return openResult(list->selectedItem());
-        // What was just typed isn't found yet, and the list still shows the answer to less.
+        // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {
             typeAheadPause = TypeAhead::pause(this, *event, TypeAhead::DiscardKeys);
             search();
         }
         return;
     case Qt::Key_Escape:
-        if (text().isEmpty()) // the list takes it first
+        if (text().isEmpty()) // an open result list has already handled Esc
             break;
         return cancelSearch();
     default:
@@ -205,7 +206,7 @@ void QuickSearch::focusOutEvent(QFocusEvent *event)
 {
     searchDelay.stop();
     if (event->reason() == Qt::MouseFocusReason)
-        typeAheadPause.reset(); // given up
+        typeAheadPause.reset(); // a click elsewhere cancels the search
     SelectAllInput::focusOutEvent(event);
 }
 

@@ -8,8 +8,8 @@
 class DropDown;
 class Grid;
 
-// Finds a guest, a room or a reservation from anywhere by a few letters. The focus stays in the text while the list
-// below it is open.
+// Searches guests, rooms and reservations from any screen. The focus stays in the text field while the results are
+// open.
 class QuickSearch : public SelectAllInput
 {
     Q_OBJECT
@@ -32,10 +32,10 @@ private:
     void cancelSearch();
     void moveSelection(int rows);
 
-    QTimer searchDelay; // in the typing
+    QTimer searchDelay; // waits for a pause in the typing
     bool isSearchPending = false;
     StaleReplyFilter latest;
-    QString resultsText; // what the list was found for
+    QString resultsText; // the search text of the shown results
     std::shared_ptr<void> typeAheadPause;
     DropDown *dropDown;
     Grid *list;

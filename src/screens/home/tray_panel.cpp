@@ -73,7 +73,7 @@ public:
                      line(firstFilledField(stay, {"masterGuest.mobile", "masterBase.mobile"})),
                      "tray_guest_dep",
                      line(day("masterBase.dep"))};
-        details->measures.paddingRight = 5; // the same columns in all cards
+        details->measures.paddingRight = 5; // aligns the columns of all cards
         Column lines{Row{noMargin, {title, 1}, roomLine, unsaved, notSaved, spacing(Theme::IconButton)}, details};
         lines->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
         setContent(lines);
@@ -84,7 +84,7 @@ public:
         discard = new QToolButton(this);
         discard->setIcon(::icon("close"));
         setTip(discard, "tray_give_up");
-        discard->setFocusPolicy(Qt::NoFocus); // the arrows go from guest to guest
+        discard->setFocusPolicy(Qt::NoFocus); // so that the arrow keys move from card to card
         connect(discard, &QToolButton::clicked, this, [this, item] {
             const auto remove = [id = item.id] { TrayManager::getInstance().removeTray(id); };
             if (item.isSaved)
@@ -132,7 +132,7 @@ TrayPanel::TrayPanel(QWidget *owner)
 
     Column{noMargin, emptyLabel, cards, stretch}.attachTo(list);
     scrollArea = makeScrollArea(list);
-    scrollArea->setMinimumWidth(Theme::size(440)); // in some languages the ways below need more
+    scrollArea->setMinimumWidth(Theme::size(440)); // the buttons below need this width in some languages
 
     Row buttons{noMargin};
     for (const auto &screen : screens) {
@@ -158,7 +158,7 @@ void TrayPanel::opened()
     showCards();
 }
 
-// On the latest work, so that Enter goes on with it.
+// Focuses the latest record, so that Enter opens it.
 void TrayPanel::setInitialFocus()
 {
     if (cards->isEmpty())
@@ -183,13 +183,13 @@ void TrayPanel::showCards()
             TrayManager::resume(item);
         });
         cards->addWidget(card);
-        card->show(); // it may get the focus at once
+        card->show(); // a hidden card can't get the focus
     }
     emptyLabel->setVisible(items.isEmpty());
-    constexpr int most = 3; // the others scroll
+    constexpr int most = 3; // number of visible cards; the others scroll
     int height = -cards->spacing();
     for (int i = 0; i < std::min(most, cards->count()); ++i)
-        height += cards->itemAt(i)->sizeHint().height() + cards->spacing(); // a Chinese name is higher
+        height += cards->itemAt(i)->sizeHint().height() + cards->spacing(); // cards with Chinese names are higher
     scrollArea->setFixedHeight(items.isEmpty() ? Theme::size(60) : height);
     if (hadFocus)
         setInitialFocus();

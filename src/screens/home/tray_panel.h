@@ -6,7 +6,7 @@ class QLabel;
 class QScrollArea;
 class QVBoxLayout;
 
-// The cards of parked work. A press on one goes on with it.
+// The unfinished records in the tray, as cards. A click on a card opens the record.
 class TrayPanel : public CalloutPanel
 {
     Q_OBJECT
@@ -25,5 +25,5 @@ private:
     QLabel *emptyLabel;
     QWidget *list;
     QScrollArea *scrollArea;
-    QList<QPair<QString, QWidget *>> screenButtons; // the buttons by the screens that they open
+    QList<QPair<QString, QWidget *>> screenButtons; // screen names, with the buttons that open them
 };

@@ -26,7 +26,7 @@ constexpr auto CATEGORIES = "ratecode_categroy";
 
 QList<QColor> categoryColours() { return {std::begin(Theme::pieChartColours), std::end(Theme::pieChartColours)}; }
 
-// The figures arrive as texts.
+// The server sends the numbers as texts.
 GridColumn numberColumn(const QByteArray &field, const char *title)
 {
     GridColumn column{field, title, 100};
@@ -37,7 +37,6 @@ GridColumn numberColumn(const QByteArray &field, const char *title)
     return column;
 }
 
-// What the bars beside a pie count.
 QString typeChartTitle(const DrawPieGraph *pie, const char *all)
 {
     const auto chosen = pie->selectedName();
@@ -65,7 +64,7 @@ TwoChart::TwoChart()
     })
 {
     detailView->setIdentity("rsvIndex");
-    detailView->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Ignored); // as high as the charts
+    detailView->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Ignored); // the list is as high as the charts
     auto *toggle = new QToolButton;
     toggle->setIcon(icon("move"));
     toggle->setAutoRaise(true);
@@ -88,7 +87,7 @@ TwoChart::TwoChart()
     connect(&loadTimer, &QTimer::timeout, this, [this] {
         if (!openFlag())
             return;
-        // Nobody asked for it, so it stops nobody, and what fails is asked for again.
+        // The user isn't waiting for this, so failures are ignored. The next reload tries again.
         const IgnoreFailures background;
         const int view = tab->selectedIndex();
         view == Rooms ? getHousePre() : view == Rates ? getRates() : getHouseStatus();
@@ -145,7 +144,6 @@ void TwoChart::showView(View view)
 
 void TwoChart::load() { loadTimer.start(0); }
 
-// There is something to show.
 void TwoChart::showBody() { body->show(); }
 
 void TwoChart::getHousePre()

@@ -15,8 +15,7 @@ class DrawPieGraph;
 class Grid;
 class QStackedWidget;
 
-// The rooms in charts: by state and type, by rate, and the house on a day. It takes no room until there is something to
-// show.
+// Charts of the rooms by status, type and rate, and the house status of a day. Hidden until data arrives.
 class TwoChart : public OCContainer
 {
     Q_OBJECT
@@ -49,10 +48,10 @@ private:
     Grid *detailView;
     DateField *selDate;
 
-    QVariantList rooms; // by state
+    QVariantList rooms; // rooms by status
     RoomStaClass tileStyle;
     std::optional<SysOption> roomStaClassLast;
     StaleReplyFilter latestRooms, latestTypes, latestRates, latestRateTypes, latestHouse;
-    QTimer loadTimer; // what is asked for more than once at a time is loaded once
+    QTimer loadTimer; // combines repeated calls of load() into one request
     PeriodicTask reload;
 };

@@ -41,7 +41,7 @@ void EmergencyView::opened()
     hotel = serverHotelCode(currentHotelCode());
     databaseButtons->setSelectedIndex(0);
     showDatabase();
-    if (!exportList->isEnabled()) // else the keyboard is still in the login's form
+    if (!exportList->isEnabled()) // otherwise the focus would stay in the login form
         back->setFocus();
 }
 

@@ -7,8 +7,8 @@ class ButtonBar;
 class Grid;
 class QLabel;
 
-// The hotel's lists without its server: each is saved where the user says, and opened. The program itself doesn't read
-// them.
+// The lists that the program has stored in case the hotel's server is down. The user can save them as files for other
+// programs.
 class EmergencyView : public LoginPage
 {
     Q_OBJECT

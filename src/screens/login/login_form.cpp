@@ -49,7 +49,7 @@ LoginForm::LoginForm()
     , tabBtn(new QToolButton)
     , qrCode(new QrPane(
           [this](const auto &code, const auto &failure) {
-              // A scan logs in to the hotel itself, never to its training database.
+              // The QR code always logs in to the hotel's real database, never to the training database.
               LoadConfig::isTrain = false;
               Service::clearChannelSet();
               ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), false);
@@ -87,12 +87,12 @@ LoginForm::LoginForm()
     connect(password, &QLineEdit::returnPressed, this, [this] { doLoginClick(false); });
     connect(loginButton, &QPushButton::clicked, this, [this] { doLoginClick(false); });
     connect(trainingButton, &QPushButton::clicked, this, [this] { doLoginClick(true); });
-    // Whoever types on doesn't want what was asked before.
+    // Typing cancels a login that is still waiting.
     for (auto *field : {userCode, password})
         connect(field, &QLineEdit::textEdited, this, [this] {
             if (std::exchange(pendingLogin, {})) {
                 message->clear();
-                reportToPhone("-1"); // who has scanned the code no longer logs in
+                reportToPhone("-1"); // a login by phone is cancelled, too
             }
             showButtons();
         });
@@ -148,7 +148,7 @@ void LoginForm::opened()
     auto &given = LoginManager::getInstance();
     hotel = currentHotel();
     userCode->setText(given.isAuto ? given.username : getItem(LAST_USER));
-    // Whoever started the program named no hotel that is known here; the user goes on by hand.
+    // The program was started with a hotel that isn't registered here, so the user logs in manually.
     if (given.isAuto && (!hotel || hotel->url.isEmpty())) {
         given.disableAutoLogin();
         hotel = currentHotel();
@@ -196,7 +196,7 @@ void LoginForm::presetShift()
         isShiftChosen = true;
         return;
     }
-    // The hotel's own hours are known here since somebody logged in.
+    // The hotel's own shift times are known if a user has logged in here before.
     const auto ids = getItem(GROUP_AND_HOTEL_IDS + '_' + currentHotelCode()).split(u',');
     const auto hours = ids.size() == 2 ? LocalDBUtil::getCashierSysOption("system", "cashierTime",
                                                                           {ids[0].toDouble(), ids[1].toDouble()})
@@ -244,10 +244,10 @@ void LoginForm::setServerLine(const QString &address)
     const auto line = ServerUrlUtil::normalizeAddress(address);
     StaticVar::setServerUrl(line);
     auto &updates = UpdateChain::getInstance();
-    auto now = *hotel;
-    now.url = line;
-    if (now != updateCheckedFor) {
-        updateCheckedFor = now;
+    auto current = *hotel;
+    current.url = line;
+    if (current != updateCheckedFor) {
+        updateCheckedFor = current;
         updates.setServer(line);
         updates.checkVersion(true);
     } else {
@@ -289,7 +289,7 @@ bool LoginForm::validateInput()
     return !password->text().isEmpty() || refuse("password_required", password);
 }
 
-// Runs the login that was asked for as soon as nothing is in its way.
+// Starts the requested login as soon as nothing blocks it.
 void LoginForm::continueLogin()
 {
     if (!pendingLogin)
@@ -297,7 +297,7 @@ void LoginForm::continueLogin()
     auto &updates = UpdateChain::getInstance();
     const bool resting = updates.phase() == UpdateChain::Idle;
     if (hasServerLine && updates.isUpdateRequired() && resting && std::exchange(offersUpdateAgain, false)) {
-        // What was declined before is offered once more.
+        // Once more offers an update that the user has declined.
         QTimer::singleShot(0, &updates, &UpdateChain::checkRequiredUpdates);
     } else if (hasServerLine && updates.isUpdateRequired() && resting) {
         pendingLogin.reset();
@@ -305,23 +305,23 @@ void LoginForm::continueLogin()
     } else if (hasServerLine && updates.mayLogIn()) {
         startLogin(*std::exchange(pendingLogin, {}));
     } else {
-        const char *why = !hasServerLine && triedOtherLine                      ? "login_try_other_line"
-                          : !hasServerLine                                      ? "basic:check_server_url"
-                          : updates.isUpdateRequired() && !updates.isChecking() ? "basic:update_owed"
-                          : updates.step() == UpdateChain::Installer            ? "basic:check_version"
-                                                                                : "basic:check_resource";
-        message->setText(lastFailure + Language::text(why));
+        const char *reason = !hasServerLine && triedOtherLine                      ? "login_try_other_line"
+                             : !hasServerLine                                      ? "basic:check_server_url"
+                             : updates.isUpdateRequired() && !updates.isChecking() ? "basic:update_owed"
+                             : updates.step() == UpdateChain::Installer            ? "basic:check_version"
+                                                                                   : "basic:check_resource";
+        message->setText(lastFailure + Language::text(reason));
         showButtons();
     }
 }
 
 void LoginForm::startLogin(bool training)
 {
-    const UserActionScope press(loginAction); // and not the search for the line
+    const UserActionScope press(loginAction); // the login results from the user's click, not from the test of the lines
     message->clear();
     LoadConfig::isTrain = training;
     if (training)
-        qrCode->discardCode(); // the practice database has no such code
+        qrCode->discardCode(); // there is no such code for the training database
     SyncDBUtil::selectHotel(hotel->code, training);
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), training);
@@ -359,13 +359,13 @@ void LoginForm::openShift()
         resetForm(text);
     };
     const Callback<QString> opened{this, [this, refused, number = shift.cashier](const QString &reply) {
-                                       // The server may answer in the words of another language.
+                                       // The server may reply in another language.
                                        if (!Language::translations("basic:login_success").contains(reply))
                                            return refused(BasicLanguage::text("cashier_failed"));
                                        UserManager::setCashier(number);
                                        finishLogin();
                                    }};
-    // Opening it twice is opening it once.
+    // Opening the same shift again does no harm, so the user can simply retry.
     const Callback<Fault> failed{
         this, [refused](const Fault &fault) {
             const bool isAnswered = fault.kind == Fault::Business || fault.kind == Fault::Server;
@@ -398,7 +398,7 @@ void LoginForm::resetForm(const QString &text)
     showLoginMethod(false);
     LoginManager::getInstance().disableAutoLogin();
     if (!text.isEmpty())
-        TypeAhead::discardQueue(); // or it would stand in the user's name
+        TypeAhead::discardQueue(); // otherwise the queued keys would end up in the user name
     busyToken.reset();
     showButtons();
     message->setText(text);
@@ -424,7 +424,7 @@ void LoginForm::showLoginMethod(bool byPhone)
     scanHint->setVisible(byPhone);
     tabBtn->setIcon(icon(byPhone ? "password" : "phone"));
     setTip(tabBtn, byPhone ? "login_by_password" : "login_by_mobile_pms");
-    // Keys that are pressed now change neither the language nor a hidden field.
+    // This button gets the focus, so that key presses change neither the language nor a hidden field.
     tabBtn->setFocusPolicy(byPhone ? Qt::StrongFocus : Qt::NoFocus);
     if (byPhone)
         tabBtn->setFocus();
@@ -460,7 +460,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             qrCode->showResult(Language::text("qr_code_refresh"));
         if (QrCode::continuesPolling(step))
             return qrCode->scheduleStatusCheck();
-        const UserActionScope phone(UserAction::last()); // the user has answered there
+        const UserActionScope phone(UserAction::last()); // the user has confirmed on the phone
         if (step == NoUser) {
             showLoginMethod(false);
             message->setText(Language::text("qr_no_user"));
@@ -486,7 +486,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
                                             {openContext(), failed});
 }
 
-// The phone shows what came of the scan.
+// Sends the outcome of the login to the phone that has scanned the code, which shows it.
 void LoginForm::reportToPhone(const char *outcome)
 {
     const auto status = std::exchange(scannedCode, {});

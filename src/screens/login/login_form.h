@@ -14,8 +14,8 @@ class QLineEdit;
 class QToolButton;
 class QrPane;
 
-// User, password and shift. It can be typed in at once, whatever the network does: a login that comes too early for the
-// server line or an update waits for it.
+// The form for the user name, the password and the shift. The user can log in immediately. The login then waits until
+// a server line (one of the server's addresses) is selected and required updates are installed.
 class LoginForm : public LoginPage
 {
     Q_OBJECT
@@ -48,15 +48,15 @@ private:
     void reportToPhone(const char *outcome);
 
     std::optional<RegisterHotel> hotel;
-    RegisterHotel updateCheckedFor;     // the hotel and line that the last updates were looked up for
-    bool hasServerLine = false;         // no test of the lines is out
-    bool triedOtherLine = false;        // since the user asked for the login
-    std::optional<bool> pendingLogin{}; // a login that waits, and whether it is for training
-    bool offersUpdateAgain = false;     // before it refuses
-    bool isShiftChosen = false;         // chosen by the user, who sees what will open
-    QTimer shiftPresetTimer{this};      // else the preset follows the time
+    RegisterHotel updateCheckedFor;     // hotel and server line of the last check for updates
+    bool hasServerLine = false;         // false while the lines are being tested
+    bool triedOtherLine = false;        // another server line was tried for the current login
+    std::optional<bool> pendingLogin{}; // set while a login waits, e.g. for an update; true for the training database
+    bool offersUpdateAgain = false;     // offers a declined update once more before rejecting the login
+    bool isShiftChosen = false;         // the user has chosen the shift, so it isn't preset any longer
+    QTimer shiftPresetTimer{this};      // updates the shift to the time of day until the user chooses one
     QString lastFailure;
-    std::optional<QRCodeRSDto> scannedCode; // by the phone, in place of a password
+    std::optional<QRCodeRSDto> scannedCode; // code that was scanned by the phone, instead of a password
     BusyToken busyToken;
     UserAction loginAction;
 

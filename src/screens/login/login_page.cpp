@@ -39,7 +39,8 @@ QComboBox *languagePicker()
     QObject::connect(picker, &QComboBox::activated, picker, [picker] {
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
         LanguageUtil::changeLocale(picker->currentData().toString());
-        // Whoever came by mouse types on in the form; by keyboard the next arrow chooses another one.
+        // After a mouse click, the focus returns to the form. With the keyboard, it stays here, because the
+        // next arrow key may select another language.
         if (auto *field = picker->isClicked ? nextInputField(picker->parentWidget(), picker) : nullptr)
             field->setFocus();
     });

@@ -5,10 +5,11 @@
 class QComboBox;
 class QPushButton;
 
-// Changes the language of the whole program.
+// Returns a field that changes the language of the whole program.
 QComboBox *languagePicker();
 
-// A page of the login window. It asks for another one with an option of StaticConst.
+// A page of the login window. To open another page, it emits pageRequested() with that page's constant from
+// StaticConst.
 class LoginPage : public OCContainer
 {
     Q_OBJECT
@@ -17,7 +18,7 @@ public:
     using OCContainer::OCContainer;
 
 protected:
-    // To the form of the login.
+    // Creates a button that returns to the login form.
     QPushButton *backButton(const QString &textKey = "basic:cancel_label");
 
 Q_SIGNALS:

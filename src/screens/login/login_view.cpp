@@ -24,10 +24,10 @@
 
 namespace {
 
-constexpr QSize cardSize(720, 450); // of which the picture takes this much:
+constexpr QSize cardSize(720, 450); // size including the picture
 constexpr int pictureWidth = 300;
 
-// The evening at the lake, or the hotel's own picture where the server sent one.
+// The hotel's own picture if the server has sent one, otherwise a drawing of a lake in the evening.
 class LoginPicture : public QWidget
 {
 public:
@@ -61,7 +61,7 @@ protected:
     void showEvent(QShowEvent *) override { drawn = {}; }
 
 private:
-    // Fills the widget; its outer corners follow those of the card.
+    // The picture fills the widget. Its outer corners are rounded like those of the card.
     void draw()
     {
         drawn = QPixmap(size() * devicePixelRatio());
@@ -69,7 +69,7 @@ private:
         drawn.fill(Qt::transparent);
         QPainter painter(&drawn);
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-        const double corner = int(6 * Theme::scale()) - 1; // no white shines through
+        const double corner = int(6 * Theme::scale()) - 1; // avoids a white edge between picture and card
         QPainterPath outline;
         outline.addRoundedRect(QRectF(rect()).adjusted(0, 0, corner, 0), corner, corner);
         painter.setClipPath(outline);
@@ -108,8 +108,8 @@ LoginView::LoginView()
     setLook(this, "backdrop");
     const auto hotel = currentHotel();
     if (hotel)
-        LanguageUtil::selectHotel(hotel->code); // before the first text is read, or all are read again
-    // On a new workstation there is nothing to log in to yet.
+        LanguageUtil::selectHotel(hotel->code); // first, because all texts would have to be loaded again later
+    // A new workstation has no registered hotel yet.
     const bool isNew = !hotel && EncryptedLocalStoreUtil::listRegisteredHotel().isEmpty();
     showPage(isNew ? StaticConst::REGIST_HOTEL_OPTION : StaticConst::BACK_LOGIN_MAIN);
 
@@ -122,7 +122,7 @@ LoginView::LoginView()
     content->setSpacing(0);
     content.attachTo(card);
 
-    // The room for news about updates is always there, so that the form never moves.
+    // Reserves space for messages about updates, so that the form never moves.
     auto *updates = new QWidget;
     updates->setFixedSize(Theme::size(cardSize.width()), Theme::size(120));
     Column{noMargin, new UpdateView, stretch}.attachTo(updates);

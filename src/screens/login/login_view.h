@@ -4,7 +4,7 @@
 
 class QStackedWidget;
 
-// What the window shows while nobody is logged in: a picture, and beside it the login form or a page that it leads to.
+// The window's content while no user is logged in: a picture, and the login form or one of its pages.
 class LoginView : public QFrame
 {
     Q_OBJECT
@@ -12,11 +12,10 @@ class LoginView : public QFrame
 public:
     LoginView();
 
-    // Logs in at once when the program was started with a user and a password.
+    // Logs in at once if the program was started with a user and a password.
     void tryTologin();
 
 private:
-    // A page is made when it is first shown.
     void showPage(const QString &option);
 
     QStackedWidget *pages;

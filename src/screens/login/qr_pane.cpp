@@ -9,10 +9,10 @@
 #include <QProgressBar>
 #include <QPushButton>
 
-QrPane::QrPane(FetchCode fetch, std::optional<int> seconds, SharedCode kept)
+QrPane::QrPane(FetchCode fetch, std::optional<int> seconds, SharedCode cached)
     : fetch(std::move(fetch))
     , lifetimeSeconds(seconds)
-    , cachedCode(std::move(kept))
+    , cachedCode(std::move(cached))
     , qrCodeImage(new QLabel)
     , resLabel(new QLabel)
     , progressBar(new QProgressBar)
@@ -42,12 +42,12 @@ void QrPane::getQRCodeImage()
     if (*cachedCode && QrCode::isUsable(**cachedCode, lifetimeSeconds))
         return showCode();
     showPart(progressBar);
-    const auto take = [this](const QRCodeRSDto &code) {
+    const auto handleCode = [this](const QRCodeRSDto &code) {
         *cachedCode = code;
         (*cachedCode)->createDatetime = DateUtils::serverTime();
         showCode();
     };
-    fetch({requestOwner.get(), take}, {requestOwner.get(), [this](const Fault &) { showFailure(); }});
+    fetch({requestOwner.get(), handleCode}, {requestOwner.get(), [this](const Fault &) { showFailure(); }});
 }
 
 void QrPane::stop()
@@ -65,8 +65,8 @@ void QrPane::showResult(const QString &text, bool isOver)
 
 void QrPane::showPart(QWidget *part)
 {
-    for (auto *one : std::initializer_list<QWidget *>{qrCodeImage, progressBar, result})
-        one->setVisible(one == part);
+    for (auto *widget : std::initializer_list<QWidget *>{qrCodeImage, progressBar, result})
+        widget->setVisible(widget == part);
 }
 
 void QrPane::showCode()
@@ -74,7 +74,7 @@ void QrPane::showCode()
     QPixmap picture;
     if (!picture.loadFromData((*cachedCode)->qrCodeByte))
         return showFailure();
-    // Whole dots only: a blurred code is hard to scan.
+    // Scales by whole numbers only, because a blurred code is hard to scan.
     const int times = std::max(1, width() / picture.width());
     qrCodeImage->setAlignment(Qt::AlignCenter);
     qrCodeImage->setPixmap(times > 1 ? picture.scaled(picture.size() * times)

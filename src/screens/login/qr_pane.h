@@ -10,8 +10,8 @@ class QLabel;
 class QProgressBar;
 class QPushButton;
 
-// A code that is scanned with the phone: it is fetched, shown while it holds, and watched until the phone has answered.
-// Nothing of it keeps anybody from working elsewhere.
+// Shows a QR code for the user's phone. Fetches the code, and then polls the server until the phone has answered or
+// the code has expired. The user can work elsewhere meanwhile.
 class QrPane : public QWidget
 {
     Q_OBJECT
@@ -20,24 +20,24 @@ public:
     using FetchCode = std::function<void(const Callback<QRCodeRSDto> &code, const Callback<Fault> &failure)>;
     using SharedCode = std::shared_ptr<std::optional<QRCodeRSDto>>;
 
-    // A kept code is shown again for so many seconds; without them as long as it says itself.
+    // A cached code is shown again for `seconds` or, if unset, for as long as the server allows.
     explicit QrPane(FetchCode fetch, std::optional<int> seconds = {},
-                    SharedCode kept = std::make_shared<SharedCode::element_type>());
+                    SharedCode cached = std::make_shared<SharedCode::element_type>());
 
-    // Asks the server what became of the code; its answer calls askAgain() or ends it.
+    // Asks the server for the status of the code. The reply's handler calls scheduleStatusCheck() to continue.
     std::function<void(const QRCodeRSDto &code)> fetchStatus;
     void scheduleStatusCheck(std::chrono::milliseconds after = QrCode::pollInterval) { statusCheckTimer.start(after); }
 
     void getQRCodeImage();
     void stop();
     void discardCode() { cachedCode->reset(); }
-    // The next one that is shown is new; this one is still asked about.
+    // The next call of getQRCodeImage() fetches a new code. The current one is still polled.
     void expireCode()
     {
         if (*cachedCode)
             (*cachedCode)->createDatetime = {};
     }
-    // In place of the code; an outdated one can be refreshed.
+    // Shows a text instead of the code. If `isOver`, a button fetches a new code.
     void showResult(const QString &text, bool isOver = true);
 
 Q_SIGNALS:
@@ -52,7 +52,7 @@ private:
     const FetchCode fetch;
     const std::optional<int> lifetimeSeconds;
     const SharedCode cachedCode;
-    std::unique_ptr<QObject> requestOwner; // owns the answer that is out
+    std::unique_ptr<QObject> requestOwner; // context of the pending request
     QTimer statusCheckTimer;
     QLabel *qrCodeImage, *resLabel;
     QProgressBar *progressBar;

@@ -69,14 +69,14 @@ void RegisterView::opened()
     showRegistrationMethod(0);
 }
 
-void RegisterView::showRegistrationMethod(int way)
+void RegisterView::showRegistrationMethod(int method)
 {
     for (auto *fields : {serialFields, manualFields}) {
         fields->clear();
         fields->clearErrors();
     }
-    forms->setCurrentIndex(way);
-    (way == 0 ? serialFields->control("serial") : manualFields->control("code"))->setFocus();
+    forms->setCurrentIndex(method);
+    (method == 0 ? serialFields->control("serial") : manualFields->control("code"))->setFocus();
 }
 
 void RegisterView::regBtnOK()
@@ -90,7 +90,7 @@ void RegisterView::regBtnOK()
     FieldTable::submit({fields}, {this, store});
 }
 
-// Where the platform knows the hotel, nothing else has to be typed.
+// If the vendor's platform knows the hotel, the user doesn't have to type anything else.
 void RegisterView::fetchServerLines()
 {
     const auto code = manualFields->text("code");

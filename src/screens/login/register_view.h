@@ -6,7 +6,7 @@ class ButtonBar;
 class FieldTable;
 class QStackedWidget;
 
-// Makes a hotel known to this workstation: by the code that the hotel got from the maker, or by hand.
+// Registers a hotel on this workstation. The user enters the vendor's registration code or the hotel's data.
 class RegisterView : public LoginPage
 {
     Q_OBJECT
@@ -17,7 +17,7 @@ public:
     void opened() override;
 
 private:
-    void showRegistrationMethod(int way);
+    void showRegistrationMethod(int method);
     void regBtnOK();
     void fetchServerLines();
     void finish(const QStringList &fields, const QStringList &lineNames = {});

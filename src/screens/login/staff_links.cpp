@@ -16,7 +16,7 @@ using namespace VyFansMainFacadeService;
 
 namespace {
 
-// The codes of this login that still hold.
+// The QR codes of the current login that are still valid.
 struct CachedQrCodes : QObject
 {
     QrPane::SharedCode link = std::make_shared<QrPane::SharedCode::element_type>(),
@@ -33,7 +33,7 @@ CachedQrCodes &cachedQrCodes()
     return *codes;
 }
 
-// A code that only has to be scanned.
+// A window with a QR code that the user only has to scan. The program doesn't react to the scan.
 class CodeWindow : public AbstractWnd
 {
 public:
@@ -105,12 +105,12 @@ LinkWxVerifyView::LinkWxVerifyView()
     showTopCloseButton(true);
     promptMsg->setWordWrap(true);
     Column{Row{stretch, code, stretch}, promptMsg, "scan_by_wechart"}.attachTo(content());
-    const auto told = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
-    connect(code, &QrPane::codeShown, this, [this, told](const QRCodeRSDto &shown) {
-        if (told(shown.title))
+    const auto hasText = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
+    connect(code, &QrPane::codeShown, this, [this, hasText](const QRCodeRSDto &shown) {
+        if (hasText(shown.title))
             setTitleText(shown.title.size() > 18 ? shown.title.first(18) + "..." : shown.title);
         promptMsg->setText(shown.promptMsg);
-        promptMsg->setVisible(told(shown.promptMsg));
+        promptMsg->setVisible(hasText(shown.promptMsg));
     });
     const auto answered = [this](const std::optional<VyFansPolling> &status) {
         using enum QrCode::LinkStep;

@@ -5,8 +5,7 @@
 class QLabel;
 class QrPane;
 
-// What the user's phone can do for the hotel: log in here, work in the hotel's mobile application, get that
-// application.
+// Actions for the user's phone: link it for the login, log in to the hotel's mobile app, or download that app.
 class VyFansMain : public CalloutPanel
 {
     Q_OBJECT
@@ -15,7 +14,7 @@ public:
     explicit VyFansMain(QWidget *owner = nullptr);
 };
 
-// Links an account of the messaging platform to the user, once the phone has scanned the code.
+// Links the user to an account of the messaging platform. The user scans a QR code with the phone for this.
 class LinkWxVerifyView : public AbstractWnd
 {
     Q_OBJECT
@@ -24,7 +23,7 @@ public:
     LinkWxVerifyView();
     void opened() override;
     void closed() override;
-    // Offers the link to a user without one, in sight and out of the way.
+    // If the user has no linked account, shows a notice that offers to link one.
     static void checkPopFirst();
 
 private:

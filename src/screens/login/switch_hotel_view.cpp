@@ -76,7 +76,7 @@ void SwitchHotelView::selectHotel()
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }
 
-// Without its registration code the hotel doesn't come back.
+// Asks first, because the hotel can only be added again with its registration code.
 void SwitchHotelView::removeHotel()
 {
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());

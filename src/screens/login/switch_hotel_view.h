@@ -5,7 +5,7 @@
 class Grid;
 class TextInputEx;
 
-// Chooses the hotel to log in to among those that are registered here, and forgets registrations.
+// Selects one of the registered hotels for the login, or removes a registration.
 class SwitchHotelView : public LoginPage
 {
     Q_OBJECT

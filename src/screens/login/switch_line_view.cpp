@@ -30,7 +30,7 @@ SwitchLineView::SwitchLineView()
 
 void SwitchLineView::opened()
 {
-    unsetCursor(); // a test may have been left behind
+    unsetCursor(); // the page may have been left during a test
     hotel = currentHotel();
     QVariantList rows;
     if (hotel) {

@@ -5,7 +5,8 @@
 
 class Grid;
 
-// Shows how fast the server lines of the hotel are, and takes the one that the user picks.
+// Shows the speed of the hotel's server lines, which are different addresses of the same server. The user can choose
+// one.
 class SwitchLineView : public LoginPage
 {
     Q_OBJECT

@@ -18,7 +18,8 @@
 
 namespace {
 
-// Such as a file dialog, which would go on writing guests' data, or the guests' own screen. Some open late.
+// Closes other windows, such as a file dialog that could still export guests' data. Also closes windows that open
+// later.
 class OtherWindowsCloser : public QObject
 {
 public:
@@ -68,10 +69,11 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     message->setMinimumSize(Theme::size(320), Theme::size(36));
     setDefaultButton(okButton);
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
-    // Whoever stays after all types the password, and its Enter shall not end the program.
+    // Focuses the password first. If the user decides not to exit, the next Enter must not press this button
+    // again.
     auto *exit = pushButton("exit_program", this, [this] {
         password->setFocus();
-        staysOnTop = false; // its own question stands before it
+        staysOnTop = false; // the question of closeProgram() must be on top
         closeProgram();
         staysOnTop = true;
     });
@@ -87,7 +89,7 @@ void TimeOutWnd::lock()
         window->open(nullptr, true);
 }
 
-// Guests stand at the desk while nobody works there: what is below can't be read.
+// Guests may be standing at an unattended desk, so the forms are hidden.
 void TimeOutWnd::place()
 {
     CalloutPanel::place();
@@ -115,16 +117,16 @@ void TimeOutWnd::opened()
     password->show();
     okButton->show();
     password->setFocus();
-    // The server may lose a session before its login is through.
+    // Closes this window if the login ends.
     connect(UserManager::sessionContext(), &QObject::destroyed, openContext(), [this] { close(false); });
 }
 
-// What is typed is the password, also after a Tab that was meant for the form below.
+// Sends typed characters to the password field, even if another widget has the focus.
 void TimeOutWnd::keyPressEvent(QKeyEvent *event)
 {
     if (password->isHidden() || password->hasFocus() || event->text().isEmpty() || !event->text()[0].isPrint())
         return CalloutPanel::keyPressEvent(event);
-    password->setFocus(Qt::NoFocusReason); // after what is typed already
+    password->setFocus(Qt::NoFocusReason); // keeps the cursor behind the text
     QCoreApplication::sendEvent(password, event);
 }
 
@@ -136,7 +138,7 @@ void TimeOutWnd::unlock()
         password->setFocus();
         return;
     }
-    // Whoever types on begins the next try.
+    // Selects the text, so that typing replaces it for the next attempt.
     password->setFocus();
     password->selectAll();
     session.unlock(password->text(), {openContext(), [this](SessionLock::Result result) { handleResult(result); }});

@@ -6,8 +6,8 @@
 class QLabel;
 class QLineEdit;
 
-// Covers the program while the server has lost the session, and asks for the user's password. The work below it stays
-// as it is.
+// Locks the program when the login has expired on the server, until the user has entered the password. Open forms
+// stay as they are.
 class TimeOutWnd : public CalloutPanel
 {
     Q_OBJECT
@@ -15,7 +15,7 @@ class TimeOutWnd : public CalloutPanel
 public:
     explicit TimeOutWnd(QWidget *owner);
 
-    // Opens it, once however many calls come back with the news.
+    // Opens the window. If several requests report the expired login, it is opened only once.
     static void lock();
 
     void opened() override;
@@ -23,7 +23,7 @@ public:
 
 protected:
     void place() override;
-    // Esc opens no lock.
+    // Esc must not unlock the program.
     void closeRequested() override {}
     void keyPressEvent(QKeyEvent *event) override;
 

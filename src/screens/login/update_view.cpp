@@ -63,7 +63,7 @@ void UpdateView::showUpdateState()
         hide();
         return;
     }
-    // Most checks are over before anybody could read of them.
+    // Delayed, because most checks are done before anybody could read the message.
     if (phase == UpdateChain::Checking && isHidden()) {
         if (!showDelay.isActive())
             showDelay.start();
@@ -71,16 +71,16 @@ void UpdateView::showUpdateState()
         show();
     }
 
-    const auto say = [](const char *key) { return BasicLanguage::text(key); };
+    const auto basicText = [](const char *key) { return BasicLanguage::text(key); };
     const auto &words = stepTexts[updates.step()];
-    QString news = say(phase == UpdateChain::Checking ? words.checking : words.title);
+    QString news = basicText(phase == UpdateChain::Checking ? words.checking : words.title);
     if (phase == UpdateChain::Failed) {
-        news = say("update_failed");
+        news = basicText("update_failed");
     } else if (phase == UpdateChain::Offered && updates.step() == UpdateChain::Installer) {
         const auto &version = VersionUtil::getInstance();
         news += QStringLiteral(": %1 → %2\n%3").arg(MIVO_VERSION, version.latestVersionNumber, version.description);
     } else if (phase == UpdateChain::Downloading && updates.step() != UpdateChain::HotelTexts) {
-        news = say("downloading") + QStringLiteral(" %1% ").arg(updates.percent()) + updates.file();
+        news = basicText("downloading") + QStringLiteral(" %1% ").arg(updates.percent()) + updates.file();
     }
     text->setText(news.trimmed());
     bar->setVisible(!asks);
@@ -89,7 +89,7 @@ void UpdateView::showUpdateState()
     accept->setVisible(asks);
     decline->setVisible(phase == UpdateChain::Offered);
 
-    // Files are small and come by themselves; a new program is the user's decision.
+    // Small files are installed automatically after a countdown. A new version of the program needs the user's consent.
     if (phase != UpdateChain::Offered || updates.step() != UpdateChain::Resources) {
         countdown.stop();
     } else if (!countdown.isActive()) {

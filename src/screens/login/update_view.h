@@ -8,7 +8,7 @@
 class QLabel;
 class QProgressBar;
 
-// Tells how far the updates are, and offers them, below the login form. It never takes the focus from whoever types.
+// Shows and offers updates below the login form, without taking the focus from it.
 class UpdateView : public OCContainer
 {
     Q_OBJECT

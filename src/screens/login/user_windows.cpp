@@ -14,41 +14,42 @@
 
 void PwdUpdateView::open()
 {
-    auto *now = new PasswordInput, *fresh = new PasswordInput, *again = new PasswordInput;
+    auto *currentPassword = new PasswordInput, *newPassword = new PasswordInput, *repeatedPassword = new PasswordInput;
     auto *login = UserManager::sessionContext();
     const auto save = [=](const QVariantMap &typed, const CompletionHandler &done) {
         if (typed["fresh"] != typed["again"]) {
-            for (auto *field : {fresh, again}) // either may be the wrong one
+            for (auto *field : {newPassword, repeatedPassword}) // either may be mistyped
                 rejectField(field, "two_password_input_not_same");
             return;
         }
         const auto chosen = typed["fresh"].toString();
-        const auto refuse = [now](const QString &why) {
-            now->setFocus(Qt::OtherFocusReason); // mostly that is the wrong one
-            TheAlert::show((Language::text("password_modify_fault") + u'\n' + why).trimmed());
+        const auto refuse = [currentPassword](const QString &reason) {
+            currentPassword->setFocus(Qt::OtherFocusReason); // usually the current password is the wrong one
+            TheAlert::show((Language::text("password_modify_fault") + u'\n' + reason).trimmed());
         };
         const auto failed = [=](const Fault &fault) {
             if (fault.kind == Fault::Business)
                 return refuse(fault.faultString);
             if (!PendingRequest::isOutcomeUnknown(fault))
                 return done.failed()(fault);
-            // The hotel tells by which one it knows the user now.
+            // The outcome is unknown, so this checks which password the server accepts now.
             AccountCashierLogFacadeService::checkUserPassword(
                 {}, UserManager::getUserCode(), chosen, done,
-                {login, [=](const Fault &why) { why.kind == Fault::Business ? refuse({}) : done.failed()(fault); }});
+                {login,
+                 [=](const Fault &reason) { reason.kind == Fault::Business ? refuse({}) : done.failed()(fault); }});
         };
         UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), typed["now"].toString(), chosen,
                                                   done, {login, failed});
     };
     (new FormDialog("password_modify", QVariantMap(),
-                    {{"now", "now_password", now, {.check = required("now_password_not_null")}},
-                     {"fresh", "new_password", fresh, {.check = required("new_password_not_null")}},
-                     {"again", "confirm_password", again, {.check = required("confirm_password_not_null")}}},
+                    {{"now", "now_password", currentPassword, {.check = required("now_password_not_null")}},
+                     {"fresh", "new_password", newPassword, {.check = required("new_password_not_null")}},
+                     {"again", "confirm_password", repeatedPassword, {.check = required("confirm_password_not_null")}}},
                     save))
         ->open({UserManager::sessionContext(), [] { TheAlert::show(Language::text("password_modify_success")); }});
 }
 
-void PwdCheckView::open(const QString &titleKey, const Callback<> &goOn)
+void PwdCheckView::open(const QString &titleKey, const Callback<> &proceed)
 {
     auto *password = new PasswordInput;
     const auto check = [password](const QVariantMap &typed, const CompletionHandler &done) {
@@ -58,7 +59,7 @@ void PwdCheckView::open(const QString &titleKey, const Callback<> &goOn)
     };
     (new FormDialog(titleKey, QVariantMap(),
                     {{"password", "now_password", password, {.check = required("now_password_not_null")}}}, check))
-        ->open(goOn);
+        ->open(proceed);
 }
 
 void UserInfoView::open()

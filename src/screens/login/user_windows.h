@@ -2,17 +2,17 @@
 
 #include "base/callback.h"
 
-// The user's own password. What makes a good one is the server's to judge.
+// Changes the user's password. The server decides whether the new one is secure enough.
 namespace PwdUpdateView {
 void open();
 }
 
-// Asks for the user's own password. Only the right one goes on.
+// Asks for the user's own password. Runs `proceed` only if it is correct.
 namespace PwdCheckView {
-void open(const QString &titleKey, const Callback<> &goOn);
+void open(const QString &titleKey, const Callback<> &proceed);
 }
 
-// Who is logged in here, and for which shift.
+// Shows the logged-in user and the shift.
 namespace UserInfoView {
 void open();
 }

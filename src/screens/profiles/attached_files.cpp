@@ -27,10 +27,9 @@ void list(const QString &kind, Num id, const Callback<QVariantList> &files)
         files);
 }
 
-// Why a transfer failed, as a message.
 static Callback<QString> transferErrorHandler()
 {
-    return {UserManager::sessionContext(), [](const QString &why) { TheAlert::show(why); }};
+    return {UserManager::sessionContext(), [](const QString &error) { TheAlert::show(error); }};
 }
 
 FormField filePathField()
@@ -96,9 +95,9 @@ void openWindow(const QString &kind, Num id, const Callback<int> &counted)
           .call = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
         "download");
     QObject::connect(files, &ListView::filled, window, [=, known = -1]() mutable {
-        const int now = int(files->rows().size()), before = std::exchange(known, now);
-        if (before >= 0 && before != now)
-            counted(now);
+        const int count = int(files->rows().size()), before = std::exchange(known, count);
+        if (before >= 0 && before != count)
+            counted(count);
     });
     files->setMinimumSize(Theme::size(520), Theme::size(260));
     Column{new ActionBar(actions), {files, 1}}.attachTo(window->content());

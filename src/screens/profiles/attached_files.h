@@ -2,17 +2,17 @@
 
 #include "ui/forms/field_table.h"
 
-// The files that are kept with a stay, a company or another record, named by what it is: "MASTER".
+// Files that users have attached to a stay, a company or another record. `kind` is the record's type, such as "MASTER".
 namespace AttachedFiles {
 
 void list(const QString &kind, Num id, const Callback<QVariantList> &files);
-// A file of this workstation, for `add`.
+// Creates the field in which the user selects a local file for add().
 FormField filePathField();
 void add(const QString &kind, Num id, const QString &path, const Callback<Num> &added);
 void remove(const QVariant &file, const Callback<> &removed);
 void download(const QVariant &file);
 
-// In a window, which hears how many there are after each change.
+// Opens a window in which the user can add and remove files. `counted` receives the number of files after each change.
 void openWindow(const QString &kind, Num id, const Callback<int> &counted);
 
 } // namespace AttachedFiles

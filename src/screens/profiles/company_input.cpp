@@ -22,7 +22,6 @@ QString kindText(const QVariant &company)
     return {};
 }
 
-// What is known of a company, a line each.
 QString companySummaryHtml(const QVariant &company)
 {
     const auto text = [&](const char *field) { return value(company, field).toString(); };
@@ -108,7 +107,7 @@ void CompanyInput::updateFilterBoxes()
         box->setVisible(QLatin1String(kind().additionalProfileTypes).contains(box->objectName()));
 }
 
-// Each search begins with the usual companies.
+// Each search starts with the usual kinds of companies.
 void CompanyInput::resetFilterBoxes()
 {
     delete detail;
@@ -158,7 +157,7 @@ void CompanyInput::showDetail()
     detail->raise();
 }
 
-// Beside the list, on the side away from the field, or else where the field stays in sight.
+// Places the details beside the list without covering the field.
 void CompanyInput::placeDetail()
 {
     const QRect own(mapTo(window(), QPoint()), size()), list = panel()->parentWidget()->geometry();

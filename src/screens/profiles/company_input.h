@@ -6,18 +6,20 @@
 class QCheckBox;
 class QLabel;
 
-// The company, travel agent or booking centre that a stay is sold to. Boxes above the list have other kinds of profiles
-// searched, or those of the hotel group, until it closes; beside it stands what is known of the highlighted one.
+// Input field for the company, travel agent or booking centre to which a stay is sold. With check boxes in the
+// drop-down list, the user can also search other kinds of profiles or the whole hotel group. The check boxes are reset
+// when the list closes. Details of the highlighted profile are displayed beside the list.
 class CompanyInput : public SuggestDataInputNumber
 {
     Q_OBJECT
 
 public:
-    // Who isn't sold to is found after the end of the contract, too.
+    // If `isSoldTo` is false, the field also finds companies whose contract has ended.
     explicit CompanyInput(std::function<const RateKind &()> kind, bool isSoldTo = true);
     ~CompanyInput() override;
 
-    // The chosen one; of one that can't be looked up only the number, as typed.
+    // Returns the selected company. If the company couldn't be fetched, the result contains only the number that the
+    // user entered.
     QVariant company() const;
 
 protected:
@@ -34,7 +36,7 @@ private:
 
     std::function<const RateKind &()> kind;
     const bool isSoldTo;
-    QList<QCheckBox *> kindBoxes; // by kind of profile
+    QList<QCheckBox *> kindBoxes; // one for each kind of profile, such as travel agents
     QCheckBox *isGroupSearchBtn = nullptr;
     QPointer<QLabel> detail;
 };

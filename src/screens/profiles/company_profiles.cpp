@@ -29,13 +29,12 @@ namespace {
 
 const ChoiceBox::Choices allKinds{{"C", "company"}, {"S", "order_center"}, {"A", "travel"}, {"N", "no_know_type"}};
 
-// Those that a new company may be of.
 ChoiceBox::Choices companyKinds() { return ChoiceBox::fromLanguageList("cc_den_2243_arr", allKinds.first(3)); }
 
 QWidget *text() { return new QLineEdit; }
 QWidget *day() { return new DateField; }
 
-// Some hotels want all of what they need to sell and to send a bill.
+// Some hotels require all fields that are necessary for sales and invoices.
 QString validateRequired(const QVariant &value)
 {
     return isOptionOn("profile", "needInput") && value.toString().trimmed().isEmpty() ? "not_is_null" : "";
@@ -73,8 +72,9 @@ ProfileField companyCodeField(const char *name, const char *caption, const QStri
     return codeField(name, caption, catalogue, rules);
 }
 
-// What can be chosen goes by the category of the company. The quick form asks for all that the hotel wants of a
-// company; a remark can be noted in the file of one that lacks some of it.
+// Returns the fields of a company's profile. The offered rate codes depend on the company's category. The short form
+// rejects empty fields that the hotel requires. The full profile accepts them, so that, for example, a remark can be
+// added to an incomplete profile.
 ProfileFields companyFields(const std::function<QString()> &category, bool isQuick)
 {
     using Check = std::function<QString(const QVariant &)>;
@@ -161,8 +161,8 @@ using SavedCompany = RecordStore<CompanyProfileDto>::SaveCallback;
 
 const RecordStore<CompanyProfileDto> companyStore{
     .find =
-        [](const CompanyProfileDto &one, const auto &now) {
-            CompanyProfileFacadeService::findCompanyProfileDtoById({}, one.companyBase.id, now);
+        [](const CompanyProfileDto &record, const auto &current) {
+            CompanyProfileFacadeService::findCompanyProfileDtoById({}, record.companyBase.id, current);
         },
     .add = CompanyProfileFacadeService::saveCompanyProfile,
     .change =
@@ -310,7 +310,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
                          .call =
                              [](const CompanyProfileDto &company, const CompletionHandler &done) {
                                  companyStore.modify(
-                                     company, [](CompanyProfileDto &now) { now.companyType.sta = "I"; }, done);
+                                     company, [](CompanyProfileDto &current) { current.companyType.sta = "I"; }, done);
                              }},
                         quitAction<CompanyProfileDto>()},
             .stored = stored,
@@ -331,7 +331,7 @@ void CompanyClient::add(const CompanyProfileDto &typed, const SavedCompany &save
                                                      }});
 }
 
-// The hotel may give each company a number of its own.
+// Some hotels number their companies automatically.
 void CompanyClient::fetchNextNumber()
 {
     if (!isOptionOn("profile", "companyManualNoAutoCreate"))
@@ -366,7 +366,6 @@ void CompanyClient::findExistingCompany(const QString &name)
                          .copyFromGroup = copy}));
 }
 
-// What the company owes, where it has an account for that.
 void openReceivable(const CompanyProfileDto &company, const CompletionHandler &)
 {
     auto *login = UserManager::sessionContext();
@@ -390,7 +389,7 @@ class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>
 public:
     CompanyDetailClient()
         : ProfileScreen(
-              {.fields = companyFields([] { return QString(); }, false), // any of the hotel's
+              {.fields = companyFields([] { return QString(); }, false), // offers all rate codes of the hotel
                .pages = {{COMPANY_INFO_STEP1,
                           "guest_info1_title",
                           {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
@@ -432,8 +431,10 @@ public:
                         },
                     .isEnabled = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
                     .permission = "company!m",
-                    .prepare = [this](const CompanyProfileDto &,
-                                      const CompletionHandler &goOn) { UnsavedChanges::confirmLeave(this, goOn); },
+                    .prepare =
+                        [this](const CompanyProfileDto &, const CompletionHandler &proceed) {
+                            UnsavedChanges::confirmLeave(this, proceed);
+                        },
                     .call =
                         [this](const CompanyProfileDto &, const CompletionHandler &done) {
                             registerAsMember(companyStore, QVariant::fromValue(currentProfile()), "company",

@@ -2,6 +2,6 @@
 
 #include "app/window/module_area.h"
 
-// The same for companies, travel agents and booking centres.
+// Create the screens for companies, travel agents and booking centres.
 HistroyClient *makeCompanyClient();
 HistroyClient *makeCompanyDetailClient();

@@ -10,10 +10,10 @@
 namespace {
 
 const RecordStore<Contact> contacts{.find =
-                                        [](const Contact &one, const auto &now) {
+                                        [](const Contact &record, const auto &current) {
                                             auto like = newHotelRecord<Contact>();
-                                            like.id = one.id;
-                                            CommonFacadeService::loadData(like, now);
+                                            like.id = record.id;
+                                            CommonFacadeService::loadData(like, current);
                                         },
                                     .add = CommonFacadeService::saveData,
                                     .change = CommonFacadeService::saveData};
@@ -75,7 +75,8 @@ struct OtherPhones : ListScreen<>
                        .isEnabled = &QVariant::isValid,
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               contacts.fetchCurrent(row, [done](const Contact &now) { editContact(now, done); });
+                               contacts.fetchCurrent(row,
+                                                     [done](const Contact &current) { editContact(current, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",

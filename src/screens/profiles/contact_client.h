@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// Whom to call: the rooms, the staff, and the numbers that the hotel wrote down.
+// The hotel's telephone directory, with the numbers of the rooms, of the staff, and of other contacts.
 struct ContactClient : TabScreen
 {
     ContactClient();

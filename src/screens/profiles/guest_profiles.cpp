@@ -29,7 +29,6 @@ const ChoiceBox::Choices kinds{{"N", "guest_info1_general"}, {"P", "guest_info1_
 
 QWidget *line() { return new QLineEdit; }
 
-// A code field of one of the hotel's catalogues.
 ProfileField code(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
 {
     rules.unknownCodeError = "wrong_type";
@@ -39,8 +38,8 @@ ProfileField code(const char *name, const char *caption, const char *catalogue, 
 FieldRule<bool> isOfKind(const QString &kind)
 {
     return [kind](const FieldTable &form) {
-        const auto now = form.text("guestType.sysCat");
-        return kind == u"N" ? now != u"P" && now != u"B" : now == kind;
+        const auto category = form.text("guestType.sysCat");
+        return kind == u"N" ? category != u"P" && category != u"B" : category == kind;
     };
 }
 
@@ -101,12 +100,12 @@ void loadGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
 }
 
 const RecordStore<GuestFile> guests{
-    .find = [](const GuestFile &one, const auto &now) { loadGuestProfile(one.guestBase.id, now); },
+    .find = [](const GuestFile &record, const auto &current) { loadGuestProfile(record.guestBase.id, current); },
     .add = [](const GuestFile &typed, const auto &saved) { GuestInfoFacadeService::save(typed.toProfile({}), saved); },
     .change =
-        [](const GuestFile &typed, const GuestFile &now, const RecordStore<GuestFile>::SaveCallback &saved) {
+        [](const GuestFile &typed, const GuestFile &current, const RecordStore<GuestFile>::SaveCallback &saved) {
             GuestInfoFacadeService::updateGuestInfo(
-                typed.toProfile(now),
+                typed.toProfile(current),
                 {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
         },
     .key = "guestBase.id",
@@ -114,7 +113,7 @@ const RecordStore<GuestFile> guests{
 
 bool isInUse(const GuestFile &file) { return file.guestType.sta == u"I"; }
 
-// Whose birthday it is, in any year unless that counts, too.
+// Finds guests by their birthday, in any year unless "withYear" is set.
 void queryGuests(ListQuery query, const ListCallback &answer)
 {
     const auto birth = query.fields.take("birth").toDateTime();
@@ -204,7 +203,7 @@ GuestClient::Form::Table GuestClient::formTable()
                                           "guestBase.sex", "guestBase.idCode", "guestBase.idNo", "guestBase.birth",
                                           "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation",
                                           "guestType.saleman", "guestType.membershipNo"}) +
-                QList<FormField>{{"street", "address_colon", line()}}, // beside the list there is no room for more
+                QList<FormField>{{"street", "address_colon", line()}}, // the quick form has no room for more
             .newRecord =
                 [] {
                     GuestFile file;
@@ -241,7 +240,7 @@ GuestClient::Form::Table GuestClient::formTable()
                          .call =
                              [](const GuestFile &file, const CompletionHandler &done) {
                                  guests.modify(
-                                     file, [](GuestFile &now) { now.guestType.sta = "I"; }, done);
+                                     file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
                              }},
                         quitAction<GuestFile>()},
             .stored = guests,
@@ -314,8 +313,10 @@ public:
                     .icon = "link",
                     .isEnabled = isInUse,
                     .permission = "profile!edit",
-                    .prepare = [this](const GuestFile &,
-                                      const CompletionHandler &goOn) { UnsavedChanges::confirmLeave(this, goOn); },
+                    .prepare =
+                        [this](const GuestFile &, const CompletionHandler &proceed) {
+                            UnsavedChanges::confirmLeave(this, proceed);
+                        },
                     .call = [this](const GuestFile &,
                                    const CompletionHandler &done) { mergeProfiles(guests, currentProfile(), done); }},
                    {.caption = "guest_info1_see_mem",
@@ -330,8 +331,10 @@ public:
                     .isShown = [](const GuestFile &file) { return mayBecomeMember(file.guestType.membershipNo); },
                     .isEnabled = isInUse,
                     .permission = "profile!edit",
-                    .prepare = [this](const GuestFile &,
-                                      const CompletionHandler &goOn) { UnsavedChanges::confirmLeave(this, goOn); },
+                    .prepare =
+                        [this](const GuestFile &, const CompletionHandler &proceed) {
+                            UnsavedChanges::confirmLeave(this, proceed);
+                        },
                     .call =
                         [this](const GuestFile &, const CompletionHandler &done) {
                             registerAsMember(guests, QVariant::fromValue(currentProfile()), "guest",

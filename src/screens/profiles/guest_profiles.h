@@ -2,6 +2,6 @@
 
 #include "app/window/module_area.h"
 
-// The profiles of guests: a list with a quick form below, and everything about one of them.
+// Create the list of guest profiles, and the screen for a single profile.
 HistroyClient *makeGuestClient();
 HistroyClient *makeGuestDetailClient();

@@ -36,7 +36,8 @@ QString profileSummary(const QVariant &row)
     return known.join(QStringLiteral(" · "));
 }
 
-// Of two ID numbers one is kept, and the other one warned of somebody.
+// Returns a warning if the profile that will be removed has a blacklisted ID number. This number would be lost, because
+// the remaining profile has another one.
 QString blacklistWarning(const QVariant &goes, const QString &keptNumber)
 {
     const auto idNo = value(goes, "id_no").toString();
@@ -58,37 +59,38 @@ void findMergeCandidates(Num guest, const QString &typed, const SuggestCallback 
 
 } // namespace
 
-void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &stays, const CompletionHandler &done)
+void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done)
 {
-    const auto id = stays.guestBase.id;
+    const auto id = target.guestBase.id;
     auto *other = new SuggestDataInput(SuggestGuestFile, [id](const QString &typed, const SuggestCallback &answer) {
         findMergeCandidates(id, typed, answer);
     });
-    const QVariantMap kept{{"name", stays.guestBase.name},
-                           {"id_no", stays.guestBase.idNo},
-                           {"mobile", stays.guestLinkBase.mobile},
-                           {"sys_cat", stays.guestType.sysCat}};
+    const QVariantMap kept{{"name", target.guestBase.name},
+                           {"id_no", target.guestBase.idNo},
+                           {"mobile", target.guestLinkBase.mobile},
+                           {"sys_cat", target.guestType.sysCat}};
     auto *dialog =
         new FormDialog("merge_files", QVariantMap{{"kept", profileSummary(kept)}, {"other", QString()}},
                        {{"other",
                          "profile_that_goes",
                          other,
                          {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
-                        {"kept", "profile_that_stays", new QLabel}}, // the list of the others opens above
+                        {"kept", "profile_that_stays", new QLabel}}, // below the other field, whose list opens upwards
                        [=](const QVariantMap &, const CompletionHandler &merged) {
                            const auto goes = other->selectedItem();
-                           GuestFile gone;
-                           gone.guestBase.id = value(goes, "id").toDouble();
+                           GuestFile source;
+                           source.guestBase.id = value(goes, "id").toDouble();
                            TheAlert::confirm(LanguageUtil::getMessage(Language::text("profile_merge_question"),
                                                                       profileSummary(kept), profileSummary(goes)) +
-                                                 blacklistWarning(goes, stays.guestBase.idNo),
+                                                 blacklistWarning(goes, target.guestBase.idNo),
                                              {other, inCallContext([=] {
-                                                  guests.fetchCurrent(stays, [=](const GuestFile &now) {
-                                                      guests.fetchCurrent(gone, [=](const GuestFile &other) {
-                                                          auto both = now;
-                                                          both.mergeFrom(other);
+                                                  guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
+                                                      guests.fetchCurrent(source, [=](const GuestFile &currentSource) {
+                                                          auto mergedProfile = currentTarget;
+                                                          mergedProfile.mergeFrom(currentSource);
                                                           GuestInfoFacadeService::updateMergedProfiles(
-                                                              both.toProfile(now), other.guestBase.id, merged);
+                                                              mergedProfile.toProfile(currentTarget),
+                                                              currentSource.guestBase.id, merged);
                                                       });
                                                   });
                                               })});

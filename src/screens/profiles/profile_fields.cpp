@@ -46,11 +46,12 @@ QList<const char *> ProfileFields::captions(const QList<QByteArray> &names) cons
 
 QString ProfileFields::displayText(const QByteArray &name, const QVariant &profile) const
 {
-    const auto now = value(profile, name);
+    const auto current = value(profile, name);
     const auto &summary = field(name).summary;
     if (summary)
-        return summary(now);
-    return now.typeId() == QMetaType::QDateTime ? DateUtils::format(now.toDateTime(), "YYYY-MM-DD") : valueToText(now);
+        return summary(current);
+    return current.typeId() == QMetaType::QDateTime ? DateUtils::format(current.toDateTime(), "YYYY-MM-DD")
+                                                    : valueToText(current);
 }
 
 std::function<QString(const QVariant &)> describeCodes(const QString &catalogue)
@@ -80,7 +81,7 @@ QWidget *sexes()
 {
     auto *bar = new SexButtonBar;
     bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
-    bar->fallbackCode = "0"; // many files don't say it
+    bar->fallbackCode = "0"; // for profiles without this data
     return bar;
 }
 
@@ -104,7 +105,7 @@ QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknown
         const auto codes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
         return several(name, caption, codes, describeCodes(catalogue));
     };
-    // Its rows have the names of the hotel's tables.
+    // The rows have the column names of the database.
     static constexpr CodeList specials{.descript = "descript|descript_en",
                                        .match = {"descript_en", "descript"},
                                        .columns = {{SuggestLists::code, {"descript|descript_en", "descript", 230}}},
@@ -141,7 +142,7 @@ void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std
             const IgnoreFailures background;
             NameSplitUtil::splitName(
                 typed, {fields, latest([=, before = fields->text(latin)](const TextInputEvent &split) {
-                            if (fields->text(name) == typed && fields->text(latin) == before) // and nobody was quicker
+                            if (fields->text(name) == typed && fields->text(latin) == before) // not edited meanwhile
                                 fields->set(latin, split.latinName());
                         })});
             if (numbers && numbers())
@@ -184,7 +185,7 @@ void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const st
         const auto typed = fields->text(number);
         if (edited != number || typed.isEmpty())
             return;
-        fields->set(number, stored()); // until it is found
+        fields->set(number, stored()); // restores the stored number until the user selects a card
         ListMemberQueryWnd::open(typed, {fields, [=](const QString &action, const QVariant &card) {
                                              if (action == u"close")
                                                  return;
@@ -202,9 +203,9 @@ bool mayBecomeMember(const QString &membershipNo) { return membershipNo.isEmpty(
 void registerAsMember(const UntypedRecordStore &files, const QVariant &file, const QByteArray &part,
                       const MasterGuest &person, const CompletionHandler &done)
 {
-    const auto take = [=](const QString &cardNo) {
+    const auto storeNumber = [=](const QString &cardNo) {
         files.modify(
-            file, [=](QVariant &now) { setValue(now, part + "Type.membershipNo", cardNo); }, done);
+            file, [=](QVariant &current) { setValue(current, part + "Type.membershipNo", cardNo); }, done);
     };
-    registerMember(person, value(file, part + "Type.saleman").toString(), {UserManager::sessionContext(), take});
+    registerMember(person, value(file, part + "Type.saleman").toString(), {UserManager::sessionContext(), storeNumber});
 }

@@ -6,15 +6,15 @@
 class CompletionHandler;
 struct MasterGuest;
 
-// A field of a file about a guest or a company. The quick form beside the list, the steps of the whole file and its
-// summaries take theirs by name from one table.
+// Defines a field of a guest's or company's profile. It is defined only once: the short form beside the list, the full
+// profile and its summaries refer to it by name.
 struct ProfileField
 {
     QByteArray name;
     const char *caption;
     std::function<QWidget *()> control;
     FieldRules rules{};
-    std::function<QString(const QVariant &value)> summary{}; // how it reads; as it stands, without one
+    std::function<QString(const QVariant &value)> summary{}; // text for summaries; by default, the value itself
 };
 
 class ProfileFields
@@ -25,7 +25,7 @@ public:
     {}
     QList<FormField> formFields(const QList<QByteArray> &names) const;
 
-    // The same fields as lines of a summary.
+    // Return the captions and the value of a field, as displayed in the summaries of a profile.
     QList<const char *> captions(const QList<QByteArray> &names) const;
     QString displayText(const QByteArray &name, const QVariant &profile) const;
 
@@ -37,31 +37,32 @@ private:
 inline const ChoiceBox::Choices fileStates{
     {"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}, {"N", "no_know_type"}};
 
-// What codes mean, for a summary: those of a catalogue, and those of a table of names.
+// Return functions that convert stored codes to their names, for display in a summary. The names come from a catalogue
+// of the hotel or from the list `names`.
 std::function<QString(const QVariant &codes)> describeCodes(const QString &catalogue);
 std::function<QString(const QVariant &codes)> translateCodes(const QString &names);
-// A code field of one of the hotel's catalogues.
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules);
-// Who looks after a guest or company.
 QWidget *createSalespersonField();
 QWidget *sexes();
-QWidget *note(); // several lines
-// A file that stays however long nobody comes.
+QWidget *note(); // a text field with several lines
+// Creates the field that protects a profile from being deleted after the guest hasn't stayed for a long time.
 ProfileField keepForeverField(const QByteArray &name);
-// What somebody likes. The part is "guest" or "company".
+// Returns the fields for the preferences of a guest or company. `part` is "guest" or "company".
 QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknown);
 QList<QByteArray> preferenceFieldNames(const QByteArray &part);
 
-// A new name gets its Latin form, and its short code becomes the number of a file that has none, where these are
-// wanted. The part is "guest" or "company".
+// When the user enters a name, also sets its spelling in Latin letters. If `numbers` returns true and the profile has
+// no number yet, the name's short code is used as the number. `part` is "guest" or "company".
 void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers = {});
-// A typed number of an identity card tells its holder's birthday and sex, and an address that is missing. Nothing that
-// was typed since then is replaced. The part is that of the fields: "guestBase." or none.
+// When the user enters an ID card number, sets the birthday, the sex and a missing address that can be derived from it.
+// Doesn't overwrite values that the user has edited during the request. `part` is the prefix of the field names:
+// "guestBase." or empty.
 void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address);
-// A typed card number is looked for: only a member's card that may be used takes the place of the stored one.
+// When the user enters a member card number, opens the search for this card. The stored number is only replaced if the
+// user selects a valid card.
 void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored);
-// Whoever isn't a member yet, where the hotel has members at all.
+// Whether the hotel has a membership programme that the person hasn't joined yet.
 bool mayBecomeMember(const QString &membershipNo);
-// Somebody of whom this much is known gets a member's card, and the file its number.
+// Registers a person as a member and stores the card number in the profile.
 void registerAsMember(const UntypedRecordStore &files, const QVariant &file, const QByteArray &part,
                       const MasterGuest &person, const CompletionHandler &done);

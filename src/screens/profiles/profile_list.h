@@ -4,7 +4,7 @@
 #include "ui/lists/list_search.h"
 #include "ui/panels/toast.h"
 
-// The files of guests or companies as a wide list, with a quick form for the selected one below.
+// Lists the profiles of guests or companies, with a short form for the selected profile.
 template <class T>
 class ProfileList : public RecordScreen<T>
 {
@@ -12,13 +12,13 @@ public:
     using typename RecordScreen<T>::Form;
     void opened() override
     {
-        if (form->isEdited() && !form->fields->isModified()) // left without a word
+        if (form->isEdited() && !form->fields->isModified()) // the user left the screen without changing anything
             form->discardEdits();
         (form->isEdited() ? form->fields : list->searchBar->fields)->focusFirst();
     }
 
 protected:
-    // A condition of the search, and the field of a file that answers it.
+    // Each pair contains a search condition and the profile field that provides its value.
     using SearchKeys = QList<std::pair<QByteArray, QByteArray>>;
 
     void begin(const ListView::Table &rows, const typename Form::Table &table, const SearchKeys &keys)
@@ -28,13 +28,14 @@ protected:
         searchKeys = keys;
         RecordScreen<T>::setUp(rows, table);
         form->bindToSelection(list->grid, "detail");
-        // Nobody searches while a file is typed, and the list has their lines.
+        // Hides the search bar while a profile is edited, to make room for the list.
         this->connect(form, &ActionList::refreshed, list->searchBar, [this] {
             list->searchBar->setHidden(form->isEdited());
             if (!form->isEdited() && std::exchange(isSearchEmpty, false))
                 list->search();
         });
-        // Nobody knows whether there is a new one: the list tells, while it is still in the form.
+        // After a lost reply, it is unknown whether the new profile was saved. Searches for the profile, so that the
+        // user can see whether it exists. The form keeps the input.
         this->connect(form, &ActionList::outcomeUnknown, this, [this] {
             if (!form->fields->isOutcomeUnknown())
                 return;
@@ -45,7 +46,8 @@ protected:
         this->connect(form, &ActionList::done, this, [this](const QString &action) {
             if (action != u"save" || form->isEdited())
                 return;
-            // The saved profile may not have the words that are searched for; the next one may be typed by then.
+            // Selects the saved profile after the list was loaded again, even if the profile doesn't match the current
+            // search. Does nothing if the user is already entering the next profile.
             this->connect(
                 list, &ListView::filled, this,
                 [this, saved = form->shownRecord()] {
@@ -57,8 +59,8 @@ protected:
         Column{{list, 1}, form->page(3)}.attachTo(this);
     }
 
-    // Shows a file that the list doesn't have. The hotel answers no id of a new one: the newest of those that say the
-    // same is it.
+    // Selects the profile in the list. If it isn't listed, searches for it first. The server doesn't return the id of a
+    // new profile, so the newest match is selected.
     void showProfile(const T &file)
     {
         const auto record = QVariant::fromValue(file);
@@ -72,25 +74,27 @@ protected:
         searchFor(record);
     }
 
-    // Who is typed as new may have a file already, here or in another hotel of the group.
+    // Defines what happens if the user enters a new guest or company that already has a profile, in this hotel or in
+    // another hotel of the group.
     struct ExistingProfileRule
     {
-        QByteArray searchField;                  // the field that tells
-        const char *permission;                  // to go on in that file
-        const char *hotelMessage, *groupMessage; // what the user hears, with what was typed
+        QByteArray searchField;                  // the field by which the existing profile was found
+        const char *permission;                  // the user right for editing the existing profile instead
+        const char *hotelMessage, *groupMessage; // keys of messages with a placeholder for the entered value
         std::function<T(const QVariantMap &found)> toProfile;
-        std::function<void(const QVariantMap &found)> copyFromGroup; // from the group
+        std::function<void(const QVariantMap &found)> copyFromGroup;
     };
     Callback<QVariantMap> handleExistingProfile(const QString &typed, const ExistingProfileRule &known)
     {
         return {this, [=, this](const QVariantMap &found) {
-                    if (!form->isEdited() || !form->shownRecord().isNew() || form->fields->text(known.searchField) != typed)
+                    if (!form->isEdited() || !form->shownRecord().isNew() ||
+                        form->fields->text(known.searchField) != typed)
                         return;
                     const auto where = found["location"].toString();
                     if (where == u"HOTEL") {
                         const T file = known.toProfile(found);
                         UserManager::checkAuth(known.permission) == u"1" ? editExistingProfile(file, known.searchField)
-                                                                    : showProfile(file);
+                                                                         : showProfile(file);
                         TheAlert::show(LanguageUtil::getMessage(Language::text(known.hotelMessage), typed));
                     } else if (where == u"GROUP") {
                         TheAlert::confirm(LanguageUtil::getMessage(Language::text(known.groupMessage), typed),
@@ -99,7 +103,9 @@ protected:
                 }};
     }
 
-    // Who then corrects what led there has somebody else in mind, and gets the new file back.
+    // Reverts editExistingProfile() after a typing error. For example, the user entered a wrong ID number, and the form
+    // switched to the existing profile with that number. When the user corrects the number, the form returns to the new
+    // profile.
     void restoreNewProfile()
     {
         const auto before = std::exchange(replacedDraft, std::nullopt);
@@ -123,7 +129,8 @@ protected:
     using RecordScreen<T>::list, RecordScreen<T>::form;
 
 private:
-    // The user goes on in the file that is known by this field.
+    // Switches the form from the new profile to the existing one that has the same value in `field`. Remembers the new
+    // profile for restoreNewProfile().
     void editExistingProfile(const T &known, const QByteArray &field)
     {
         T typed = form->shownRecord();
@@ -142,7 +149,7 @@ private:
 
     void searchFor(const QVariant &record)
     {
-        list->searchBar->reset(); // the next search looks for somebody else
+        list->searchBar->reset(); // the previous conditions may exclude the profile
         auto query = list->searchBar->query();
         for (const auto &[condition, field] : searchKeys)
             addCondition(query, condition, value(record, field));
@@ -150,19 +157,21 @@ private:
             list, &ListView::filled, this,
             [this, name = value(record, searchKeys.first().second)] {
                 QVariant newest;
-                if (list->rows().size() < pageSize) // else it may be on another, and none is better than a wrong one
+                // If there are more pages, the profile may be on another one. Selecting nothing is better than
+                // selecting a wrong profile.
+                if (list->rows().size() < pageSize)
                     for (const auto &row : list->rows())
                         if (value(row, "name") == name && value(row, "id").toDouble() > value(newest, "id").toDouble())
                             newest = row;
                 list->grid->select(newest);
                 isSearchEmpty = list->rows().isEmpty();
             },
-            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // the list selects its first row
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // after the first row is selected
         list->search(query);
     }
 
     QByteArray identityField;
     int pageSize = 0;
-    bool isSearchEmpty = false; // who was looked for; nothing else is in the list
+    bool isSearchEmpty = false; // the search for a profile found nothing
     SearchKeys searchKeys;
 };

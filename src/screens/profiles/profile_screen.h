@@ -14,8 +14,8 @@
 #include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 
-// All that the hotel knows of a guest or a company: summaries and stays beside a form in steps, of which the last has
-// what else can be done with the file.
+// Shows all data of a guest or company: summaries and the list of stays, beside a form that is divided into steps. The
+// last step also contains the buttons for `Table::actions`.
 template <class T>
 class ProfileScreen : public HistroyClient
 {
@@ -30,10 +30,10 @@ public:
     {
         ProfileFields fields;
         QList<Page> pages;
-        const char *permission;                           // to save
-        std::function<bool(const T &)> mayEdit;           // others are only read
-        std::function<QString(const T &)> staysCondition; // its stays, as a condition
-        const char *fromCondition, *untilCondition;       // the limits of a period there
+        const char *permission;                           // the user right that is required for saving
+        std::function<bool(const T &)> mayEdit;           // returns false for read-only profiles
+        std::function<QString(const T &)> staysCondition; // SQL condition for the profile's stays
+        const char *fromCondition, *untilCondition;       // SQL conditions for the start and the end of a period
         RecordStore<T> stored;
         QList<Action<T>> actions{};
     };
@@ -79,8 +79,9 @@ public:
                                           actions->run("save");
                                       }});
         connect(profileActions, &ActionList::done, this, [this] { refresh(); });
-        bindShortcut(this, QKeySequence("Alt+F2"),
-                 [this] { steps->runInStep(this->table.pages.last().step, [this] { profileActions->run("log"); }); });
+        bindShortcut(this, QKeySequence("Alt+F2"), [this] {
+            steps->runInStep(this->table.pages.last().step, [this] { profileActions->run("log"); });
+        });
         connect(actions, &ActionList::outcomeUnknown, this, [this] { reloadProfile({}, true); });
         left->addStretch(1);
         right->addStretch(1);
@@ -97,9 +98,9 @@ public:
     void opened() override
     {
         steps->setSelected(table.pages.last().step);
-        forms.last()->focusFirst(); // also where that step was left
+        forms.last()->focusFirst(); // necessary if this step was selected already
         if (!profile.isNew())
-            reloadProfile({}, true); // who comes back may have changed it elsewhere
+            reloadProfile({}, true); // the user may have changed it in another screen
     }
     void closed() override { stays->resetSearch(); }
     void refresh() override
@@ -111,11 +112,11 @@ public:
 
 protected:
     const T &currentProfile() const { return profile; }
-    void show(const T &now, bool keepsTyped = false)
+    void show(const T &now, bool keepsEdits = false)
     {
         profile = now;
         for (auto *form : forms) {
-            keepsTyped ? form->showExternalChanges(profile) : form->show(profile);
+            keepsEdits ? form->showExternalChanges(profile) : form->show(profile);
             form->lockAll("read", !table.mayEdit(profile));
             form->lock("saved", !profile.isNew());
         }
@@ -127,20 +128,19 @@ protected:
         actions->refresh();
         profileActions->refresh();
     }
-    // Of the step that has the field.
     FieldTable *findForm(QByteArrayView field) const
     {
         const auto found = std::ranges::find_if(forms, [&](const FieldTable *form) { return form->control(field); });
         return found == forms.end() ? nullptr : *found;
     }
-    void reloadProfile(const Callback<> &then, bool keepsTyped = false)
+    void reloadProfile(const Callback<> &then, bool keepsEdits = false)
     {
         table.stored.find(profile,
                           {this, latest([=, this](const std::optional<T> &now) {
                                if (now) {
-                                   show(*now, keepsTyped);
-                                   // Whoever types on does so in the step where they began.
-                                   if (!keepsTyped && UserAction::current().isLast() && !TypeAhead::isQueueing())
+                                   show(*now, keepsEdits);
+                                   // Doesn't change the step if the user has continued typing during the request.
+                                   if (!keepsEdits && UserAction::current().isLast() && !TypeAhead::isQueueing())
                                        steps->setSelected(table.pages.last().step);
                                } else {
                                    TheAlert::show(Language::text("find_fault_data_exists"));
@@ -175,6 +175,6 @@ private:
     QList<SummaryLines> summaries;
     Actions<T> *const actions, *const profileActions;
     T profile;
-    Callback<> afterSave; // somewhere else, once it is saved
+    Callback<> afterSave; // runs after the next successful save, for example to leave the screen
     StaleReplyFilter latest;
 };

@@ -70,12 +70,12 @@ ProfileStays::ProfileStays(const char *from, const char *until)
     connect(list->grid, &Grid::picked, this, openStayOf);
 }
 
-void ProfileStays::setCondition(const QString &now)
+void ProfileStays::setCondition(const QString &condition)
 {
-    if (std::exchange(staysCondition, now) == now)
+    if (std::exchange(staysCondition, condition) == condition)
         return;
     resetSearch();
-    if (isVisible()) // else it is read when it opens
+    if (isVisible()) // otherwise, the list loads when it is opened
         list->search();
 }
 

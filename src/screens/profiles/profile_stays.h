@@ -2,18 +2,19 @@
 
 #include "ui/lists/list_view.h"
 
-// The stays that a guest or a company brought the hotel, with their sums. Enter or a double click opens one.
+// Lists the stays of a guest or company, with their totals. Enter or a double click opens a stay.
 class ProfileStays : public QWidget
 {
     Q_OBJECT
 
 public:
-    // How a period limits them, in the columns of the server's list.
+    // `from` and `until` are SQL conditions for the start and the end of a period. They use the column names of the
+    // server's list.
     ProfileStays(const char *from, const char *until);
-    // Of whom, as a condition over the same columns; none shows nothing.
-    void setCondition(const QString &whose);
+    // Sets the SQL condition that finds the profile's stays. If it is empty, the list is empty, too.
+    void setCondition(const QString &condition);
     void reload();
-    // Whoever comes back finds all of them.
+    // Clears the search fields, so that all stays are listed when the user returns to the screen.
     void resetSearch();
 
 private:

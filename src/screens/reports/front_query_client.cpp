@@ -169,7 +169,7 @@ QWidget *FrontQueryClient::createOutletPage()
 
 void FrontQueryClient::opened()
 {
-    const LookupScope background(openContext()); // the first press counts
+    const LookupScope background(openContext()); // doesn't block the user's input
     FUserAuthFacadeService::listUser(
         {}, {openContext(), [this](const QList<User> &users) { conditionPanel->userList = users; }});
     if (!dg->isLoaded())
@@ -177,7 +177,7 @@ void FrontQueryClient::opened()
     tabs->setFocus();
 }
 
-// The next time it begins with the folios.
+// The next time, the screen opens with the folios.
 void FrontQueryClient::closed() { tabs->open(0); }
 
 void FrontQueryClient::resetOutletPage()
@@ -197,25 +197,25 @@ void FrontQueryClient::resetOutletPage()
                   }});
 }
 
-void FrontQueryClient::query(const QVariantMap &asked)
+void FrontQueryClient::query(const QVariantMap &conditions)
 {
     ListQuery lines;
-    lines.fields = asked;
-    // What stands there answers another question, also when this one gets no answer.
+    lines.fields = conditions;
+    // Clears the previous result, in case the query fails.
     dg->clear();
     showTotals({});
     dg->search(lines);
     dg->setFocus();
     AccountDto statement;
-    statement.accnt = FolioQuery::sums(asked);
+    statement.accnt = FolioQuery::sums(conditions);
     AccountSubFacadeService::listByCode(statement, {}, {openContext(), latestTotals([this](const QVariantList &rows) {
                                                             showTotals(rows.value(0, QVariantList{0}).toList());
                                                         })});
 }
 
-void FrontQueryClient::showTotals(const QVariantList &now)
+void FrontQueryClient::showTotals(const QVariantList &newTotals)
 {
-    totals = now;
+    totals = newTotals;
     const auto amount = [this](int column) { return Money(totals.value(column).toDouble()).toString(); };
     lblTotal->setText(totals.isEmpty() ? QString()
                                        : LanguageUtil::getMessage(Language::text("front_query_sum"),
@@ -230,7 +230,7 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
     openStay(stay, fieldText(line, "his") == u"T" ? OpenStay::History : OpenStay::Any);
 }
 
-// Where the amount of the line went.
+// Shows to which account the line was posted.
 void FrontQueryClient::openPosting(const QVariant &dish)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));

@@ -9,7 +9,6 @@ class QLabel;
 class SuggestDataInput;
 class Tabs;
 
-// Looks through the lines of all folios, and through the bills of the outlets, without opening a stay.
 class FrontQueryClient : public HistroyClient
 {
     Q_OBJECT
@@ -23,8 +22,8 @@ private:
     QWidget *createFolioPage();
     QWidget *createOutletPage();
     void resetOutletPage();
-    void query(const QVariantMap &asked);
-    void showTotals(const QVariantList &now);
+    void query(const QVariantMap &conditions);
+    void showTotals(const QVariantList &newTotals);
     void openStayOfLine(const QVariant &line);
     void openPosting(const QVariant &dish);
 
@@ -32,7 +31,7 @@ private:
     FrontQueryConditionWnd *conditionPanel;
     ListView *dg;
     QLabel *lblTotal;
-    QVariantList totals; // of the lines that were asked for: their number, charges and payments
+    QVariantList totals; // number, charges and payments of all lines that match the query
     StaleReplyFilter latestTotals;
 
     SuggestDataInput *outlet;

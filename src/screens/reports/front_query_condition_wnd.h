@@ -5,7 +5,7 @@
 
 class FieldTable;
 
-// What folio lines are looked for. It keeps what was typed for the next time.
+// The form with the search conditions for folio lines. It keeps the entered conditions for the next search.
 class FrontQueryConditionWnd : public ResultPanel<QVariantMap>
 {
 public:

@@ -19,7 +19,7 @@ namespace {
 
 bool isQuery(const QString &text) { return text.trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive); }
 
-// The places that a definition leaves for who asks. In a query the user's code is a literal.
+// Replaces the placeholders in a report's definition, such as the user's code. In a query, this code has to be quoted.
 QString fillPlaceholders(QString text)
 {
     const auto user = UserManager::getUserCode();
@@ -61,7 +61,8 @@ QWidget *createField(Kind kind)
     return new QLineEdit;
 }
 
-// A default or a property of a field: a value, or a query that answers it.
+// Sets a field's value or its list of codes, as defined by the report. `text` contains the value itself, or a query
+// that returns it.
 void applyProperty(FormDialog *dialog, const QByteArray &name, Kind kind, const QString &property, const QString &text)
 {
     auto *codes = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
@@ -93,7 +94,7 @@ void applyProperty(FormDialog *dialog, const QByteArray &name, Kind kind, const 
 ParamDialogSpec promptSpec(const ReportParams &data)
 {
     ParamDialogSpec spec;
-    // A definition may use any name, and one twice: fields go by their place.
+    // The keys are numbered, because a definition may contain a name twice.
     for (const auto &prompt : data) {
         const auto key = QByteArray::number(spec.params.size());
         if (!prompt.isPrompt) {
@@ -191,7 +192,8 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
                  answer(shifts);
              }});
     };
-    // The field shows no seconds, and the last postings of a shift lie within its last minute.
+    // The field doesn't display seconds. If the user hasn't edited the time, the exact end of the shift is sent,
+    // because its last postings may have been made within the last minute.
     const auto exact = [chosen](const char *end) {
         return [=](const QVariant &typed) {
             const auto own = value(*chosen, end).toDateTime();
@@ -220,7 +222,7 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
         QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
             if (name == "_date") {
                 *date = DateUtils::cutDateTime(fields->value("_date").toDateTime());
-                fields->set("_shift", {}); // another day has others
+                fields->set("_shift", {}); // the shifts depend on the day
                 list->invalidateSuggestDatas();
             }
             if (name == "_shift" && list->selectedItem().isValid())
@@ -236,7 +238,7 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
     return spec;
 }
 
-// The day is meant with all that was sold on it.
+// Returns the end of the day, so that the report includes everything that was sold on this day.
 QVariant endOfDay(const QVariant &day)
 {
     const auto date = day.toDateTime();
@@ -288,12 +290,12 @@ ParamDialogSpec cardProductionSpec(const ReportParams &)
                     return;
                 *type = fields->text("CARD_TYPE");
                 list->invalidateSuggestDatas();
-                // A level of the former type goes for the first one of this.
+                // A new card type has other levels; the first one is selected.
                 if (type->isEmpty())
                     fields->set("CARD_LEVEL", {});
                 else if (!fields->text("CARD_LEVEL").isEmpty())
-                    levels({dialog, [=](const SuggestDatas &left) {
-                                fields->set("CARD_LEVEL", value(left.rows.value(0), "code").toString());
+                    levels({dialog, [=](const SuggestDatas &available) {
+                                fields->set("CARD_LEVEL", value(available.rows.value(0), "code").toString());
                             }});
             });
         }};

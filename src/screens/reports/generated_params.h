@@ -2,14 +2,14 @@
 
 #include "screens/reports/param_dialog.h"
 
-// Dialogs whose fields follow from the definition of their report.
+// These dialogs are created for each report, because their fields depend on its definition.
 namespace Params {
 
-// Asks for what a definition lists, by kinds of fields that it names.
+// Contains a field for each parameter in the report's definition.
 ParamDialogSpec promptSpec(const ReportParams &data);
-// For a report whose data the server takes from elsewhere: where that is stands in the definition.
+// For a report whose data comes from another source. The report's definition contains the address of this source.
 ParamDialogSpec remoteSpec(const ReportParams &data);
-// The hours of a shift that the user closed.
+// Lets the user select one of their closed shifts. The report then covers the time of this shift.
 ParamDialogSpec closedShiftSpec(const ReportParams &data);
 ParamDialogSpec cardProductionSpec(const ReportParams &data);
 

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int maxLinesPerDay = 500;
 
-// Named as those of a folio.
+// Converts an entry of a receivable account to a row with the field names of folio lines.
 QVariantMap toFolioLine(const ArAccount &entry)
 {
     return {{"id", entry.id.toString()},
@@ -28,7 +28,8 @@ QVariantMap toFolioLine(const ArAccount &entry)
             {"name", entry.guestName}};
 }
 
-// Of money or of points, whose card stands for the guest.
+// Converts an entry of a member card to a row with the field names of folio lines. The entry contains money or points.
+// The card number is displayed in place of a guest's name.
 QVariantMap toCardLine(const QVariant &entry)
 {
     const auto either = [&](const char *money, const char *points) {
@@ -77,7 +78,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
 void ListPosMenuAccntCT::opened()
 {
     openMasterBaseBtn->setEnabled(ctType == u"FRONT");
-    list->clear(); // of the account before
+    list->clear();
     list->search();
 }
 

@@ -6,7 +6,8 @@
 class ListCallback;
 class ListView;
 
-// Where an outlet's bill went: what was posted to that account on the day.
+// Shows the account to which the bill of an outlet, such as a restaurant, was charged. Lists the account's lines of the
+// same day.
 class ListPosMenuAccntCT : public AbstractWnd
 {
     Q_OBJECT
@@ -15,12 +16,12 @@ public:
     explicit ListPosMenuAccntCT(QWidget *owner);
     void opened() override;
 
-    QString accnt, accntId; // the account, and the line in it
+    QString accnt, accntId; // the account, and the folio line to select
     QDateTime bizDate;
     QString ctType; // "FRONT", "AR", or a member's "CARD" or "CARDPOINT"
 
 Q_SIGNALS:
-    // A line of a stay, or none of them.
+    // `line` is empty if none is selected.
     void lineChosen(const QVariant &line);
 
 private:

@@ -8,7 +8,7 @@
 #include <QKeyEvent>
 #include <QPushButton>
 
-// Texts are never missing, and dates are when they are empty.
+// The server expects empty texts instead of null, but null for empty dates.
 static QVariant asSent(const QVariant &value)
 {
     if (value.typeId() == QMetaType::QString && value.toString().isEmpty())
@@ -52,12 +52,13 @@ public:
               spec.fieldsPerLine)
         , spec(spec)
     {
-        // Fields that appear after a choice begin with what is usual, too.
+        // Also sets the initial values of fields that appear later.
         for (const auto &param : spec.params)
             if (param.createControl && param.initialValue && !fields->value(param.key).isValid())
                 fields->set(param.key, param.initialValue());
         open({this, [this, answer] { answer(values); }});
-        // Who asked for the report and waits for it knows what comes.
+        // If the user hasn't pressed another key since opening the dialog, they have waited for it and may type
+        // immediately.
         if (UserAction::current().isLast())
             markRead();
         if (spec.onOpened)
@@ -65,7 +66,7 @@ public:
     }
 
 protected:
-    // The usual report takes no more than Enter; who types begins in the first field.
+    // If all values are valid, Enter runs the report at once.
     void setInitialFocus() override
     {
         if (auto *ok = defaultButton(); ok && fields->isValid())

@@ -3,32 +3,32 @@
 #include "hotel/report/report_definition.h"
 #include "ui/forms/form_dialog.h"
 
-// One of the values that a report gets.
 struct ParamField
 {
-    QByteArray key; // its name there; one that begins with "_" only serves the others
+    QByteArray key; // the parameter's name; if it starts with "_", the value isn't sent to the report
     const char *caption = nullptr;
-    std::function<QWidget *()> createControl{};                     // none for what nobody is asked for
-    std::function<QVariant()> initialValue{};                       // what it holds at first
-    std::function<QVariant(const QVariant &value)> toReportValue{}; // as the report wants it
+    std::function<QWidget *()> createControl{}; // unset if the user isn't asked; `initialValue` is sent instead
+    std::function<QVariant()> initialValue{};
+    std::function<QVariant(const QVariant &value)> toReportValue{}; // converts the value for the report
     FieldRules rules{};
-    const char *descriptionKey = nullptr;          // the description beside a code goes there
-    std::function<QString()> initialDescription{}; // the description of what it holds at first, before the list came
-    bool omitsIfEmpty = false;                     // an empty one isn't mentioned
+    const char *descriptionKey = nullptr;          // another parameter, for the description of the selected code
+    std::function<QString()> initialDescription{}; // the description until the list of codes has loaded
+    bool omitsIfEmpty = false;                     // an empty value isn't sent
 };
 
-// What a report is asked with, as a table: the dialogs that definitions name are no more than this.
+// Defines a dialog in which the user enters the parameters of a report. The report's definition on the server contains
+// the name of its dialog.
 struct ParamDialogSpec
 {
     QList<ParamField> params;
     const char *title = "arg_input_win";
     int fieldsPerLine = 1;
-    const char *firstField = nullptr; // begins there, unless Enter is enough
+    const char *firstField = nullptr; // gets the focus if the user has to enter values
     std::function<void(FormDialog *dialog)> onOpened{};
-    // Adds what follows from the fields or from the server. Without an answer the dialog stays open.
+    // Adds values that depend on the fields or on the server. The dialog stays open until `ready` is called.
     std::function<void(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)>
         completeValues{};
 };
 
-// Asks for the values. Cancel and Esc answer nothing.
+// Opens the dialog. `values` isn't called after Cancel or Esc.
 void promptForParams(const ParamDialogSpec &spec, const Callback<QVariantMap> &values);

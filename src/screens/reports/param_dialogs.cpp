@@ -22,12 +22,11 @@ const auto workstation = [] { return QVariant(UserManager::getWorkStationId().to
 const auto userName = [] { return QVariant(UserManager::getUserName()); };
 const auto firstOf = [](const QVariant &day) { return DateUtils::getFisrtDayOfMonth(day.toDateTime()); };
 
-FieldRules showIf(const char *field, const char *value, bool is = true)
+FieldRules showIf(const char *field, const char *value, bool isEqual = true)
 {
-    return {.isShown = [=](const FieldTable &form) { return (form.text(field) == QLatin1String(value)) == is; }};
+    return {.isShown = [=](const FieldTable &form) { return (form.text(field) == QLatin1String(value)) == isEqual; }};
 }
 
-// A period, or a whole month.
 QList<ParamField> rangeOrMonth(const QList<ParamField> &more = {})
 {
     return QList<ParamField>{
@@ -45,7 +44,7 @@ void applyMonth(const FieldTable &fields, QVariantMap values, const Callback<QVa
     ready(values);
 }
 
-// Cards that were used: at most a hundred days.
+// The period is limited to a hundred days.
 QList<ParamField> cardUsageParams()
 {
     return {dateParam("BEGIN_DATE", "begin_date", -1),
@@ -53,7 +52,7 @@ QList<ParamField> cardUsageParams()
             withFallback(hotelParam("USE_HOTEL_ID", "hotel_colon", "activeHotelIdList", "HOTEL_DESCRIPT"), "-1"),
             codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
 }
-// No type means every one of them by name.
+// If no card type is selected, sends the codes of all types.
 void applyAllCardTypes(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     if (!values["CARD_TYPE"].toString().isEmpty())
@@ -68,7 +67,6 @@ void applyAllCardTypes(const FieldTable &, QVariantMap values, const Callback<QV
                                              }});
 }
 
-// One kind of profile or a group, each with a field of its own.
 struct Profile
 {
     const char *kind, *name, *key;
@@ -117,7 +115,7 @@ void applyCompanyName(const FieldTable &, QVariantMap values, const Callback<QVa
     ready(values);
 }
 
-// The figures come from the server, and the report needs them as numbers.
+// Fetches the figures for the report. The server returns them as texts, but the report needs numbers.
 void fetchFigures(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     AuditFacadeService::updateGetJieDaiDto(
@@ -137,7 +135,7 @@ void fetchFigures(const FieldTable &, QVariantMap values, const Callback<QVarian
          }});
 }
 
-// Months and years begin when the hotel's accounts say so.
+// The server defines when the accounting months and years begin.
 ParamDialogSpec periodSpec(const char *types, int type)
 {
     return {.params =
@@ -170,7 +168,7 @@ ParamDialogSpec periodSpec(const char *types, int type)
             }};
 }
 
-// The same day a year before.
+// Adds the same day of the previous year.
 void applyComparisonDates(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     const auto date = values["bizDate"].toDateTime();
@@ -182,7 +180,7 @@ void applyComparisonDates(const FieldTable &, QVariantMap values, const Callback
     ready(values);
 }
 
-// One code or several, which the report looks for between commas; "*" stands for all.
+// The report expects codes between commas, or "*" for all.
 ParamField roomFilter(const char *key, const char *caption, const char *list)
 {
     return {.key = key,
@@ -204,7 +202,7 @@ ParamField roomFilter(const char *key, const char *caption, const char *list)
 const QList<std::pair<QString, QString>> periodLengths{
     {"D", "day_report"}, {"M", "month_report"}, {"Y", "year_report"}};
 
-// Which rooms of a hotel can't be used, by the state that they have.
+// The states in which a room can't be used.
 const QList<std::pair<QString, QString>> blockedRooms{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
 
 constexpr const char *blockedPeriodKeys[] = {"begin", "end", "inbegin", "inend"};
@@ -481,7 +479,7 @@ const QHash<QString, ParamDialogSpec> &specs()
     return specs;
 }
 
-// Those that depend on the definition, or whose fields depend on each other.
+// Dialogs that depend on the report's definition, or whose fields depend on each other.
 constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> generatedSpecs[] = {
     {"EditParamDialog", promptSpec},
     {"EditRemoteDialog", remoteSpec},

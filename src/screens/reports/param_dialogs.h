@@ -2,9 +2,10 @@
 
 #include "screens/reports/param_dialog.h"
 
-// The dialogs that definitions of reports name.
+// Contains the parameter dialogs of all reports. A report's definition on the server refers to its dialog by name.
 namespace ReportDialogRegistry {
-// By its name in a definition, in front of which may stand a path with dots. Nothing for a name that isn't there.
+// Returns the dialog with this name, or nothing if the name is unknown. The name may start with a path, such as
+// "path.to.EditArAccountDialog".
 std::optional<ParamDialogSpec> lookup(const QString &name, const ReportParams &data);
 QStringList names();
 } // namespace ReportDialogRegistry

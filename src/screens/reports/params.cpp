@@ -48,9 +48,9 @@ ParamField maskedParam(const char *key, const char *caption, const char *mask)
             .initialValue = [=] { return DateUtils::format(DateUtils::bizDate.value(), mask); },
             .rules = {.check = [=](const QVariant &typed) {
                 const auto month = typed.toString().section(u'-', 1);
-                const bool isRight =
+                const bool isInRange =
                     !typed.toString().contains(u'_') && (month.isEmpty() || (month.toInt() > 0 && month.toInt() <= 12));
-                return QString(isRight ? "" : "qod_input_invalid");
+                return QString(isInRange ? "" : "qod_input_invalid");
             }}};
 }
 
@@ -72,16 +72,16 @@ ParamField constantParam(const char *key, std::function<QVariant()> value)
     return {.key = key, .initialValue = std::move(value)};
 }
 
-SuggestSource codeListSource(const QString &list, ListScope of, const QString &condition)
+SuggestSource codeListSource(const QString &list, ListScope scope, const QString &condition)
 {
-    if (of == CurrentHotel)
+    if (scope == CurrentHotel)
         return serverList(list, condition);
     return [list](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta(HotelIds(Num(), Num()), list, {}, answer);
     };
 }
 
-ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey, ListScope of,
+ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey, ListScope scope,
                      const char *condition)
 {
     return {.key = key,
@@ -89,7 +89,7 @@ ParamField codeParam(const char *key, const char *caption, const char *list, con
             .createControl =
                 [=] {
                     return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(),
-                                                codeListSource(list, of, condition));
+                                                codeListSource(list, scope, condition));
                 },
             .descriptionKey = nameKey};
 }
@@ -136,14 +136,14 @@ ParamField optionParam(const char *key, const char *caption, const QList<std::pa
             .initialValue = [=] { return choices.first().first; }};
 }
 
-ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope of, bool isSelf)
+ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope scope, bool isSelf)
 {
     ParamField param{.key = key,
                      .caption = caption,
                      .createControl =
                          [=] {
                              return new SuggestDataInput(SuggestUserList.acceptingUnlisted(),
-                                                         codeListSource("list_user_f", of));
+                                                         codeListSource("list_user_f", scope));
                          },
                      .descriptionKey = nameKey};
     if (isSelf) {

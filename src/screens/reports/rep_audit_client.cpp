@@ -25,7 +25,7 @@ const char *auditStateText(const QVariant &row)
                                             : "ar_weishenhe";
 }
 
-// Each id with a comma behind it; what has passed stays as it is.
+// Returns the ids of all reports that haven't passed the audit yet. Each id is followed by a comma.
 QString unauditedIds(const QVariantList &rows)
 {
     QString ids;

@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// The reports that somebody has to look at each day, with who did.
+// Lists the reports that have to be audited each day, and the users who have audited them.
 class RepAuditClient : public ListScreen<QVariantList>
 {
 public:

@@ -24,7 +24,8 @@
 
 namespace {
 
-// The lists that the rows come from, and the tabs that show them, in front of the hotel's categories.
+// The screen combines three lists: all reports, those to be audited, and the user's own. Their tabs are in front of the
+// tabs for the hotel's categories.
 constexpr const char *all = "ALL", *audited = "AUDIT", *mine = "MY";
 
 QString sourceList(const QVariant &row) { return value(row, "list").toString(); }
@@ -73,17 +74,16 @@ void previewReport(const QVariant &row, const CompletionHandler &)
         ReportUtil::previewByReportAuditId(id);
 }
 
-// With the definition of the row, whichever list it is from.
-void fetchDefinition(const QVariant &row, std::function<void(const ReportCenter &report)> use)
+void fetchDefinition(const QVariant &row, std::function<void(const ReportCenter &report)> handleReport)
 {
     ReportFacadeService::getReportCenterByCode(
-        reportCode(row),
-        {UserManager::sessionContext(), [use = std::move(use)](const std::optional<ReportCenter> &report) {
-             if (report)
-                 use(*report);
-             else
-                 TheAlert::show(Language::text("record_gone"));
-         }});
+        reportCode(row), {UserManager::sessionContext(),
+                          [handleReport = std::move(handleReport)](const std::optional<ReportCenter> &report) {
+                              if (report)
+                                  handleReport(*report);
+                              else
+                                  TheAlert::show(Language::text("record_gone"));
+                          }});
 }
 
 ActionText<QVariant> requirePermission(const char *right, const char *refusal)
@@ -91,7 +91,7 @@ ActionText<QVariant> requirePermission(const char *right, const char *refusal)
     return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
 }
 
-// Enter opens the first of what was typed, and the arrows choose another.
+// Enter runs the first report that matches the text. The arrow keys select another one.
 class ReportSearch : public SelectAllInput
 {
 public:
@@ -183,7 +183,7 @@ ReportClient::ReportClient()
 
     static_cast<ReportSearch *>(searchText)->list = list->grid;
     setPlaceholder(searchText, "search_label");
-    searchText->setMinimumWidth(Theme::size(180)); // many categories get shorter names beside it
+    searchText->setMinimumWidth(Theme::size(180)); // many categories are shortened to make room for it
     tabs->setMinimumWidth(Theme::size(180));
     connect(searchText, &QLineEdit::textChanged, this, [this] {
         list->updateRows();
@@ -192,7 +192,6 @@ ReportClient::ReportClient()
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
     connect(tabs, &ButtonBar::changed, list, &ListView::updateRows);
     connect(tabs, &ButtonBar::pressed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
-    // The first of what is left is the one that Enter runs.
     connect(list, &ListView::filled, this, [this] {
         if (!list->grid->selectedItem().isValid() && list->grid->model()->rowCount() > 0)
             list->grid->selectRow(0);
@@ -232,11 +231,11 @@ void ReportClient::showCategories()
     tabs->setTexts(captions);
 }
 
-// All three lists at once, so that every tab shows what is there now.
+// Loads all three lists together, so that every tab is up to date.
 void ReportClient::loadLists(const ListCallback &answer)
 {
     const auto lists = std::make_shared<QList<QVariantList>>();
-    const auto take = [=, this](const char *list) {
+    const auto collect = [=, this](const char *list) {
         return Callback<QVariantList>{this, [=](const QVariantList &rows) {
                                           *lists << tagWithList(list, rows);
                                           if (lists->size() == 3)
@@ -249,11 +248,11 @@ void ReportClient::loadLists(const ListCallback &answer)
     CodeFacadeService::getSysListMetaByCode("reportCenter_f", {this, [=](const std::optional<SysListMeta> &found) {
                                                                    if (found)
                                                                        CodeFacadeService::findListDataByMetaIdAndSql(
-                                                                           found->id, 0, here, take(all));
+                                                                           found->id, 0, here, collect(all));
                                                                }});
     const auto own = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
-    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", own, take(mine));
-    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, take(audited));
+    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", own, collect(mine));
+    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, collect(audited));
 }
 
 QVariantList ReportClient::filterRows(const QVariantList &rows) const
@@ -266,7 +265,7 @@ QVariantList ReportClient::filterRows(const QVariantList &rows) const
     for (const auto &row : rows)
         if (sourceList(row) == QLatin1String(all))
             known << reportCode(row);
-    QVariantList left;
+    QVariantList matches;
     for (const auto &row : rows) {
         const auto has = [&](const char *field) {
             return value(row, field).toString().contains(typed, Qt::CaseInsensitive);
@@ -274,13 +273,13 @@ QVariantList ReportClient::filterRows(const QVariantList &rows) const
         if (sourceList(row) == QLatin1String(wanted) && known.contains(reportCode(row)) &&
             (category.isEmpty() || value(row, "rep_category") == category) &&
             (has("alias_code") || has("descript") || has("descript_en")))
-            left << row;
+            matches << row;
     }
-    // Who knows the short code means that one.
-    std::stable_partition(left.begin(), left.end(), [&typed](const QVariant &row) {
+    // Reports whose short code starts with the typed text come first.
+    std::stable_partition(matches.begin(), matches.end(), [&typed](const QVariant &row) {
         return value(row, "alias_code").toString().startsWith(typed, Qt::CaseInsensitive);
     });
-    return left;
+    return matches;
 }
 
 void ReportClient::edit(ReportCenter report, const CompletionHandler &done)
@@ -306,7 +305,7 @@ void ReportClient::edit(ReportCenter report, const CompletionHandler &done)
         const auto store = [=] {
             if (!typed.isNew())
                 return ReportFacadeService::updateData(QVariant::fromValue(typed), saved);
-            // Every role may do with it what is usual.
+            // Gives every role the usual rights for the new report.
             FCommonFacadeService::listBySyslistMeta({}, "roleGrid_f", {},
                                                     {code, [=](const QVariantList &roles) {
                                                          QVariantMap levels;
@@ -317,7 +316,7 @@ void ReportClient::edit(ReportCenter report, const CompletionHandler &done)
         };
         if (typed.code == before.code)
             return store();
-        // A code names one report.
+        // The code must be unique.
         ReportFacadeService::getReportCenterByCode(
             typed.code,
             {code, [=](const std::optional<ReportCenter> &known) {
@@ -328,8 +327,8 @@ void ReportClient::edit(ReportCenter report, const CompletionHandler &done)
              }});
     };
     const RecordStore<ReportCenter> stored{
-        .find = [](const ReportCenter &one,
-                   const auto &now) { ReportFacadeService::getReportCenterByCode(one.code, now); },
+        .find = [](const ReportCenter &record,
+                   const auto &current) { ReportFacadeService::getReportCenterByCode(record.code, current); },
         .add = [save](const ReportCenter &typed, const auto &saved) { save(typed, {}, saved); },
         .change = save};
     auto *dialog = new FormDialog(

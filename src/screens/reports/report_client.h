@@ -5,8 +5,8 @@
 
 class ButtonBar;
 
-// The hotel's reports by what they are for, those that a user keeps at hand and those that are audited. What is typed
-// narrows the list at once, and Enter runs the selected one.
+// Lists the hotel's reports by category, the user's own reports, and those to be audited. The list is filtered while
+// the user types, and Enter runs the selected report.
 class ReportClient : public HistroyClient
 {
     Q_OBJECT
@@ -27,7 +27,7 @@ private:
 
     QLineEdit *const searchText;
     ButtonBar *const tabs;
-    QList<ReportCategory> categories; // of the hotel; behind those for all, audited and own reports
+    QList<ReportCategory> categories; // the remaining tabs, after those for all, audited and own reports
     ListView *list;
     ActionList *actions;
 };

@@ -5,26 +5,26 @@
 
 class QWidget;
 
-// The way to every report: its definition is fetched, the user's right is checked, what the report needs to know is
-// asked, and its pages are shown.
+// Runs a report: fetches its definition, checks the user's right, asks for the parameters and displays the pages.
 namespace ReportUtil {
 
 struct RunOptions
 {
-    std::optional<Num> hotelId{};          // the logged-in one, unless it is given
-    std::optional<QVariantMap> paramMap{}; // nothing is asked with one
+    std::optional<Num> hotelId{};          // by default, the current hotel
+    std::optional<QVariantMap> paramMap{}; // skips the parameter dialog
     QString listMetaCode{}, filterSql{};
 };
 
 void previewByReportCenterCode(const QString &code, const RunOptions &run = {});
 void previewByReportCenterId(Num report, const RunOptions &run = {});
-// By an entry of a user's own list, of the list to be audited or of those that a shift prints.
+// Run a report from the user's own list, from the list of reports to audit, or from the list that is printed for a
+// shift.
 void previewByMyReportId(Num entry, const RunOptions &run = {});
 void previewByReportAuditId(Num entry, const RunOptions &run = {});
 void previewByExpressReportId(Num entry, const RunOptions &run = {});
 void previewReportCenter(const ReportCenter &report, const RunOptions &run = {});
 
-// A definition as a file, and back.
+// Export a report's definition to a file, or import it.
 void exportReport(QWidget *parent, const ReportCenter &report);
 void parseReport(QWidget *parent, const Callback<ReportCenter> &read);
 

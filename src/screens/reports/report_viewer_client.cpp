@@ -30,7 +30,7 @@ void ReportViewerClient::dealWithData(const QVariant &data)
         request = toRecord<ReportRequest>(data);
 }
 
-// Coming back shows the report as it is now.
+// Loads the report again, also when the user comes back.
 void ReportViewerClient::opened()
 {
     exportBtn->setVisible(UserManager::checkAuth("rep!out,rep!sa", true) == u"1");

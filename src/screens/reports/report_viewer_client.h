@@ -6,7 +6,7 @@
 class QPushButton;
 class ReportView;
 
-// Looks through a report's pages, prints them and has them made into files. Opened with a ReportRequest.
+// Displays, prints and exports a report. The screen is opened with a ReportRequest.
 class ReportViewerClient : public HistroyClient
 {
     Q_OBJECT

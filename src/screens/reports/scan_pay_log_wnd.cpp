@@ -97,7 +97,7 @@ void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &sh
                                                TheAlert::show(ScanLog::repairResultText(mended, rows), {});
                                        }};
     if (status.contains("FREEZE")) {
-        // Only these can hold an amount.
+        // Only Alipay payments in guests' accounts can hold an amount, so the other filters are set to these.
         accntType->setValue("FO");
         scanChannel->setValue("ALIPAY");
         return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, found);

@@ -10,7 +10,8 @@ class ListCallback;
 class ListView;
 struct ListQuery;
 
-// Payments by phone that the guest has made and no folio has. Somebody who may has the hotel post them.
+// Lists payments that guests have made by phone, but that are missing in their folios. Users with the necessary right
+// can post such payments afterwards.
 class ScanPayLogWnd : public OCContainer
 {
     Q_OBJECT
@@ -19,15 +20,15 @@ public:
     ScanPayLogWnd();
     void opened() override;
 
-    QString fromType = "ALL"; // "FO" or "AR": only of such accounts, whatever the user chooses
-    QString selectAccnt;      // only of this account
+    QString fromType = "ALL"; // "FO" or "AR" for only such accounts, regardless of the user's selection
+    QString selectAccnt;      // if set, lists only this account
 
 private:
     void fetchPayments(const ListQuery &query, const ListCallback &show);
     void repair(const QVariant &row);
     void openAccount(const QVariant &row);
 
-    QVariant lastRepaired; // until the log tells how it went
+    QVariant lastRepaired; // the payment that was posted last; unset as soon as the log shows the result
     ChoiceBox *scanStatus, *scanChannel, *accntType;
     DateField *dateStart, *dateEnd;
     ListView *list;

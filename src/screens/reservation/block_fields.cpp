@@ -40,7 +40,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
         RateQueryDto query;
         query.arr = block().rsvArrDate;
         query.dateDayCount = this->pricing.pricedFields().stayTime().nights();
-        query.roomCount = 0; // however many are wanted in the end
+        query.roomCount = 0; // lists all types, regardless of how many rooms are needed
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
                                                           answer(types);
                                                           updateRoomTypeName();
@@ -48,7 +48,8 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     };
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
-    rmtypeInput->waitsForRecord = true; // another one would be reserved
+    // Waits until the entered type is found, because the previous one would be reserved otherwise.
+    rmtypeInput->waitsForRecord = true;
     upRmtypeInput->setEditable(false);
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this,
             [this](const QString &code) { showRoomTypeFull(rmtypeInput, code); });
@@ -88,7 +89,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
         showTime(days);
         applySelection();
     });
-    // Who types the nights or the day that stand there has chosen them, too.
+    // Typing the value that is already shown counts as a choice, too.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { block().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
@@ -101,11 +102,12 @@ void BlockFields::setPageValues()
 {
     const auto days = pricing.pricedFields().stayTime();
     const auto &usual = stay.loaded().masterBase.dep;
-    // After midnight the form begins with the next night, and nobody has chosen its end.
+    // After midnight, a new block starts with the next night by default. The user hasn't chosen the departure, so
+    // the number of nights is kept when the arrival changes.
     const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
     if (auto &length = block().length; isLate && block().isNew() && days.dep == usual && length == ChosenStayLength())
         length.nights = days.nights();
-    // What is stored stays, however much it is.
+    // Allows a stored number of rooms that is above the limit.
     const int count = block().rmnum + arrangedRooms(*stay, block());
     const QSignalBlocker quiet(rmnumNs), still(livedayNum);
     livedayNum->setValue(days.nights());
@@ -135,9 +137,9 @@ void BlockFields::lock()
           {"departure", locks.departure},
           {"arranged", pricing.isArranged()},
           {"market", stay->isTaobaoface()},
-          {"board", stay->isNew() && stay->value.isValid()}}) // the rooms of the room board
+          {"board", stay->isNew() && stay->value.isValid()}}) // the rooms were selected on the room board
         blockFields->lock(reason, locked);
-    setLocked(leaveDate->ddf, "arranged", pricing.isArranged()); // the hour may still change
+    setLocked(leaveDate->ddf, "arranged", pricing.isArranged()); // the time can still be changed
     leaveDate->tf->setEnabled(!locks.departureTime);
 }
 
@@ -148,7 +150,7 @@ bool BlockFields::setFocus()
     auto *first = isArrivalEditable() ? arrDF->ddf : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs) : nullptr;
     if (first) {
         first->setFocus(Qt::TabFocusReason);
-        selectText(QApplication::focusWidget()); // who is there already types it anew, too
+        selectText(QApplication::focusWidget()); // even if the field already has the focus
     }
     return first;
 }
@@ -178,11 +180,11 @@ void BlockFields::arrivalChanged()
     const auto arrival = arrDF->selectedDate();
     if (arrival < DateUtils::bizDate.value())
         return void(rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
-    if (const auto slip = arrivalDateError(arrival.date()); !slip.isEmpty())
-        return void(rejectField(arrDF->ddf, slip));
+    if (const auto error = arrivalDateError(arrival.date()); !error.isEmpty())
+        return void(rejectField(arrDF->ddf, error));
     if (arrival.date() != days.arr.date())
         block().length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
-    // For a single block there is one hour, whichever step it is typed in.
+    // A single block has the arrival time of the reservation, which another step shows.
     if (stay->rsvSrcList.size() == 1 && !hasOwnArrivalTime(block(), *stay))
         setArrivalTime(*stay, arrival.time());
     days.arr = arrival;
@@ -198,8 +200,8 @@ void BlockFields::departureChanged()
         block().length = {.chosenDeparture = days.dep.date()};
     if (before.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDeparture(stay.loaded().masterBase.dep.time());
-    if (const auto slip = departureDateError(days, maxNights(block(), stay.loaded())); !slip.isEmpty())
-        return void(rejectField(leaveDate->ddf, slip));
+    if (const auto error = departureDateError(days, maxNights(block(), stay.loaded())); !error.isEmpty())
+        return void(rejectField(leaveDate->ddf, error));
     showTime(days);
     if (days.dep.date() <= days.arr.date())
         rejectField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
@@ -208,7 +210,7 @@ void BlockFields::departureChanged()
 
 RsvSrc &BlockFields::block() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
-// Types that are sold out aren't in their list.
+// Shows the name of a room type that isn't in the list because it is sold out.
 void BlockFields::updateRoomTypeName()
 {
     if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == block().rmtype)
@@ -223,7 +225,7 @@ void BlockFields::showTime(const StayTime &time)
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
     livedayNum->setMaximum(qMax(maxNights(block(), stay.loaded()), time.nights()));
-    if (livedayNum->value() != time.nights()) // or a slip is still to be put right
+    if (livedayNum->value() != time.nights()) // keeps an invalid text until it is corrected
         livedayNum->setValue(time.nights());
 }
 
@@ -236,7 +238,7 @@ void BlockFields::rmtypeChanged()
         return applySelection();
     rmtypeBefore = before;
     upgradeState = UpgradePending;
-    // The key that led here may save: that comes first, and waits for the answer.
+    // The same key press may trigger a save, which has to run first and wait for the answer.
     QTimer::singleShot(0, this, &BlockFields::confirmUpgrade);
 }
 
@@ -255,12 +257,12 @@ void BlockFields::confirmUpgrade()
                                  if (const auto save = std::exchange(pendingSave, {}))
                                      confirm(save);
                              }});
-    // Who answers nothing has the room type as it was.
+    // Without an answer, the former type is restored.
     connect(question, &QObject::destroyed, this, [this] {
         if (std::exchange(upgradeState, NoUpgrade) != UpgradePrompted)
             return;
         pendingSave = {};
-        block().rmtype = rmtypeBefore; // a save may have taken the other one
+        block().rmtype = rmtypeBefore; // a save may have written the new type already
         blockFields->set("rmtype", rmtypeBefore);
         applySelection();
         rmtypeInput->setFocus(Qt::TabFocusReason);
@@ -276,46 +278,46 @@ void BlockFields::confirm(const Callback<> &allowed)
         confirmUpgrade();
 }
 
-void deleteBlock(ShownStay &stay, int index, const Callback<> &gone)
+void deleteBlock(ShownStay &stay, int index, const Callback<> &deleted)
 {
     const auto &block = stay->rsvSrcList[index];
     if (block.isNew()) {
         stay->rsvSrcList.removeAt(index);
-        return gone();
+        return deleted();
     }
     const auto id = block.id;
-    const auto forget = [&stay, id, gone](const FMasterDto &now) {
-        stay.applyServerChange([id, now, before = stay.loaded().masterBase](FMasterDto &reservation) {
+    const auto removeBlock = [&stay, id, deleted](const FMasterDto &current) {
+        stay.applyServerChange([id, current, before = stay.loaded().masterBase](FMasterDto &reservation) {
             reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
             auto &base = reservation.masterBase;
             base.rmnum = totalRoomCount(reservation);
-            // The days that the hotel has left as they were are still to be saved, and what was typed stays.
+            // Unedited dates take the server's value.
             for (const auto day : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate})
                 if (base.*day == before.*day)
-                    base.*day = now.masterBase.*day;
+                    base.*day = current.masterBase.*day;
         });
-        gone();
+        deleted();
     };
-    // The block may be gone although no answer came.
-    const auto look = [&stay, id, forget, reservation = stay->masterBase.id](const Fault &fault) {
-        const Callback<Fault> tell{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
+    // If the reply is lost, checks whether the block was deleted anyway.
+    const auto checkDeleted = [&stay, id, removeBlock, reservation = stay->masterBase.id](const Fault &fault) {
+        const Callback<Fault> report{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
         StayDesk::load(reservation, false,
                        {&stay,
-                        [=](const std::optional<FMasterDto> &now) {
-                            const auto isIt = [id](const RsvSrc &block) { return block.id == id; };
-                            if (now && std::ranges::none_of(now->rsvSrcList, isIt))
-                                forget(*now);
+                        [=](const std::optional<FMasterDto> &current) {
+                            const auto isSameBlock = [id](const RsvSrc &block) { return block.id == id; };
+                            if (current && std::ranges::none_of(current->rsvSrcList, isSameBlock))
+                                removeBlock(*current);
                             else
-                                tell(fault);
+                                report(fault);
                         }},
-                       tell);
+                       report);
     };
     const auto name =
         QStringLiteral("%1 × %2, %3 – %4")
             .arg(block.rmnum)
             .arg(block.rmtype, DateUtils::formatDate(block.rsvArrDate), DateUtils::formatDate(block.rsvDepDate));
     TheAlert::confirm(TheAlert::questionWithNames(Language::text("are_yes_delete_res"), {name}),
-                      {&stay, [&stay, id, forget, look] {
-                           FMasterFacadeService::deleteRsvSrc({}, id, {&stay, forget}, {&stay, look});
+                      {&stay, [&stay, id, removeBlock, checkDeleted] {
+                           FMasterFacadeService::deleteRsvSrc({}, id, {&stay, removeBlock}, {&stay, checkDeleted});
                        }});
 }

@@ -11,30 +11,31 @@ class SuggestDataInput;
 struct RsvSrc;
 struct StayTime;
 
-// The fields for the block of a reservation that is being priced: its days, its room type and how many rooms. Screens
-// lay the table out.
+// The form fields for one block of a reservation, a number of rooms with the same type, dates and price. Edits the
+// block that `pricing` has loaded. The screens place the table in their layouts.
 class BlockFields : public QObject
 {
     Q_OBJECT
 
 public:
-    // Others may stand in the same table.
+    // `others` are additional fields for the same table.
     BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &others = {});
 
-    // After another record, or another of its blocks, came.
+    // Call after another record or block was loaded.
     void setPageValues();
-    // Only what the user changed is written, so that who looks at a block changes nothing.
+    // Writes only edited values, so that viewing a block doesn't change it.
     void getPageValues();
     void lock();
-    // To the first field that can be changed; false when there is none.
+    // Focuses the first editable field. Returns false if there is none.
     bool setFocus();
     bool isArrivalEditable() const;
-    // By its name in a BlockFault.
+    // Returns the input for a field that validateBlock() has rejected, such as "arrDate".
     QWidget *input(QByteArrayView fault) const;
 
-    // The user chose something: the record has it, and the price is on its way.
+    // Updates the record and fetches the price.
     void applySelection();
-    // For a save: with all questions answered, the rate code on sale, the price there, and allowed.
+    // Calls `allowed` when the user has answered the question about an upgrade, if any, and the rate code and
+    // price are valid.
     void confirm(const Callback<> &allowed);
 
     FieldTable *blockFields;
@@ -55,8 +56,8 @@ private:
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
     enum { NoUpgrade, UpgradePending, UpgradePrompted } upgradeState = NoUpgrade;
     QString rmtypeBefore;
-    Callback<> pendingSave; // a save, for the answer
+    Callback<> pendingSave; // the save that waits for the answer about the upgrade
 };
 
-// Asks where the hotel has the block already. What was typed for the others stays.
-void deleteBlock(ShownStay &stay, int index, const Callback<> &gone);
+// Deletes a block. If it is stored on the server, asks for confirmation first. Edits of the other blocks are kept.
+void deleteBlock(ShownStay &stay, int index, const Callback<> &deleted);

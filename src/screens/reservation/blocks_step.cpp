@@ -43,7 +43,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
 
-    // What was refused in this block isn't left behind.
+    // Another block is only shown if the current one has no errors.
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
         btnbar->setSelectedIndex(this->pricing.blockIndex());
         FieldTable::submit(this, {openContext(), [this, index] { showBlock(index); }});
@@ -52,7 +52,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         FieldTable::submit(this, {openContext(), [this] { addBlock(); }});
     });
     connect(delResrvBtn, &QPushButton::clicked, this, &ResrvStep1::deleteBlock);
-    // The guest's step tells them another hour.
+    // Updates the fields, because the guest step may have changed the arrival time.
     connect(&stay, &ShownStay::changed, this, [this] {
         if (!openFlag() && this->pricing.blockIndex() < this->stay->rsvSrcList.size())
             room->blockFields->showExternalChanges(block());
@@ -61,7 +61,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         getPageValues();
         const auto before = this->pricing.pricedFields().stayTime();
         this->pricing.chooseClass(classCodes[index]);
-        // The nights that a class brings have been chosen with it.
+        // The class determines the nights, so they count as chosen.
         if (const auto days = this->pricing.pricedFields().stayTime(); days != before)
             block().length = {.nights = days.nights()};
         showValues();
@@ -102,12 +102,13 @@ void ResrvStep1::opened()
         rbgRsvClass->button(index)->setVisible(!onlyLong);
     fields->opened();
     lock();
-    // One that nobody may change keeps the focus, too, or it would leave the step.
+    // If no field is editable, this button keeps the focus in the step.
     if (!room->setFocus())
         btnbar->button(pricing.blockIndex())->setFocus(Qt::TabFocusReason);
 }
 
-// The day that is typed next makes no number of rooms, nor a time.
+// Focuses the arrival. If it can't be edited, no other field is focused, because a date that the user types next must
+// not end up in a number of rooms or a time.
 bool ResrvStep1::setInitialFocus()
 {
     if (room->isArrivalEditable())
@@ -122,7 +123,7 @@ void ResrvStep1::lock()
     const StayFieldLocks locks(*stay);
     const bool arranged = pricing.isArranged();
     const bool market = stay->isTaobaoface();
-    const bool fixed = stay->isNew() && stay->value.isValid(); // the rooms of the room board
+    const bool fixed = stay->isNew() && stay->value.isValid(); // the rooms were selected on the room board
     room->lock();
     addResrvBtn->setEnabled(!locks.all && !market && !fixed);
     delResrvBtn->setEnabled(!locks.all && !market && !arranged && stay->rsvSrcList.size() > 1);
@@ -189,7 +190,7 @@ bool ResrvStep1::validateBlocks()
                                                          {"dscReason", fields->input("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto fault = validateBlock(*stay, i, stay.loaded());
-        // An hour that was typed in the guest's step is refused there.
+        // The guest step validates its own arrival time.
         if (!fault.field ||
             (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasOwnArrivalTime(stay->rsvSrcList[i], *stay)))
             continue;
@@ -224,7 +225,7 @@ void ResrvStep1::confirmBlocksFrom(int index, int shown, const Callback<> &allow
     if (index == shown)
         ++index;
     if (index < stay->rsvSrcList.size()) {
-        // What is refused is shown, and the fields write into the block that they show.
+        // Each block is shown while it is validated, because errors appear in the fields.
         pricing.load(stay.loaded(), index);
         showValues();
         fields->setPageValues();

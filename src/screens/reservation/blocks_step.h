@@ -8,7 +8,7 @@ class Pricing;
 class QPushButton;
 class RateFields;
 
-// The blocks of a reservation, one at a time: days, room type, number of rooms and what they cost.
+// Edits the blocks of a reservation, one at a time. A block is a number of rooms with the same type, dates and price.
 class ResrvStep1 : public StayStep
 {
     Q_OBJECT
@@ -24,7 +24,7 @@ public:
     bool validate() override;
     bool isAwaitingReply() const override;
     bool setInitialFocus() override;
-    // With all prices there, and allowed.
+    // Calls `allowed` when the prices of all blocks have arrived and the user may grant them.
     void confirm(const Callback<> &allowed) override;
 
     void addBlock();

@@ -14,7 +14,7 @@
 
 #include <QLineEdit>
 
-// Capitals and blanks are put right, too, and what was begun is typed to its end.
+// Completing a name or changing its capitals or spaces is a correction, too.
 static bool isCorrection(const QString &text, const QString &former)
 {
     return text.simplified().startsWith(former.simplified(), Qt::CaseInsensitive) || MasterUtil::isTypo(text, former);
@@ -33,16 +33,16 @@ BookerNames::BookerNames(ShownStay &stay)
 {
     latinNameTimeout.setSingleShot(true);
     connect(&latinNameTimeout, &QTimer::timeout, this, [this] { latinNameHold.reset(); });
-    // An answer for the record before
+    // Discards pending replies, because they belong to the previous record.
     connect(&stay, &ShownStay::replaced, this, [this] {
         latest.discardPending();
         latinNameHold.reset();
         confirmedName.clear();
-        // A new one may have been saved.
-        if (const FMasterDto &now = *this->stay;
-            lastNamedGuest.isNew() && !now.isNew() &&
-            copiedBookers.value(numberOf(lastNamedGuest)).name == now.masterGuest.name)
-            copiedBookers[numberOf(now)] = copiedBookers.value(numberOf(lastNamedGuest));
+        // If the record was just saved, the copied values are now stored under its new id.
+        if (const FMasterDto &current = *this->stay;
+            lastNamedGuest.isNew() && !current.isNew() &&
+            copiedBookers.value(numberOf(lastNamedGuest)).name == current.masterGuest.name)
+            copiedBookers[numberOf(current)] = copiedBookers.value(numberOf(lastNamedGuest));
         lastNamedGuest = *this->stay;
     });
 }
@@ -73,9 +73,9 @@ bool BookerNames::copyToGuest(const QLineEdit *booker, QLineEdit *guest)
     former = text;
     guest->setText(text);
     if (guest->hasFocus() && isOpen)
-        selectText(guest); // who clicked there types another one
+        selectText(guest); // the user is about to type another name
     else if (guest->hasFocus())
-        guest->selectAll(); // as after Tab; who clicked there goes on where they did
+        guest->selectAll(); // like after Tab; another click places the cursor
     return true;
 }
 
@@ -93,29 +93,29 @@ void BookerNames::splitName()
         return take(loaded.name2);
     if (name.isEmpty())
         return take(QString());
-    stay->masterGuest.name2 = ""; // that of somebody else
+    stay->masterGuest.name2 = ""; // it belongs to the previous name
     latinNameHold = fieldChangeToken(guestName);
     latinNameTimeout.start(std::chrono::seconds(10));
-    const ActionScope nobody(nullptr); // else a save would wait for the call itself
+    const ActionScope noAction(nullptr); // otherwise a save would wait for this call
     NameSplitUtil::splitName(name, {this, [take](const TextInputEvent &split) { take(split.latinName()); }});
 }
 
 void BookerNames::clearFormerGuest(const QString &name)
 {
-    if (name.isEmpty()) // who comes instead is typed next
+    if (name.isEmpty()) // the user is about to enter the new name
         return;
-    auto now = *stay;
-    now.masterGuest.name = name;
-    if (MasterUtil::resetFormerGuest(now, lastNamedGuest))
-        stay->masterGuest = now.masterGuest;
-    lastNamedGuest = now;
+    auto current = *stay;
+    current.masterGuest.name = name;
+    if (MasterUtil::resetFormerGuest(current, lastNamedGuest))
+        stay->masterGuest = current.masterGuest;
+    lastNamedGuest = current;
 }
 
 bool BookerNames::hasLoadedGuest() const
 {
-    const auto &now = stay.sharedRecord()->masterGuest, &before = stay.loaded().masterGuest;
-    return !stay.sharedRecord()->isNew() && MasterUtil::isIdentified(before) && now.idNo == before.idNo &&
-           now.profileId.orZero() == before.profileId.orZero();
+    const auto &current = stay.sharedRecord()->masterGuest, &before = stay.loaded().masterGuest;
+    return !stay.sharedRecord()->isNew() && MasterUtil::isIdentified(before) && current.idNo == before.idNo &&
+           current.profileId.orZero() == before.profileId.orZero();
 }
 
 void BookerNames::confirmGuestName(const Callback<> &next)
@@ -131,7 +131,7 @@ void BookerNames::confirmGuestName(const Callback<> &next)
 }
 
 void BookerNames::confirmRename(const FMasterDto &guest, const FMasterDto &former, const Callback<FMasterDto> &renamed,
-                                const Callback<> &givenUp)
+                                const Callback<> &cancelled)
 {
     auto other = guest;
     const auto &before = former.masterGuest;
@@ -142,7 +142,7 @@ void BookerNames::confirmRename(const FMasterDto &guest, const FMasterDto &forme
         Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
         {UserManager::sessionContext(),
          [=](TheAlert::Button pressed) {
-             pressed == TheAlert::CANCEL ? givenUp() : renamed(pressed == TheAlert::YES ? other : guest);
+             pressed == TheAlert::CANCEL ? cancelled() : renamed(pressed == TheAlert::YES ? other : guest);
          }},
         {.defaultButtonFlag = MasterUtil::isTypo(guest.masterGuest.name, before.name) ? TheAlert::NO : TheAlert::YES});
 }

@@ -6,7 +6,7 @@
 
 class QLineEdit;
 
-// Who reserves, and who comes.
+// The fields for the names of a reservation's booker and guest, who are often the same person.
 class BookerNames : public QObject
 {
     Q_OBJECT
@@ -14,42 +14,42 @@ class BookerNames : public QObject
 public:
     explicit BookerNames(ShownStay &stay);
 
-    // Most who reserve come themselves.
+    // Call after the user has edited the booker's name. Copies it to the guest, because most people book for
+    // themselves.
     void handleBookerEdited();
-    // What is told of who books goes for the guest, too, where nothing else is known; so does a slip that is put right
-    // there, until the guest's is changed. Tells whether it was taken.
+    // Copies a value of the booker to the guest's field if that is empty. Later corrections are copied, too,
+    // until the user edits the guest's field. Returns whether the value was copied.
     bool copyToGuest(const QLineEdit *booker, QLineEdit *guest);
-    // The guest has another name, and needs its Latin form.
+    // Fetches the Latin form of the guest's new name.
     void splitName();
-    // Somebody else is to be taken over, of whom more is known than the name.
+    // Removes the data of the previous guest if `name` is that of another person.
     void clearFormerGuest(const QString &name);
-    // For a save: goes on once the user has said who the guest with another name is.
+    // Call before a save. If the guest's name was edited, asks whether it means another person.
     void confirmGuestName(const Callback<> &next);
 
-    // A guest has another name. Who was known by more than the former one may be somebody else now, of whom nothing is
-    // known: the user says so.
+    // If more than the name is known about the guest, asks whether the new name means another person. In that
+    // case, the known data is removed.
     static void confirmRename(const FMasterDto &guest, const FMasterDto &former, const Callback<FMasterDto> &renamed,
-                              const Callback<> &givenUp = {});
+                              const Callback<> &cancelled = {});
 
-    // Why the guest's mobile number is refused.
     static QString mobileNumberError(const QVariant &number);
 
     QLineEdit *const resrvName, *const guestName;
 
 private:
-    // The record still has what the hotel knows of its guest.
+    // Whether the guest's data is still that of the loaded guest, apart from the name.
     bool hasLoadedGuest() const;
 
     ShownStay &stay;
-    FMasterDto lastNamedGuest; // with the guest who was named last
+    FMasterDto lastNamedGuest; // the record at the time when the guest's name was last changed
     StaleReplyFilter latest;
-    std::shared_ptr<void> latinNameHold; // a save waits for the Latin name
-    QTimer latinNameTimeout;             // but not for a hotel that doesn't answer
-    // What the guest of each reservation has of its booker: another form goes on with it.
+    std::shared_ptr<void> latinNameHold; // makes a save wait for the Latin name
+    QTimer latinNameTimeout;             // ends the wait if the server doesn't reply
+    // The values that were copied from the booker to the guest, by reservation. They are shared by all forms.
     struct CopiedBooker
     {
         QString name, mobile;
     };
     static inline QHash<qint64, CopiedBooker> copiedBookers;
-    QString confirmedName; // a name that is no other guest's
+    QString confirmedName; // an edited name about which the user has already been asked
 };

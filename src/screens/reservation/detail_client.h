@@ -5,7 +5,7 @@
 
 class StaySummary;
 
-// A reservation at a glance, with what waits for its guest and what was paid. Nothing is changed here.
+// A read-only overview of a reservation, its notices and payments.
 class ResrvDetailClient : public HistroyClient
 {
     Q_OBJECT

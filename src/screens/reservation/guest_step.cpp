@@ -24,11 +24,11 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     const auto hasBooker = [this] {
         return !bookerNames->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
     };
-    const auto keepFault = [this](const QVariant &) -> QString {
+    const auto holdTimeError = [this](const QVariant &) -> QString {
         const auto typed = arrTime->selectedDate(), hour = keepTime->selectedDate();
         const auto &until = this->stay->masterBase.cutoffDate;
         const auto arr = dateTimeAt(this->stay->masterBase.arr.date(), typed.time());
-        // Nobody keeps a room without end.
+        // The rooms have to be held at least until the arrival.
         if (!hour.isValid() || std::max(until, roomHoldDeadline(arr, hour.time())) < arr)
             return "arrKeepError";
         const auto &blocks = this->stay->rsvSrcList;
@@ -40,11 +40,11 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
                                                   first->rsvArrDate.toString("HH:mm"))
                        : QString();
     };
-    const auto nightFault = [this](const QVariant &) {
+    const auto arrivalTimeError = [this](const QVariant &) {
         return nightArrivalError(this->stay->masterBase.arr, this->stay.loaded());
     };
     const FieldRules fixed{.locks = {"fixed"}};
-    const FieldRules kept{.check = keepFault, .locks = {"fixed"}, .onEdited = [this] { getPageValues(); }};
+    const FieldRules kept{.check = holdTimeError, .locks = {"fixed"}, .onEdited = [this] { getPageValues(); }};
     const FieldRules ofGroup{.locks = {"fixed"},
                              .isShown = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
     fields = new FieldTable(
@@ -64,7 +64,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
           mobile,
           {.check = BookerNames::mobileNumberError, .locks = {"fixed"}}},
          {"masterGuest.phone", "phone_colon", phone, fixed},
-         {"", "arr_time_gridColumn", arrTime, {.check = nightFault, .locks = {"arrival"}}},
+         {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .locks = {"arrival"}}},
          {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, kept},
          {"", "", keepTimeDay, {.sharesCaption = true}},
          {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, ofGroup},
@@ -73,7 +73,8 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
-    // A member's card brings the guest, and a single block its hour.
+    // Other steps may have changed these values: a member's card sets the guest, and a single block sets the
+    // arrival time.
     connect(&stay, &ShownStay::changed, this, [this] {
         if (openFlag())
             return;
@@ -103,8 +104,8 @@ void ResrvStep2::opened()
     fields->lock("fixed", locks.all || stay->isTaobaoface());
     fields->lock("all", locks.all);
     fields->lock("arrival", locks.arrival);
-    fields->showExternalChanges(*stay);             // it may be a group now
-    arrTime->setSelectedDate(stay->masterBase.arr); // the first block may begin on another day now
+    fields->showExternalChanges(*stay);             // the reservation may have become a group
+    arrTime->setSelectedDate(stay->masterBase.arr); // the date of the first block may have changed
     showHoldDay();
     bookerNames->resrvName->setFocus(Qt::TabFocusReason);
     bookerNames->resrvName->selectAll();
@@ -115,24 +116,25 @@ void ResrvStep2::getPageValues()
     const auto arrived = stay->masterBase.arr, known = stay->masterBase.cutoffDate;
     const auto number = stay->masterGuest.mobile;
     fields->writeTo(*stay);
-    // Lists show the booker's number, and there is no other field for it.
+    // The lists show the booker's mobile number, for which this step has no field. If the booker is the guest, it
+    // takes the guest's number.
     if (auto &base = stay->masterBase;
         !number.isEmpty() && base.mobile == number && base.rsvMan == stay->masterGuest.name)
         base.mobile = stay->masterGuest.mobile;
-    // Only the hours are typed; the day is that of the first block.
+    // The fields only contain times. The date is that of the first block.
     auto &arr = stay->masterBase.arr, &until = stay->masterBase.cutoffDate;
     if (const auto typed = arrTime->selectedDate().time();
         typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute()))
         setArrivalTime(*stay, typed);
     if (until.isValid() && (until != known || arr != arrived)) {
-        // A day that was agreed otherwise stays.
+        // If the rooms are held until an unusual date, this was agreed with the guest, so the date is kept.
         const bool isUsual =
             !known.isValid() || known.date() == arr.date() || known == roomHoldDeadline(arrived, known.time());
         until = isUsual ? roomHoldDeadline(arr, until.time()) : dateTimeAt(known.date(), until.time());
         showHoldDay();
     }
     if (until != known || arr != arrived)
-        stay.notifyEdited(); // the step of the blocks and the summaries show them
+        stay.notifyEdited(); // other steps show these times
 }
 
 bool ResrvStep2::validate() { return validateForms({fields}); }

@@ -7,7 +7,7 @@ class FieldTable;
 class QLabel;
 class TimeField;
 
-// Who reserves, who comes, and until when the rooms are kept.
+// The fields for the booker, the guest, and the time until which the rooms are held.
 class ResrvStep2 : public StayStep
 {
     Q_OBJECT

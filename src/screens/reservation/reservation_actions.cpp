@@ -54,7 +54,7 @@ void recoverReservation(const Rooms &chosen, const CompletionHandler &done)
     FMasterFacadeService::recoverResrv({}, chosen.reservation->masterBase.id, "F", recovered);
 }
 
-// Those that go or come back by their own ids leave the days of the reservation as they were.
+// Updates the reservation's dates, because the server doesn't do it for single rooms.
 CompletionHandler updateDatesThen(const Rooms &chosen, const CompletionHandler &done)
 {
     const auto settle = [done, id = chosen.reservation->masterBase.id] {
@@ -63,8 +63,8 @@ CompletionHandler updateDatesThen(const Rooms &chosen, const CompletionHandler &
     return {UserManager::sessionContext(), settle, done.failed()};
 }
 
-// Each goes by its own id, and those that are only a count by their block. Without any room a reservation couldn't be
-// found nor taken back.
+// Cancels rooms with an id one by one, and reduces the block's count for others. Without any room, a reservation
+// couldn't be found or restored, so it is cancelled as a whole.
 void cancelRooms(const Rooms &chosen, const CompletionHandler &done)
 {
     if (chosen.isWholeReservation)
@@ -75,17 +75,17 @@ void cancelRooms(const Rooms &chosen, const CompletionHandler &done)
             return done();
         forEachStay(
             ids,
-            [](Num id, const CompletionHandler &one, const Callback<Fault> &failed) {
-                const auto look = [=](const FMasterDto &now) {
-                    const auto &sta = now.masterBase.sta;
+            [](Num id, const CompletionHandler &cancelled, const Callback<Fault> &failed) {
+                const auto checkStatus = [=](const FMasterDto &current) {
+                    const auto &sta = current.masterBase.sta;
                     if (sta == StaySta::CANCELLED)
-                        CardHolds::notifyHoldsOfCancelled(now);
+                        CardHolds::notifyHoldsOfCancelled(current);
                     sta.isEmpty() || sta == StaySta::CANCELLED
-                        ? one()
-                        : failed(Fault::businessFault(FrontDesk::notExpectedMessage(now.displayName(), sta)));
+                        ? cancelled()
+                        : failed(Fault::businessFault(FrontDesk::notExpectedMessage(current.displayName(), sta)));
                 };
-                FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {UserManager::sessionContext(), look},
-                                                              failed);
+                FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {},
+                                                              {UserManager::sessionContext(), checkStatus}, failed);
             },
             settled);
     };
@@ -97,13 +97,13 @@ void cancelRooms(const Rooms &chosen, const CompletionHandler &done)
 
 bool hasStatus(const Rooms &chosen, QLatin1String sta) { return chosen.reservation->masterBase.sta == sta; }
 
-// A reservation's rooms come back with it, and none of several alone.
+// The rooms of a cancelled reservation are only restored together.
 bool isReservationCancelled(const Rooms &chosen)
 {
     return hasStatus(chosen, StaySta::CANCELLED) || hasStatus(chosen, StaySta::NO_SHOW);
 }
 
-// Who was cancelled or didn't come, and may be taken back.
+// Cancelled rooms and no-shows can be restored.
 QList<ResrvListDto> cancelledRooms(const Rooms &chosen)
 {
     return chosen.withStatus(StaySta::CANCELLED) + chosen.withStatus(StaySta::NO_SHOW);
@@ -115,7 +115,8 @@ bool canRestore(const Rooms &chosen)
     return rooms > 0 && (!isReservationCancelled(chosen) || rooms >= chosen.cancelledCount);
 }
 
-// Without any room the reservation is cancelled, too.
+// Asks whether to cancel the rooms, and mentions their deposits. If no room would be left, the whole reservation is
+// cancelled, so its total deposit is mentioned.
 QString cancelRoomsQuestion(const Rooms &chosen)
 {
     const auto rooms = chosen.withStatus(StaySta::RESERVED);
@@ -134,7 +135,8 @@ QString cancelQuestion(const Rooms &chosen)
         MivoUtil::totalDeposit(*chosen.reservation));
 }
 
-// One alone may get another number.
+// Asks for confirmation if a room that already has a number gets another one. This is only possible for a single
+// room.
 QString reassignQuestion(const Rooms &chosen)
 {
     for (const auto &room : chosen.withChosenNumbers())
@@ -146,7 +148,7 @@ QString reassignQuestion(const Rooms &chosen)
     return {};
 }
 
-// A colleague may have cancelled one of them meanwhile.
+// Shows which guests were checked in, because another user may have cancelled some of them.
 void showCheckedInGuests(const QStringList &ids, const FMasterDto &reservation)
 {
     QStringList guests;
@@ -157,7 +159,7 @@ void showCheckedInGuests(const QStringList &ids, const FMasterDto &reservation)
         showToast(LanguageUtil::getMessage(Language::text("stay_checked_in"), guests.join(", ")));
 }
 
-// Reading the reservation again would take away what was typed.
+// Returns an error if there are unsaved edits, because the action reloads the reservation and would lose them.
 QString unsavedChangesReason(const Rooms &chosen)
 {
     return chosen.isChanged ? QStringLiteral("resrv_save_first") : QString();

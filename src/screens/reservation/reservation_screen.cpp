@@ -74,14 +74,14 @@ void ReservationScreen::markPricesUnchanged()
     auto typed = *stay;
     copyPrices(typed, stay.loaded());
     if (stay->isNew() && stay.isChanged() && !StayDesk::isChanged(typed, stay.loaded()))
-        stay.applyServerChange([now = *stay](FMasterDto &reservation) { copyPrices(reservation, now); });
+        stay.applyServerChange([current = *stay](FMasterDto &reservation) { copyPrices(reservation, current); });
 }
 
 void ReservationScreen::applyCardHolder(const QVariant &card)
 {
     const auto cardNo = value(card, "card_no").toString();
     const auto take = [this, cardNo, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
-        // Another payer may have been chosen meanwhile.
+        // Ignores the reply if the payer was changed meanwhile.
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
         bookerNames->clearFormerGuest(holder.name);
@@ -102,7 +102,8 @@ void ReservationScreen::print()
     getStepValues();
     if (stay.isChanged())
         return void(TheAlert::show(Language::text("resrv_save_first")));
-    // A colleague may have changed it, and the paper's lower half is as the hotel has it now.
+    // Prints the server's current version, because another user may have changed the reservation. The lower half
+    // of the printout shows the server's data anyway.
     const auto print = [this](const FMasterDto &known) {
         auto reservation = withSingleRoomData(known);
         MivoUtil::translatePageValues(reservation);
@@ -116,46 +117,46 @@ void ReservationScreen::print()
     stay.fetchLatest({openContext(), print});
 }
 
-void ReservationScreen::save(bool goingOn)
+void ReservationScreen::save(bool isAutomatic)
 {
-    if (!isQuestionOpen() && (goingOn || UserManager::checkAuthAndAlert(savePermission())))
-        FieldTable::submit(this, {this, [this, goingOn] { validateAndSave(goingOn); }});
+    if (!isQuestionOpen() && (isAutomatic || UserManager::checkAuthAndAlert(savePermission())))
+        FieldTable::submit(this, {this, [this, isAutomatic] { validateAndSave(isAutomatic); }});
 }
 
-void ReservationScreen::validateAndSave(bool goingOn)
+void ReservationScreen::validateAndSave(bool isAutomatic)
 {
     getStepValues();
     if (!stay->isNew() && !stay.isChanged())
         return showSaveResult(Language::text("no_find_any_modify"));
     if (!steps->validateAll())
         return;
-    // Whoever asks again while the prices are being looked at saves once.
+    // If the user saves again during the price check, only one request is sent.
     bookerNames->confirmGuestName(
-        {openContext(), [this, goingOn] {
+        {openContext(), [this, isAutomatic] {
              const Callback<> allowed{
                  openContext(),
-                 latestConfirmation([this, goingOn, keysWait = TypeAhead::pause(this)] { send(goingOn); })};
+                 latestConfirmation([this, isAutomatic, keysWait = TypeAhead::pause(this)] { send(isAutomatic); })};
              confirmPrices(allowed);
          }});
 }
 
-void ReservationScreen::send(bool goingOn)
+void ReservationScreen::send(bool isAutomatic)
 {
-    if (goingOn)
+    if (isAutomatic)
         showStatus(Language::text("system_auto_save"));
     setSaving(true);
-    // The tray forgets what was parked also when the screen shows something else by then.
+    // Removes the copy in the tray after the save, even if the screen shows another record by then.
     auto *login = UserManager::sessionContext();
-    const auto parked = trayId(*stay);
+    const auto trayItemId = trayId(*stay);
     const auto isShown = stay.makeStillShownCheck(this);
     saveEdits(*stay, stay.loaded(),
               {login,
                [=, this](const FMasterDto &answer) {
-                   TrayManager::getInstance().removeTray(parked);
+                   TrayManager::getInstance().removeTray(trayItemId);
                    if (!isShown())
                        return;
                    setSaving(false);
-                   showSaved(answer, goingOn);
+                   showSaved(answer, isAutomatic);
                }},
               {login, [=, this](const Fault &fault) {
                    MivoUtil::showFaultMessage(fault);

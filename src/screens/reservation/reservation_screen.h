@@ -4,14 +4,14 @@
 
 class BookerNames;
 
-// A screen that takes reservations, and shows and changes those that are there: how they are saved and confirmed in
-// writing, whatever its form looks like.
+// Base class of the screens that create and edit reservations. They only differ in the layout of the form.
 class ReservationScreen : public StayScreen
 {
     Q_OBJECT
 
 public:
-    // Rooms that were picked on the room board get their blocks here.
+    // `data` can be a new reservation for rooms that were selected on the room board. Its blocks are created
+    // here.
     void dealWithData(const QVariant &data) override;
 
 protected:
@@ -19,21 +19,21 @@ protected:
 
     FMasterDto newRecord() override;
     void setPageStatus() override;
-    // Esc asks about what was changed, as the close button does.
+    // Esc asks about unsaved changes, like the Close button.
     void keyPressEvent(QKeyEvent *event) override;
 
     void save() override { save(false); }
-    // Going on from the last step that a new reservation needs saves it.
-    void save(bool goingOn);
+    // If `isAutomatic`, the program saves a new reservation after the last required step, without a click on
+    // Save.
+    void save(bool isAutomatic);
     virtual QString savePermission() const { return "resrv!fit!edit"; }
-    // Of the form: goes on with prices that are known, and allowed.
+    // Calls `allowed` when all prices in the form have arrived and the user may grant them.
     virtual void confirmPrices(const Callback<> &allowed) = 0;
-    // In place of the record that was typed.
-    virtual void showSaved(const FMasterDto &answer, bool goingOn) = 0;
+    virtual void showSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
-    // The price that a new reservation begins with is nobody's change.
+    // Call when the prices of a new reservation have arrived, so that they don't count as unsaved changes.
     void markPricesUnchanged();
-    // The holder of the card books, and comes.
+    // Makes the holder of the card the booker and the guest.
     void applyCardHolder(const QVariant &card);
 
     BookerNames *const bookerNames;
@@ -41,10 +41,10 @@ protected:
 
 private:
     void print();
-    void validateAndSave(bool goingOn);
-    void send(bool goingOn);
+    void validateAndSave(bool isAutomatic);
+    void send(bool isAutomatic);
 
     const bool isOnePage;
     StaleReplyFilter latestConfirmation;
-    QString cardHolderMobile; // which came with the last card
+    QString cardHolderMobile; // mobile number of the previous card's holder
 };

@@ -38,7 +38,7 @@ ResrvClient::ResrvClient()
     : ReservationScreen(CLIENT_RESRV)
     , pricing([this]() -> FMasterDto & { return *stay; })
 {
-    // Before the steps show the record.
+    // Pricing has to load the record before the steps show it.
     connect(&stay, &ShownStay::replaced, this, [this] {
         company.clear();
         pricing.load(stay.loaded(), 0);
@@ -47,7 +47,7 @@ ResrvClient::ResrvClient()
     blocksStep = new ResrvStep1(stay, pricing, fields);
     salesStep = new ResrvStep3(stay, fields);
     connect(detail, &QPushButton::clicked, this, [this] {
-        // What was typed goes along.
+        // Also passes on unsaved edits.
         const auto page = Views::preferredScreen(CLIENT_RESRV);
         page == CLIENT_RESRV ? Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay))
                              : Views::openClient(page, returnHistroyData());
@@ -56,7 +56,7 @@ ResrvClient::ResrvClient()
     auto *folio = new CheckinInfo(stay);
     auto *guestStep = new ResrvStep2(stay, bookerNames);
     bindShortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
-        steps->runInStep(RESRV_STEP5, [rooms] { rooms->openLog(); }); // a new reservation has none yet
+        steps->runInStep(RESRV_STEP5, [rooms] { rooms->openLog(); }); // a new reservation has no log yet
     });
     const auto postCharge = [this, folio] { steps->runInStep(RESRV_STEP7, [folio] { folio->postCharge(); }); };
     bindShortcut(this, Qt::ALT | Qt::Key_E, postCharge);
@@ -73,7 +73,7 @@ ResrvClient::ResrvClient()
     });
     connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
     connect(&pricing, &Pricing::changed, this, &ResrvClient::markPricesUnchanged);
-    // Who books for a company is it until another name is typed, or the company is none any more.
+    // The company counts as the booker until the user enters another name or removes the company.
     connect(fields->partners.companyInput, &DropField::changed, this, [this, fields] {
         const auto text = [&](const char *name) {
             return value(fields->partners.companyInput->selectedItem(), name).toString();
@@ -105,7 +105,7 @@ void ResrvClient::setBooker(const QString &name)
 
 QString ResrvClient::firstStep() const
 {
-    // Lists ask for the folio by the name that it has in a stay.
+    // Lists request the folio by the name of its step in a stay.
     return stay.sharedRecord()->isNew()                                  ? RESRV_STEP1
            : stay.loaded().selectedStepName == StaticConst::MASTER_STEP6 ? RESRV_STEP7
                                                                          : RESRV_STEP5;
@@ -119,16 +119,16 @@ void ResrvClient::confirmPrices(const Callback<> &allowed)
                          }});
 }
 
-void ResrvClient::showSaved(const FMasterDto &answer, bool goingOn)
+void ResrvClient::showSaved(const FMasterDto &answer, bool isAutomatic)
 {
     auto record = answer;
-    // Rooms are what comes next.
-    record.selectedStepName = goingOn                                    ? RESRV_STEP4
+    // After a manual save, continues with the list of rooms.
+    record.selectedStepName = isAutomatic                                ? RESRV_STEP4
                               : steps->selectedStepName() == RESRV_STEP7 ? RESRV_STEP7
                                                                          : RESRV_STEP5;
     showRecord(record);
     showSaveResult(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
-    if (!goingOn)
+    if (!isAutomatic)
         warnOfUnpricedNights(answer);
 }
 

@@ -6,7 +6,6 @@
 class ResrvStep1;
 class ResrvStep3;
 
-// Takes a reservation step by step.
 class ResrvClient : public ReservationScreen
 {
     Q_OBJECT
@@ -17,15 +16,15 @@ public:
 protected:
     QString firstStep() const override;
     void confirmPrices(const Callback<> &allowed) override;
-    void showSaved(const FMasterDto &answer, bool goingOn) override;
+    void showSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
-    // The first night of each block that costs nothing though it should.
+    // After a save: warns if nights have no price although they should. Shows the first such night of each block.
     void warnOfUnpricedNights(const FMasterDto &answer);
     void setBooker(const QString &name);
 
     Pricing pricing;
-    QString company; // that has booked
+    QString company; // the company that has made the booking
     ResrvStep1 *blocksStep;
     ResrvStep3 *salesStep;
 };

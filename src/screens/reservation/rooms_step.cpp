@@ -129,7 +129,8 @@ ResrvList::ResrvList(ShownStay &stay)
                 requestedArrangement = {
                     int(selectedRooms().withStatus(StaySta::RESERVED).size() - selectedRooms().arranged().size()),
                     countRooms(rooms).arranged};
-            if (const auto room = selectedRooms().rooms.value(0); caption == u"resrv_arrange" && !typedRoomNumber.isEmpty()) {
+            if (const auto room = selectedRooms().rooms.value(0);
+                caption == u"resrv_arrange" && !typedRoomNumber.isEmpty()) {
                 dgDetail->setRowChosen(false);
                 selectsNext = isUnnamed(room);
                 // A name typed next may be meant for this room, too, if its guest was known before. It is refused then.

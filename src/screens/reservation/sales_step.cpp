@@ -33,7 +33,7 @@ bool ResrvStep3::validate()
 {
     const auto &base = stay->masterBase;
     const auto markets = MivoUtil::filterMarketCode(base.ratecodeCategory);
-    // The booking centre has markets of its own.
+    // Orders of the booking centre may have other market codes.
     const bool fits =
         base.market.isEmpty() || !base.crsNo.isEmpty() ||
         std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });

@@ -4,7 +4,7 @@
 
 class RateFields;
 
-// Where a reservation comes from, and who earns by it.
+// The fields for the origin of a reservation, and the commission.
 class ResrvStep3 : public StayStep
 {
     Q_OBJECT
@@ -16,11 +16,11 @@ public:
     void getPageValues() override;
     bool validate() override;
     bool canLeave() override;
-    // Whether the rooms may take part in the market activity.
+    // If a market activity (a promotion) is selected, asks the server whether the rooms qualify for it.
     void confirm(const Callback<> &allowed) override;
 
 Q_SIGNALS:
-    // The user goes on, and everything that a reservation needs is there.
+    // The user has filled in all required fields, and leaves the step.
     void completed();
 
 private:

@@ -20,7 +20,7 @@ auto guest(QString MasterGuest::*field)
 
 QString timeOf(const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD JJ:NN"); }
 
-// "2 × ST, 1 × SU"
+// Returns the number of rooms by type, for example "2 × ST, 1 × SU".
 QString roomsOf(const FMasterDto &stay)
 {
     QStringList rooms;

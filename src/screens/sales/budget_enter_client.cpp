@@ -22,14 +22,14 @@ namespace {
 
 const ChoiceBox::Choices inputTypes{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
 
-// The hotel's year, and five on each side.
+// Offers the current year, and five years before and after it.
 void showYears(QComboBox *box)
 {
-    const int now = DateUtils::bizDate.value().date().year();
+    const int currentYear = DateUtils::bizDate.value().date().year();
     box->clear();
-    for (int year = now - 5; year <= now + 5; ++year)
+    for (int year = currentYear - 5; year <= currentYear + 5; ++year)
         box->addItem(QString::number(year));
-    box->setCurrentText(QString::number(now));
+    box->setCurrentText(QString::number(currentYear));
 }
 
 QComboBox *yearBox()
@@ -67,24 +67,24 @@ void storeFigure(const CellValue &figure, const Callback<> &stored)
         saveOrUpdateBudget(row.toReportValue(period, figure.field), stored);
 }
 
-void findFigure(const CellValue &figure, const Callback<QVariant> &now)
+void findFigure(const CellValue &figure, const Callback<QVariant> &found)
 {
     const auto find = [=](const QList<BudgetDto> &items) {
         for (const auto &item : items)
             if (const auto row = QVariant::fromValue(item); itemKey(row) == itemKey(figure.row))
-                return now(value(row, figure.field));
-        now({});
+                return found(value(row, figure.field));
+        found({});
     };
     listBudgetValues("", "", figure.sheet, "", true, {UserManager::sessionContext(), find});
 }
 
 void listDays(const QString &item, const QDate &month, const Callback<QList<BudgetDto>> &show)
 {
-    // January is "0".
+    // The server counts the months from 0.
     listBudgetValuesByMonth("", item, QString::number(month.year()), QString::number(month.month() - 1), true, show);
 }
 
-// A line of the days of a month: seven of them, so that all are in sight.
+// Seven days per row, so that a month fits on the screen.
 struct BudgetWeek
 {
     static QVariantList splitIntoWeeks(const QVariant &item, int days)
@@ -123,18 +123,18 @@ struct BudgetWeek
         setValue(item, field, value(figure.row, figure.field));
         storeFigure({figure.sheet, item, field, figure.name}, stored);
     }
-    static void find(const CellValue &figure, const Callback<QVariant> &now)
+    static void find(const CellValue &figure, const Callback<QVariant> &found)
     {
         const auto month = QDate::fromString(figure.sheet.left(6), "yyyyMM");
         const auto field = dayField(dayOfMonth(figure.row, figure.field));
         listDays(value(value(figure.row, "item"), "itemCode").toString(), month,
                  {UserManager::sessionContext(), [=](const QList<BudgetDto> &items) {
-                      now(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), field));
+                      found(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), field));
                   }});
     }
 };
 
-// The days of one item in one month. However it is closed, the month gets their sum.
+// Edits the budget of an item for each day of a month. When the window is closed, the month gets the sum of its days.
 class BudgetListClient : public AbstractWnd
 {
 public:
@@ -165,7 +165,7 @@ public:
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
              .save = BudgetWeek::store,
              .fetchCurrent = BudgetWeek::find,
-             // Nothing is typed after the month's end.
+             // Days after the month's end can't be edited.
              .editorFor = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
                  return BudgetWeek::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
              },
@@ -192,7 +192,7 @@ protected:
                  if (rows.isEmpty())
                      return;
                  const auto sum = BudgetWeek::total(rows);
-                 // A month without days may have been entered as a whole.
+                 // Keeps a total that was entered without days.
                  if (sum != Money(0) || before.value_or(0) != Money(0))
                      summed(sum);
              }});
@@ -258,10 +258,10 @@ BudgetEnterClient::BudgetEnterClient()
               },
           .call =
               [this](const QVariant &item, const CompletionHandler &done) {
-                  BudgetEnter one = BudgetEnter::forCurrentHotel();
-                  one.code = value(item, "itemCode").toString();
-                  one.budgetDate = year->currentText();
-                  deleteBudgetEnter(one, done);
+                  BudgetEnter entry = BudgetEnter::forCurrentHotel();
+                  entry.code = value(item, "itemCode").toString();
+                  entry.budgetDate = year->currentText();
+                  deleteBudgetEnter(entry, done);
               }},
          quitAction()},
         [this] { return selectedItem(); });

@@ -6,7 +6,7 @@ class CompletionHandler;
 class AutoSaveSheet;
 class QComboBox;
 
-// What the hotel means to sell, item by item and month by month. Some items are entered by day.
+// The sales budget. Each row is an item, with a column for each month. Some items are entered by day.
 class BudgetEnterClient : public HistroyClient
 {
     Q_OBJECT
@@ -23,5 +23,5 @@ private:
 
     QComboBox *const year;
     AutoSaveSheet *months;
-    QString searchedName; // the name that the items were searched by
+    QString searchedName; // the text for which the items were last searched
 };

@@ -18,6 +18,6 @@ void InternetSaleClient::opened()
     TheAlert::show(Language::text("no_load_webpage"), Language::infoAlert(), TheAlert::OK, nullptr,
                    {openContext(), [this](TheAlert::Button) {
                         openWebPage(url);
-                        container()->pop(); // nothing is left to see here
+                        container()->pop(); // the screen itself is empty
                     }});
 }

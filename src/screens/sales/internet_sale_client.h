@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 
-// The page of the online sales, which opens in the browser.
+// Opens the online sales page in the browser.
 class InternetSaleClient : public HistroyClient
 {
     Q_OBJECT

@@ -81,7 +81,7 @@ MktHotelClient::MktHotelClient()
                    QString flags;
                    for (const auto *flag : {"signedUp", "open", "closed"})
                        flags += query.fields.contains(flag) ? u'1' : u'0';
-                   // Without the box only those that go on.
+                   // Hides ended activities unless the box is checked.
                    auto condition = query.condition;
                    if (!query.fields.contains("ended"))
                        condition +=
@@ -166,7 +166,7 @@ MktHotelClient::MktHotelClient()
            quitAction()})
 {
     list->grid->setTree(true);
-    // What a search finds is seen at once. A group that somebody closes stays closed until the next one.
+    // Expands all groups after a search. Later reloads keep the groups that the user has collapsed.
     const auto openGroups = [this, before = ListQuery{.page = -1}]() mutable {
         const auto former = std::exchange(before, list->query());
         if (before == former && before.page == former.page)

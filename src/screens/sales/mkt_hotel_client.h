@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// What the hotel group offers its hotels, as a tree of activities and their groups.
+// Lists the marketing activities of the hotel group, such as promotions, in a tree of groups.
 struct MktHotelClient : ListScreen<>
 {
     MktHotelClient();

@@ -20,10 +20,10 @@
 
 using namespace MarketActivityFacadeService;
 
-// What differs between the quotas of a hotel and those of a group of activities.
+// The differences between quotas of a hotel and of activity groups.
 struct QuotaKind
 {
-    QByteArray begin, end; // the fields of the record
+    QByteArray begin, end; // names of the record's fields for the first and the last day
     bool hasRules;
     void (*find)(const MarketActivity &activity, const ListCallback &answer);
     void (*findDays)(const MarketActivity &activity, const Callback<QVariantList> &days);
@@ -158,7 +158,7 @@ void MktLimitClient::refresh()
     kind.findDays(activity, {openContext(), [this](const QVariantList &days) {
                                  dayQuotas = days;
                                  rmtype->invalidateSuggestDatas();
-                                 // The first room type that has rooms.
+                                 // Selects the first room type that has a quota.
                                  if (rmtype->text().isEmpty())
                                      for (const auto &day : days)
                                          for (const auto &[type, text] : toMap(day).asKeyValueRange())
@@ -168,7 +168,7 @@ void MktLimitClient::refresh()
                              }});
 }
 
-// Those that have a quota on any day.
+// Offers only room types with a quota.
 void MktLimitClient::listRoomTypes(const SuggestCallback &answer)
 {
     const auto offer = [this, answer](QVariantList types) {
@@ -186,7 +186,7 @@ void MktLimitClient::listRoomTypes(const SuggestCallback &answer)
 void MktLimitClient::showDays()
 {
     QHash<QDate, DayText> texts;
-    auto date = activity.beginDatetime.date(); // a row for each day from there on
+    auto date = activity.beginDatetime.date(); // `dayQuotas` has one row per day, starting here
     for (const auto &day : std::as_const(dayQuotas)) {
         if (const auto quota = QuotaDay::parse(value(day, rmtype->text().toLatin1()).toString()))
             texts[date] = {quota->soldText(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
@@ -195,7 +195,7 @@ void MktLimitClient::showDays()
     monthView->setTexts(texts);
 }
 
-// How many rooms each weekday has, and by which rule.
+// Creates a row for each weekday, with its number of rooms and its price rule.
 WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &stored) const
 {
     const auto inBounds = [bounds = bounds](const QVariant &rooms) {
@@ -207,13 +207,13 @@ WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &stored) const
         QList<FormField> fields;
         if (kind.hasRules) {
             auto *rule = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
-            const auto offer = [rule](const QString &one) {
-                if (rule->findData(one) < 0)
-                    rule->addItem(QString(one).remove(u'|'), one);
+            const auto offer = [rule](const QString &text) {
+                if (rule->findData(text) < 0)
+                    rule->addItem(QString(text).remove(u'|'), text);
             };
-            for (const auto &one : std::as_const(rules))
-                offer(QuotaInput::priceRule(one, "operation", "value"));
-            offer(value(stored, weekdayField(day, "")).toString()); // which may not be offered any more
+            for (const auto &config : std::as_const(rules))
+                offer(QuotaInput::priceRule(config, "operation", "value"));
+            offer(value(stored, weekdayField(day, "")).toString()); // the stored rule may no longer be offered
             fields << FormField{weekdayField(day, ""), nullptr, rule};
         }
         return fields << FormField{weekdayField(day, "Num"), nullptr, new CusNumericStepper,
@@ -231,8 +231,8 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
     auto *dates = new QLineEdit;
     dates->setPlaceholderText(Language::text("quota_dates_hint"));
     auto *begin = new DateField, *end = new DateField;
-    const auto isMode = [](const char *which) {
-        return [=](const FieldTable &form) { return form.text("mode") == QLatin1String(which); };
+    const auto isMode = [](const char *mode) {
+        return [=](const FieldTable &form) { return form.text("mode") == QLatin1String(mode); };
     };
     const auto offer = [=] {
         if (mode->value() == u"range")
@@ -241,18 +241,18 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
             weekdays->setAvailableDays(quotaDates(dates->text()).value_or(QList<QDate>()));
     };
     const auto last = activity.endDatetime.date();
-    const auto inTime = [=](const QDate &day) {
+    const auto activityEndError = [=](const QDate &day) {
         return day <= last ? QString()
                            : LanguageUtil::getMessage(Language::text("quota_beyond_activity"),
                                                       DateUtils::formatDate(last.startOfDay()));
     };
-    const auto datesRight = [=](const QVariant &text) {
+    const auto datesError = [=](const QVariant &text) {
         const auto days = quotaDates(text.toString());
-        return days ? inTime(*std::ranges::max_element(*days))
+        return days ? activityEndError(*std::ranges::max_element(*days))
                     : LanguageUtil::getMessage(Language::text("quota_dates_wrong"), Language::text("quota_dates_hint"));
     };
-    const auto endRight = [=](const QVariant &day) {
-        return day.toDateTime().isValid() ? inTime(day.toDate()) : QStringLiteral("end_date_not_null");
+    const auto endError = [=](const QVariant &day) {
+        return day.toDateTime().isValid() ? activityEndError(day.toDate()) : QStringLiteral("end_date_not_null");
     };
     auto *dialog = new FormDialog(
         kind.hasRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
@@ -260,9 +260,9 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
          {"begin", "begin_date", begin,
           FieldRules{.check = required("begin_date_not_null"), .onEdited = offer, .isShown = isMode("range")}},
          {"end", "end_date", end,
-          FieldRules{.check = endRight, .rangeBegin = {"begin"}, .onEdited = offer, .isShown = isMode("range")}},
+          FieldRules{.check = endError, .rangeBegin = {"begin"}, .onEdited = offer, .isShown = isMode("range")}},
          {"dates", "quota_by_dates", dates,
-          FieldRules{.check = datesRight, .onEdited = offer, .wide = true, .isShown = isMode("dates")}},
+          FieldRules{.check = datesError, .onEdited = offer, .wide = true, .isShown = isMode("dates")}},
          {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
           FieldRules{.check = required("choise_house_type"), .wide = true}},
          {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},

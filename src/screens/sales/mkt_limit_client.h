@@ -12,7 +12,7 @@ class SuggestDataInput;
 class WeekdayRows;
 struct QuotaKind;
 
-// How many rooms go to an activity, or to a group of them, on which days.
+// Sets how many rooms can be sold each day in a marketing activity or a group of activities.
 class MktLimitClient : public HistroyClient
 {
     Q_OBJECT
@@ -36,7 +36,7 @@ private:
     const QuotaKind &kind;
     MarketActivity activity;
     QuotaBounds bounds;
-    QVariantList rules; // what may be done to the price
+    QVariantList rules; // the price changes that the user can select
     QVariantList dayQuotas;
     QLabel *title;
     ListView *quotas;

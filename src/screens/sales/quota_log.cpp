@@ -13,7 +13,6 @@ using namespace MarketActivityFacadeService;
 
 namespace {
 
-// Rows to look at.
 struct LogWnd : AbstractWnd
 {
     LogWnd(const char *title, const ListView::Table &rows)

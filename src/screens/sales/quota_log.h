@@ -4,9 +4,9 @@
 
 struct MarketActivity;
 
-// Rows of quotas: the period, what holds on each weekday, and who said so.
+// Returns columns for the period, the quota of each weekday, and the user who has set it.
 QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, const QString &format);
 
-// What was ever set for an activity, and who signed up for it.
+// Open a list of all earlier quotas of the activity, or of the times when the hotel has joined or left it.
 void openQuotaLog(const MarketActivity &activity);
 void openSignupLog(const MarketActivity &activity);

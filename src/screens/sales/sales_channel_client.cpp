@@ -29,7 +29,8 @@ constexpr const char *weekdays[] = {"sun", "mon", "tue", "wed", "thu", "fri", "s
 constexpr CodeList roomTypes{
     .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript}}, .multiple = true};
 
-// What an allotment is for. The same fields say what is looked at, and what is set.
+// The fields that define what an allotment applies to. An allotment is the number of rooms that a sales channel may
+// sell. The fields are used for searching and for editing.
 struct AllotmentScope
 {
     SuggestDataInput *channel =
@@ -59,15 +60,16 @@ struct AllotmentScope
     FieldRules needsLevel() const
     {
         return {.check = [of = *this](const QVariant &) {
-            const bool isThere = of.ofHotel->isChecked() || of.ofRmtypes->isChecked() || of.ofRatecodes->isChecked();
-            return QString(isThere ? "" : "allotment_no_level");
+            const bool hasLevel = of.ofHotel->isChecked() || of.ofRmtypes->isChecked() || of.ofRatecodes->isChecked();
+            return QString(hasLevel ? "" : "allotment_no_level");
         }};
     }
 };
 
 QList<FormField> weekdayRooms(int day) { return {{weekdays[day], nullptr, new CusNumericStepper}}; }
 
-// One level after the other; what is saved by then stays.
+// Saves the allotment for the hotel, the room types and the rate codes, one after the other. If one of them fails,
+// the earlier ones stay saved.
 void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, bool ofRatecodes, const Callback<> &saved)
 {
     const auto *owner = UserManager::sessionContext();
@@ -172,8 +174,8 @@ void SalesChannelClient::editAllotment(const CompletionHandler &done)
          {"ratecodes", "allotment_codes", of.ratecodes, of.needsRatecodes()},
          {"", "allotment_rooms", rooms, FieldRules{.wide = true, .innerForm = rooms->fields}}},
         [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
-            // The list shows what was set.
-            const auto look = [this, shown, typed] {
+            // Shows the new allotment.
+            const auto showResult = [this, shown, typed] {
                 for (const auto &field : shown.keys())
                     days->searchBar->fields->set(field.toLatin1(), typed[field]);
                 refresh();
@@ -181,7 +183,7 @@ void SalesChannelClient::editAllotment(const CompletionHandler &done)
             const auto send = [=] {
                 saveAllotment({typed, of.rmtypes->selectedItems(), of.ratecodes->selectedItems()},
                               of.ofHotel->isChecked(), of.ofRmtypes->isChecked(), of.ofRatecodes->isChecked(),
-                              saved.after(look));
+                              saved.after(showResult));
             };
             std::array<QString, 7> roomCounts;
             for (size_t day = 0; day < roomCounts.size(); ++day)

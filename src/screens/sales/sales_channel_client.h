@@ -6,7 +6,7 @@ class CompletionHandler;
 class ListView;
 struct ListQuery;
 
-// What a sales channel may sell, day by day, and what it has sold of it.
+// Sets how many rooms a sales channel may sell on each day, and shows how many it has sold.
 class SalesChannelClient : public HistroyClient
 {
     Q_OBJECT

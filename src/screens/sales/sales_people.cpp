@@ -25,21 +25,21 @@ QWidget *salesGroupControls(SuggestDataGrid *)
     return addSalesGroup;
 }
 
-// With the way to the screen that keeps them.
+// Has a button for the screen that manages the groups.
 constexpr CodeList SuggestSalesCodeDescript{.match = {}, .controls = salesGroupControls};
 
 QString wrongIdNumber(const QVariant &number, const FieldTable &form)
 {
     const auto length = number.toString().size();
     const bool isRight =
-        form.text("salesman.idCode") != u"01" || length == 0 || length == 15 || length == 18; // identity cards
+        form.text("salesman.idCode") != u"01" || length == 0 || length == 15 || length == 18; // 01 is an ID card
     return isRight ? QString() : QStringLiteral("edit_vip_idNo_error");
 }
 
 SalesManDto createDefaultSalesperson()
 {
     SalesManDto person;
-    // The hotel takes them empty, not unset.
+    // The server expects empty texts, not null.
     for (const auto field : {&SalesMan::nation, &SalesMan::country, &SalesMan::lastName, &SalesMan::firstName,
                              &SalesMan::name2, &SalesMan::name3, &SalesMan::phone, &SalesMan::extraFlag})
         person.salesman.*field = "";
@@ -49,7 +49,7 @@ SalesManDto createDefaultSalesperson()
     return person;
 }
 
-// Who works for another hotel of the group may do so here, too.
+// Salespeople of other hotels in the group can be added, too.
 void addPerson(const SalesManDto &typed, const RecordStore<SalesManDto>::SaveCallback &saved)
 {
     const auto add = [=](const std::optional<SalesManDto> &known) {
@@ -67,7 +67,8 @@ void addPerson(const SalesManDto &typed, const RecordStore<SalesManDto>::SaveCal
 }
 
 const RecordStore<SalesManDto> salespersonStore{
-    .find = [](const SalesManDto &one, const auto &now) { findSalesManDtoByCode(one.salesman.code, {}, now); },
+    .find = [](const SalesManDto &person,
+               const auto &found) { findSalesManDtoByCode(person.salesman.code, {}, found); },
     .add = addPerson,
     .change = updateSalesManDto,
     .key = "salesman.code",
@@ -75,7 +76,8 @@ const RecordStore<SalesManDto> salespersonStore{
     .unchangedMessage = "no_find_any_modify"};
 
 const RecordStore<SalesGroup> groups{
-    .find = [](const SalesGroup &one, const auto &now) { findSalesGroupByCode(one.code, HotelIds().hotel, now); },
+    .find = [](const SalesGroup &group,
+               const auto &found) { findSalesGroupByCode(group.code, HotelIds().hotel, found); },
     .add = saveSalesGroup,
     .change = updateSalesGroup,
     .key = "code",
@@ -85,14 +87,14 @@ const RecordStore<SalesGroup> groups{
 Action<SalesManDto> statusAction(const char *caption, const char *icon, bool isStopped, const char *question,
                                  const Remote<void(SalesManDto)> &call)
 {
-    return {
-        .caption = caption,
-        .icon = icon,
-        .isShown = [=](const SalesManDto &now) { return (now.salesmanBusiness.sta == inactiveStatus) == isStopped; },
-        .isEnabled = [](const SalesManDto &now) { return !now.isNew(); },
-        .permission = "saleid!del",
-        .question = question,
-        .call = [call](const SalesManDto &now, const CompletionHandler &done) { call(now, done); }};
+    return {.caption = caption,
+            .icon = icon,
+            .isShown =
+                [=](const SalesManDto &person) { return (person.salesmanBusiness.sta == inactiveStatus) == isStopped; },
+            .isEnabled = [](const SalesManDto &person) { return !person.isNew(); },
+            .permission = "saleid!del",
+            .question = question,
+            .call = [call](const SalesManDto &person, const CompletionHandler &done) { call(person, done); }};
 }
 
 } // namespace
@@ -133,7 +135,7 @@ SalesManClient::SalesManClient()
            .newRecord = createDefaultSalesperson,
            .addPermission = "saleid!add",
            .editPermission = "saleid!edit",
-           .canEdit = [](const SalesManDto &now) { return now.salesmanBusiness.sta != inactiveStatus; },
+           .canEdit = [](const SalesManDto &person) { return person.salesmanBusiness.sta != inactiveStatus; },
            .actions = {statusAction("list_mem_halt_label", "lock", false, "yes_want_stop_the_salesman",
                                     updateSalesManStop),
                        statusAction("renew", "undo", true, "yes_want_re_the_salesman", updateSalesManRecovery),
@@ -167,11 +169,11 @@ SalesGroupClient::SalesGroupClient()
            .editPermission = "salesgrp!edit",
            .actions = {{.caption = "delete_label",
                         .icon = "delete",
-                        .isEnabled = [](const SalesGroup &now) { return !now.isNew(); },
+                        .isEnabled = [](const SalesGroup &group) { return !group.isNew(); },
                         .permission = "salesgrp!del",
                         .question = "delete_sure",
-                        .call = [](const SalesGroup &now,
-                                   const CompletionHandler &done) { deleteSalesGroupByCode(now.code, {}, done); }},
+                        .call = [](const SalesGroup &group,
+                                   const CompletionHandler &done) { deleteSalesGroupByCode(group.code, {}, done); }},
                        quitAction<SalesGroup>()},
            .stored = groups})
 {}

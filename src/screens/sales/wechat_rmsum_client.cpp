@@ -73,11 +73,12 @@ WechatRmsumClient::WechatRmsumClient()
                      }});
     const auto oneNeeded = [](const QVariant &product) { return product.isValid() ? "" : "select_one_record"; };
     const auto setting = [=, this](const char *caption, const char *icon, bool isOpening) {
-        return Action<QVariant>{
-            .caption = caption,
-            .icon = icon,
-            .refusalReason = oneNeeded,
-            .call = [=, this](const QVariant &product, const CompletionHandler &done) { editWeekdays(isOpening, product, done); }};
+        return Action<QVariant>{.caption = caption,
+                                .icon = icon,
+                                .refusalReason = oneNeeded,
+                                .call = [=, this](const QVariant &product, const CompletionHandler &done) {
+                                    editWeekdays(isOpening, product, done);
+                                }};
     };
     auto *actions = new ListActions(
         products, {setting("online_rooms", "edit", false), setting("online_days", "calendar", true), quitAction()});

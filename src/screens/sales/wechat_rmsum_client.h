@@ -8,7 +8,8 @@ class ListView;
 class QLabel;
 class RPDatePad;
 
-// What is sold through online channels, how many rooms of it a day, and on which days not at all.
+// Lists the products that are sold online. A calendar shows how many rooms of the selected product can be sold each
+// day, and on which days it isn't sold.
 class WechatRmsumClient : public HistroyClient
 {
     Q_OBJECT

@@ -36,7 +36,7 @@ void listUsers(const ListQuery &, const ListCallback &show)
 
 void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &found)
 {
-    if (user.sync != 0) { // the hotel knows nothing more
+    if (user.sync != 0) { // not synchronised, so that the server has no details
         UserEntry absent;
         absent.sync = user.sync;
         return found(absent);
@@ -69,19 +69,19 @@ User toUser(const UserEntry &entry)
     return user;
 }
 
-void findUser(const UserEntry &one, const Callback<std::optional<UserEntry>> &now)
+void findUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
 {
-    listUser({}, {now, [=](const QList<User> &users) {
-                      const auto found = std::ranges::find(users, one.id, &User::id);
+    listUser({}, {current, [=](const QList<User> &users) {
+                      const auto found = std::ranges::find(users, record.id, &User::id);
                       if (found == users.end())
-                          return now(std::nullopt);
-                      auto user = one;
+                          return current(std::nullopt);
+                      auto user = record;
                       copyFields(*found, user);
-                      fetchUserDetails(user, now);
+                      fetchUserDetails(user, current);
                   }});
 }
 
-// The user first; what belongs to the user follows where it was changed. What fails then is told, and the user stays.
+// Saves the user, then the roles and the ratio if they have changed. If saving these fails, the user remains saved.
 void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles, const Saved &saved)
 {
     typed.code = typed.code.toUpper();
@@ -124,7 +124,8 @@ QList<UserRole> assignableRolesFrom(const QVariantList &roles)
 RecordStore<UserEntry> userStore(const AuthClient::Fields &inputs)
 {
     const auto store = [inputs](UserEntry user, const UserEntry &before, const Saved &saved) {
-        // The department may be another by now, which isn't the one that is shown.
+        // If a colleague has changed the department at the same time, the record may contain the id of that department.
+        // Sets the id of the department that is selected here.
         if (const auto department = inputs.department->selectedItem<UserDept>();
             department.id.isSet() && department.code == user.deptCode)
             user.deptId = department.id;
@@ -155,7 +156,7 @@ Action<UserEntry> haltAction(bool halts, const RecordStore<UserEntry> &users)
             .call =
                 [halts, users](const UserEntry &shown, const CompletionHandler &done) {
                     users.modify(
-                        shown, [halts](UserEntry &now) { now.isHalt = halts ? "T" : "F"; }, done);
+                        shown, [halts](UserEntry &current) { current.isHalt = halts ? "T" : "F"; }, done);
                 }};
 }
 
@@ -174,7 +175,7 @@ QString validateRatio(const QVariant &typed)
     return ratio >= 0 && ratio <= 1 ? QString() : QStringLiteral("users_ratio_range");
 }
 
-// Why there is nothing to be seen.
+// A note that explains why a user's details are missing.
 FormField notSyncedNote()
 {
     auto *label = new QLabel;
@@ -198,7 +199,7 @@ SuggestDataInput *departmentInput()
     return new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) { listUserDept({}, answer); });
 }
 
-// By their ids: two may have one name. Those that aren't offered here are known, for who has one.
+// Selects roles by id, because names may not be unique. Hidden roles can't be assigned here, but users may have them.
 SuggestDataInput *roleInput()
 {
     static constexpr CodeList list{.key = "id",
@@ -265,7 +266,7 @@ AuthClient::AuthClient(const Fields &inputs)
                [inputs] {
                    auto user = newUser();
                    inputs.sex->setCode({});
-                   user.sex = inputs.sex->code(); // one is always chosen
+                   user.sex = inputs.sex->code(); // one button is always selected
                    return user;
                },
            .addPermission = "AUTH!USER!ADD",
@@ -290,7 +291,8 @@ AuthClient::AuthClient(const Fields &inputs)
     , inputs(inputs)
 {}
 
-// The list is read again after an answer that got lost: nobody is stored twice.
+// Checks that no other user has this code. If the reply to a save is lost, the list is loaded again and contains the
+// new user, so this check also prevents saving the user twice.
 QString AuthClient::validateCode(const QString &code) const
 {
     if (code.isEmpty())
@@ -304,7 +306,7 @@ QString AuthClient::validateCode(const QString &code) const
 
 void AuthClient::opened()
 {
-    // Those of the hotel where the user is now.
+    // Reloads the choices, because they depend on the hotel, and the user may have switched to another one.
     sexes(inputs.sex);
     inputs.department->invalidateSuggestDatas();
     inputs.roles->invalidateSuggestDatas();

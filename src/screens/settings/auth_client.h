@@ -6,7 +6,6 @@
 class SexButtonBar;
 class SuggestDataInput;
 
-// The users of the hotel: who they are, their roles and rights.
 class AuthClient : public RecordScreen<UserEntry>
 {
     Q_OBJECT

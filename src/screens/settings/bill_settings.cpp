@@ -22,7 +22,7 @@ FieldRules requiredCodeRules(const char *missing, const std::function<void()> &e
     return {.check = required(missing), .unknownCodeError = "catalogue_not_valid", .onEdited = edited, .wide = true};
 }
 
-// The list has names of its own for some fields.
+// Some fields have other names in the server's list than in the record.
 BillPrinter rowToBillPrinter(const QVariant &row)
 {
     auto bill = toRecord<BillPrinter>(row);
@@ -36,7 +36,7 @@ BillPrinter rowToBillPrinter(const QVariant &row)
     return bill;
 }
 
-// The printers are those of the workstation where they are saved.
+// Saves the printers for the current workstation.
 void savePrinters(BillPrinter bill, const RecordStore<BillPrinter>::SaveCallback &saved)
 {
     bill.hotelGroupId = HotelIds().group;
@@ -88,19 +88,19 @@ BillPrinter newPrinters()
     return bill;
 }
 
-// Another template is that of the bill, wherever it is offered.
+// A new template applies to the bill in all screens.
 void saveScene(const QVariantMap &typed, const QString &oldTemplate,
                const RecordStore<QVariantMap>::SaveCallback &saved)
 {
     const auto bill = typed["billCode"].toString(), chosen = typed["template"].toString();
-    const Callback<> then{UserManager::sessionContext(), [=] {
-                              if (chosen == oldTemplate)
-                                  saved();
-                              else
-                                  BillFacadeService::updateBillDefineWithTemplate(
-                                      {}, bill, chosen, saved, showFaultAndContinue("bill_template", saved));
-                          }};
-    BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(typed), then);
+    const Callback<> updateTemplate{UserManager::sessionContext(), [=] {
+                                        if (chosen == oldTemplate)
+                                            saved();
+                                        else
+                                            BillFacadeService::updateBillDefineWithTemplate(
+                                                {}, bill, chosen, saved, showFaultAndContinue("bill_template", saved));
+                                    }};
+    BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(typed), updateTemplate);
 }
 
 void editScene(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
@@ -122,11 +122,11 @@ void editScene(const QVariantMap &link, const QVariantList &bills, const Complet
     };
     const RecordStore<QVariantMap> links{
         .find =
-            [withTemplate](const QVariantMap &one, const Callback<std::optional<QVariantMap>> &now) {
+            [withTemplate](const QVariantMap &record, const Callback<std::optional<QVariantMap>> &current) {
                 const auto take = [=](const QVariantList &rows) {
-                    now(rows.isEmpty() ? std::nullopt : std::optional(withTemplate(rows.first().toMap())));
+                    current(rows.isEmpty() ? std::nullopt : std::optional(withTemplate(rows.first().toMap())));
                 };
-                FCommonFacadeService::listBySyslistMeta({}, sceneList, bindSqlValues(u"a.id = ?", {one["id"]}),
+                FCommonFacadeService::listBySyslistMeta({}, sceneList, bindSqlValues(u"a.id = ?", {record["id"]}),
                                                         {UserManager::sessionContext(), take});
             },
         .change = [templateOf](const QVariantMap &typed,

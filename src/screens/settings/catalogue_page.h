@@ -7,23 +7,23 @@
 
 class SuggestDataInput;
 
-// What the pages of the code catalogues share.
 namespace Catalogue {
 
 inline constexpr auto permission = "sys!code";
 extern const QList<GridColumn> defaultColumns;
 
-// Tells who may not change codes so before they try, and others which codes are the hotel group's.
+// Creates a note above the fields. It tells users if they aren't allowed to change codes or, with `tellsGroup`, if the
+// code belongs to the hotel group.
 FormField permissionNote(bool tellsGroup);
 FieldRules codeRules();
 QList<FormField> nameFields(const char *noDescription = "input_descript");
 QList<FormField> orderFields();
 SuggestDataInput *codeInput(const char *list, const char *condition = nullptr);
 
-// Ends an action that succeeded with a word that nobody has to answer.
 Callback<> withToast(const char *text, const Callback<> &done);
 
-// `remove` deletes the shown one, which has a name while it may go.
+// Returns the action that deletes a record after a confirmation. `name` returns the record's name for this question, or
+// an empty text if the record can't be deleted.
 template <class T>
 Action<T> deleteAction(std::function<void(const T &, const Callback<> &)> remove,
                        std::function<QString(const T &)> name)
@@ -40,7 +40,6 @@ Action<T> deleteAction(std::function<void(const T &, const Callback<> &)> remove
             }};
 }
 
-// Of this hotel.
 template <class T>
 T newHotelRecord()
 {
@@ -52,10 +51,10 @@ T newHotelRecord()
 }
 
 using CodeSource = std::function<void(const CodeCatalogue &, const ListCallback &)>;
-// A list that the server defines.
+// Returns a function that queries a list of the server.
 CodeSource serverCodeSource(const char *list);
 
-// The buttons are grey for whoever may not change codes; the note above the fields says so.
+// Disables the buttons for users who may not change codes. The note above the fields tells them why.
 template <class T>
 struct Form : RecordForm<T>
 {
@@ -88,24 +87,26 @@ public:
         bool sendsUnchanged = false, allowsMultiSelection = false, marksGroupCodes = true;
         const char *historyPart = "";
     };
-    // What is in the table may ask the page later what it shows.
+    // `make` returns the page's configuration. It receives the page, so that functions in the configuration can ask for
+    // the displayed record.
     explicit Page(const std::function<Config(const Page *)> &make)
         : config(make(this))
-        , list(new ListView(
-              {.source = [this](const ListQuery &, const ListCallback &answer) { config.fetchCodes(*catalogue, answer); },
-               .columns = config.columns,
-               .identity = QByteArray(config.identity).split('.').last().constData(),
-               .allowsMultiSelection = config.allowsMultiSelection}))
-        , form(new Form<T>(this, {.fields = QList<FormField>{permissionNote(config.marksGroupCodes)} + config.fields,
-                                  .newRecord = config.createRecord,
-                                  .actions = config.actions,
-                                  .stored = stored(),
-                                  .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
-                                  .operationInfoPart = config.historyPart}))
+        , list(new ListView({.source = [this](const ListQuery &,
+                                              const ListCallback &answer) { config.fetchCodes(*catalogue, answer); },
+                             .columns = config.columns,
+                             .identity = QByteArray(config.identity).split('.').last().constData(),
+                             .allowsMultiSelection = config.allowsMultiSelection}))
+        , form(new Form<T>(this,
+                           {.fields = QList<FormField>{permissionNote(config.marksGroupCodes)} + config.fields,
+                            .newRecord = config.createRecord,
+                            .actions = config.actions,
+                            .stored = stored(),
+                            .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
+                            .operationInfoPart = config.historyPart}))
     {
         form->bindToList(list);
         this->connect(form, &ActionList::refreshed, form->fields,
-                      &FieldTable::updateVisibility); // the note of this record
+                      &FieldTable::updateVisibility); // the note depends on the record
         Row{noMargin, {list, 2}, {form->page(1), 3}}.attachTo(this);
     }
 
@@ -130,13 +131,13 @@ private:
         const auto find = [this](const T &one, const Callback<std::optional<T>> &now) {
             const auto key = value(QVariant::fromValue(one), config.identity);
             config.fetchCodes(*catalogue,
-                         Callback<Container>{this, [=, this](const Container &codes) {
-                                                 for (const auto &row : codes.results)
-                                                     if (const auto code = config.rowToRecord(row);
-                                                         value(QVariant::fromValue(code), config.identity) == key)
-                                                         return now(code);
-                                                 now(std::nullopt);
-                                             }});
+                              Callback<Container>{this, [=, this](const Container &codes) {
+                                                      for (const auto &row : codes.results)
+                                                          if (const auto code = config.rowToRecord(row);
+                                                              value(QVariant::fromValue(code), config.identity) == key)
+                                                              return now(code);
+                                                      now(std::nullopt);
+                                                  }});
         };
         const auto save = [save = config.save](const T &typed, const T &before, const Saved &saved) {
             save(typed, before, withToast("comm_save_success", saved));
@@ -148,7 +149,7 @@ private:
                 .sendsUnchanged = config.sendsUnchanged};
     }
 
-    const CodeCatalogue *catalogue = nullptr; // the fields ask for it as soon as they are made
+    const CodeCatalogue *catalogue = nullptr; // declared before `config`, whose fields use it
     const Config config;
     ListView *const list;
     Form<T> *const form;

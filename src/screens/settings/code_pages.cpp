@@ -104,7 +104,7 @@ Catalogue::CodeSource Catalogue::serverCodeSource(const char *list)
 
 namespace {
 
-// The same for all codes that the general destination keeps.
+// Saves a code, for all catalogues of the general code service.
 template <class T>
 void saveCode(const T &typed, const T &before, const Callback<> &saved)
 {
@@ -124,7 +124,7 @@ Action<T> deleteCode(const std::function<QString(const T &)> &name = [](const T 
 
 QList<FormField> codeBaseFields(const Catalogue::Page<CodeBase> *page)
 {
-    const auto of = [page](const char *code) { return [page, code] { return page->isShowing(code); }; };
+    const auto ifShowing = [page](const char *code) { return [page, code] { return page->isShowing(code); }; };
     const auto flags = [] {
         QVariantList rows;
         for (const auto &[code, text] : {std::pair("HSE", "catalogue_flag_house"),
@@ -139,17 +139,18 @@ QList<FormField> codeBaseFields(const Catalogue::Page<CodeBase> *page)
     return Catalogue::nameFields() +
            QList<FormField>{
                {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, flags),
-                FieldRules{.unknownCodeError = unknown, .isShown = of("market_code")}},
+                FieldRules{.unknownCodeError = unknown, .isShown = ifShowing("market_code")}},
                {"codeCategory", "market_category_label",
                 new SuggestDataInput(
                     SuggestMultCodeDescript,
                     [] { return SuggestDatas(LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)); }),
                 FieldRules{.check = required("catalogue_no_category"),
                            .unknownCodeError = unknown,
-                           .isShown = of("market_code")}},
+                           .isShown = ifShowing("market_code")}},
                {"codeCategory", "catalogue_source_group", new CodeBaseInput("src_cat"),
-                FieldRules{
-                    .check = required("catalogue_no_group"), .unknownCodeError = unknown, .isShown = of("src_code")}},
+                FieldRules{.check = required("catalogue_no_group"),
+                           .unknownCodeError = unknown,
+                           .isShown = ifShowing("src_code")}},
            } +
            Catalogue::orderFields();
 }
@@ -184,7 +185,7 @@ QList<FormField> transactionFields(const Catalogue::Page<CodeTransaction> *page)
            Catalogue::orderFields();
 }
 
-// The hotel's journal follows its charges.
+// The rules of the hotel's journal depend on its charge codes, so they have to be updated after a change.
 Callback<> updateJournalRules(const CodeTransaction &code, const Callback<> &done)
 {
     if (code.arrangeCode.startsWith(u'9'))
@@ -197,22 +198,23 @@ Callback<> updateJournalRules(const CodeTransaction &code, const Callback<> &don
 
 Action<CodeTransaction> haltAction(bool halts)
 {
-    return {.caption = halts ? "catalogue_stop" : "start_use",
-            .icon = halts ? "lock" : "unlock",
-            .isShown = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
-            .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
-            .call =
-                [halts](const CodeTransaction &shown, const CompletionHandler &done) {
-                    const auto told = Catalogue::withToast(halts ? "catalogue_stopped" : "catalogue_started", done);
-                    const auto halt = [=](const QVariantList &now) {
-                        auto code = now.isEmpty() ? shown : toRecord<CodeTransaction>(now[0]);
-                        code.isHalt = halts ? "T" : "F";
-                        CodeFacadeService::updateCode(QVariant::fromValue(code), {}, updateJournalRules(code, told));
-                    };
-                    FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
-                                                            bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
-                                                            {UserManager::sessionContext(), halt});
-                }};
+    return {
+        .caption = halts ? "catalogue_stop" : "start_use",
+        .icon = halts ? "lock" : "unlock",
+        .isShown = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
+        .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
+        .call =
+            [halts](const CodeTransaction &shown, const CompletionHandler &done) {
+                const auto showSuccess = Catalogue::withToast(halts ? "catalogue_stopped" : "catalogue_started", done);
+                const auto halt = [=](const QVariantList &current) {
+                    auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
+                    code.isHalt = halts ? "T" : "F";
+                    CodeFacadeService::updateCode(QVariant::fromValue(code), {}, updateJournalRules(code, showSuccess));
+                };
+                FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
+                                                        bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
+                                                        {UserManager::sessionContext(), halt});
+            }};
 }
 
 template <class T>
@@ -255,7 +257,7 @@ Catalogue::Page<CodeTransaction>::Config transactions(const Catalogue::Page<Code
         };
         FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.condition, {show, take});
     };
-    const auto fresh = [page] {
+    const auto createTransaction = [page] {
         auto code = Catalogue::newHotelRecord<CodeTransaction>();
         code.codeType = "";
         if (page->isShowing("code_pay")) {
@@ -264,7 +266,7 @@ Catalogue::Page<CodeTransaction>::Config transactions(const Catalogue::Page<Code
         }
         return code;
     };
-    // Those of the group only the group deletes.
+    // Codes of the hotel group can't be deleted here.
     const auto name = [](const CodeTransaction &code) { return code.isGroup == u"T" ? QString() : code.code; };
     return {.fetchCodes = codes,
             .fields = transactionFields(page),
@@ -275,7 +277,7 @@ Catalogue::Page<CodeTransaction>::Config transactions(const Catalogue::Page<Code
                     saveCode(typed, before, updateJournalRules(typed, saved));
                 },
             .actions = {haltAction(true), haltAction(false), deleteCode<CodeTransaction>(name)},
-            .createRecord = fresh};
+            .createRecord = createTransaction};
 }
 
 Catalogue::Page<InterfaceMap>::Config interfaces(const Catalogue::Page<InterfaceMap> *)

@@ -2,19 +2,19 @@
 
 #include <QWidget>
 
-// A catalogue of codes, as the hotel's settings offer it.
+// A list of codes that the hotel defines in its settings, such as its floors or room types.
 struct CodeCatalogue
 {
     enum Kind { CodeBases, RoomFloors, RoomTypes, Rooms, Transactions, RsvTypes, Reasons, Interfaces };
 
-    const char *code;    // the parent of its codes, where they stand in the general table
-    const char *caption; // names it
+    const char *code; // for codes in the server's general code table, their parent code
+    const char *caption;
     Kind kind;
-    const char *condition = "1=1"; // of codes that share a list
+    const char *condition = "1=1"; // SQL condition, necessary if several catalogues share a list
 };
 const QList<CodeCatalogue> &codeCatalogues();
 
-// The codes of one kind of catalogue, with the record of the selected one beside them.
+// Lists the codes of one catalogue, with a form for the selected code.
 class CodePage : public QWidget
 {
     Q_OBJECT
@@ -22,9 +22,9 @@ class CodePage : public QWidget
 public:
     static CodePage *make(CodeCatalogue::Kind kind);
     virtual void show(const CodeCatalogue &catalogue) = 0;
-    // The chosen catalogue as it is now.
     virtual void reload() = 0;
 };
 
-// Charges that the night audit posts as room fees aren't for editing. The option names them, separated by commas.
+// Removes the codes for room fees, because the night audit posts these fees. `option` contains the codes to remove,
+// separated by commas.
 QVariantList excludeRoomFees(QVariantList codes, const QString &option);

@@ -36,7 +36,7 @@ void CodeView::handleSelection()
     if (chosen < 0 || chosen == shownCatalogue)
         return;
     if (UnsavedChanges::find(pages))
-        catalogues->selectRow(shownCatalogue); // until what was typed there is settled
+        catalogues->selectRow(shownCatalogue); // until the unsaved changes are resolved
     UnsavedChanges::confirmLeave(pages, {this, [this, chosen] { open(chosen); }});
 }
 

@@ -5,8 +5,8 @@
 class Grid;
 class QStackedWidget;
 
-// The hotel's own lists, such as floors, room types and payment codes: the catalogues at the left, and the codes of the
-// chosen one with the form of their kind.
+// Lists the hotel's code catalogues, such as floors, room types and payment codes. A page beside the list shows the
+// codes of the selected catalogue.
 class CodeView : public OCContainer
 {
     Q_OBJECT
@@ -22,6 +22,6 @@ private:
 
     Grid *catalogues;
     QStackedWidget *pages;
-    int shownCatalogue = 0;                        // of the catalogues
-    std::array<class CodePage *, 8> pagesByKind{}; // as they are needed
+    int shownCatalogue = 0;                        // index in codeCatalogues()
+    std::array<class CodePage *, 8> pagesByKind{}; // created when needed
 };

@@ -20,7 +20,7 @@ QLabel *createWrappedLabel()
     return label;
 }
 
-// What members' cards get, and who sets up the hotel needn't read.
+// The default password of member cards, which is hidden.
 bool isPasswordOption(const QString &item) { return item == u"default_reset_password"; }
 
 bool matchesSearch(const QVariant &option, const QVariant &typed)
@@ -34,11 +34,12 @@ const ChoiceBox::Choices yesOrNo{{"T", "yesLabel"}, {"F", "noLabel"}};
 
 bool isBooleanOption(const SysOption &option)
 {
-    const auto is = [](const QString &text) { return text == u"T" || text == u"F"; };
-    return is(option.setValue) && (is(option.defValue) || option.defValue.isEmpty() || option.defValue == u"''");
+    const auto isFlag = [](const QString &text) { return text == u"T" || text == u"F"; };
+    return isFlag(option.setValue) &&
+           (isFlag(option.defValue) || option.defValue.isEmpty() || option.defValue == u"''");
 }
 
-// A value is mostly typed anew.
+// Selects the whole text when it gets the focus, because the user usually replaces the whole value.
 class OptionValueEdit : public TextAreaCanEnter
 {
 protected:
@@ -50,7 +51,7 @@ protected:
     }
 };
 
-// As the option is set: in words, hidden, or chosen.
+// Returns a choice, a password field or a text field.
 QWidget *createEditor(const SysOption &option)
 {
     if (isBooleanOption(option))
@@ -80,7 +81,7 @@ QString optionValueText(const QVariant &row)
 
 void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallback &saved)
 {
-    // An Enter behind the value isn't part of it.
+    // Removes trailing line breaks.
     auto text = option.setValue;
     while (text.endsWith(u'\n'))
         text.chop(1);
@@ -93,23 +94,23 @@ void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallb
 
 const RecordStore<SysOption> options{
     .find =
-        [](const SysOption &one, const Callback<std::optional<SysOption>> &now) {
+        [](const SysOption &record, const Callback<std::optional<SysOption>> &current) {
             FCommonFacadeService::listBySyslistMeta(
-                {}, optionList, bindSqlValues(u"catalog = ? AND item = ?", {one.catalog, one.item}),
-                {UserManager::sessionContext(), [now](const QVariantList &rows) {
-                     now(rows.isEmpty() ? std::nullopt : std::optional(rowToOption(rows.first())));
+                {}, optionList, bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
+                {UserManager::sessionContext(), [current](const QVariantList &rows) {
+                     current(rows.isEmpty() ? std::nullopt : std::optional(rowToOption(rows.first())));
                  }});
         },
-    .add = saveOption, // lists may leave out the number
+    .add = saveOption, // options without an id are treated as new records
     .change = saveOption};
 
 void editOption(const QVariant &row, const CompletionHandler &done)
 {
     const auto option = rowToOption(row);
     FieldRules set{.wide = true};
-    if (option.item == u"business_accnt") // articles are sold on it
+    if (option.item == u"business_accnt") // article sales are posted to this account
         set.check = required("settings_no_account");
-    // Where nobody wrote anything, two quotes stand.
+    // An empty text is stored as two quotes.
     const FieldRules line{
         .text = [](const QVariant &text) { return text == QVariant("''") ? QString() : text.toString(); },
         .wide = true};
@@ -126,7 +127,8 @@ void editOption(const QVariant &row, const CompletionHandler &done)
 
 QWidget *optionsTab()
 {
-    // Devices have their addresses by workstation; whether guests sign on a pad goes for the whole hotel.
+    // Excludes the addresses of devices, because each workstation has its own. Includes the option for the signature
+    // pad, because it applies to the whole hotel.
     return new ListScreen<>(
         {.source = {optionList, " (item NOT LIKE 'fserver_%' OR item = 'fserver_use_wacom') "},
          .columns = {{"catalog", "settings_catalog", 100},

@@ -24,12 +24,12 @@ static void open(const User &user, const QList<UserAuthAllowDto> &rights, const 
     new UnsavedChanges(tree, {.isModified = [ticked, before = ticked()] { return ticked() != before; },
                               .discard = [=] { tree->setRows(buildRightsTree(rights, categories)); }});
 
-    // What a colleague took from the user meanwhile doesn't come back.
+    // Rights that a colleague has removed meanwhile aren't restored.
     const auto save = [=](const QVariantMap &, const CompletionHandler &saved) {
-        const auto store = [=](const QList<UserAuthAllowDto> &now) {
+        const auto store = [=](const QList<UserAuthAllowDto> &current) {
             auto stored = newHotelRecord<UserAuthCacheCustom>();
             stored.userId = user.id;
-            stored.authCacheStr = updatedRightCodes(rights, tree->rows(), now);
+            stored.authCacheStr = updatedRightCodes(rights, tree->rows(), current);
             saveOrUpdateUserAuthCacheCustomByUserId(stored, {UserManager::sessionContext(), [saved] {
                                                                  showToast(Language::text("users_rights_saved"));
                                                                  saved();

@@ -2,5 +2,5 @@
 
 struct User;
 
-// What one user may do, in place of the rights of the roles. It opens with the rights that the hotel answers.
+// Opens a dialog for the rights of a single user. These rights replace those from the user's roles.
 void editRights(const User &user);

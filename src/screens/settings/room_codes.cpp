@@ -16,15 +16,15 @@ namespace {
 QList<FormField> roomTypeFields()
 {
     auto *name = new QLineEdit, *nameEn = new QLineEdit, *brief = new QLineEdit, *briefEn = new QLineEdit;
-    // Until somebody shortens it.
-    const auto follows = [](QLineEdit *whole, QLineEdit *brief) {
+    // Copies the name until the user edits the short name.
+    const auto copyTo = [](QLineEdit *whole, QLineEdit *brief) {
         return [whole, brief] { brief->setText(whole->text()); };
     };
     return QList<FormField>{
                {"code", "code", new QLineEdit, Catalogue::codeRules()},
                {"descript", "descript", name,
-                FieldRules{.check = required("input_descript"), .onEdited = follows(name, brief)}},
-               {"descriptEn", "descript_en", nameEn, FieldRules{.onEdited = follows(nameEn, briefEn)}},
+                FieldRules{.check = required("input_descript"), .onEdited = copyTo(name, brief)}},
+               {"descriptEn", "descript_en", nameEn, FieldRules{.onEdited = copyTo(nameEn, briefEn)}},
                {"descriptShort", "descript_short", brief, FieldRules{.check = required("catalogue_no_short")}},
                {"descriptShortEn", "descript_shortEn", briefEn, FieldRules{.check = required("catalogue_no_short_en")}},
                {"rmclass", "room_class", Catalogue::codeInput("code_room_class", " a.is_halt = 'F' "),
@@ -70,7 +70,7 @@ RoomNoOthDto roomOf(const QVariant &row)
     return room;
 }
 
-// The lock map names the card that opens the room now, which stays as the hotel has it.
+// Saves the number of a room's lock. Keeps the lock's other data, such as the card that currently opens the room.
 void saveLock(const RoomNo &room, const QString &lockNo, const Callback<> &done)
 {
     const auto change = [=](const std::optional<DoorcardMap> &known) {
@@ -98,7 +98,6 @@ void saveTelephone(const RoomNo &room, const QString &extno, const QString &extn
                                                           showFaultAndContinue("extension_number", done));
 }
 
-// Rooms that are gone leave neither an extension nor a lock.
 void clearLocksAndTelephones(QList<RoomNo> rooms, const Callback<> &done)
 {
     if (rooms.isEmpty())
@@ -148,7 +147,7 @@ QList<FormField> roomFields()
         {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}};
 }
 
-// The room first; its lock and its telephone follow where something of them has changed.
+// Saves the room first, then the lock and the telephone if they have changed.
 void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Callback<> &done)
 {
     auto room = typed;
@@ -156,13 +155,13 @@ void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Callb
     room.roomNo.hotelGroupId = hotel.group;
     room.roomNo.hotelId = hotel.hotel;
     room.roomNo.codeInner = room.roomNo.code;
-    const auto place = [](const RoomNoOthDto &of) {
-        return QStringList{of.doorCardMap.lockNo, of.roomNo.building, of.roomNo.floor};
+    const auto place = [](const RoomNoOthDto &record) {
+        return QStringList{record.doorCardMap.lockNo, record.roomNo.building, record.roomNo.floor};
     };
-    const auto numbers = [](const RoomNoOthDto &of) {
-        return QStringList{of.phoneExtno.extno, of.phoneExtno.extnoLong};
+    const auto numbers = [](const RoomNoOthDto &record) {
+        return QStringList{record.phoneExtno.extno, record.phoneExtno.extnoLong};
     };
-    const bool hasNewLock = place(typed) != place(before); // each room has one, with a number or without
+    const bool hasNewLock = place(typed) != place(before); // each room has a lock, even without a number
     const bool hasNewTelephone = numbers(typed) != numbers(before);
     const Callback<> lock{UserManager::sessionContext(),
                           [=] { hasNewLock ? saveLock(room.roomNo, room.doorCardMap.lockNo, done) : done(); }};
@@ -174,7 +173,7 @@ void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Callb
     (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo, telephone);
 }
 
-// Says how many it will make before it makes them.
+// Shows the number of new rooms before they are created.
 void addRooms(const CompletionHandler &done)
 {
     MultiAddRoomNoDto many;
@@ -212,7 +211,7 @@ void addRooms(const CompletionHandler &done)
             };
             RoomFacadeService::updateMultiAddRoomNo(many, {}, {UserManager::sessionContext(), opened});
         });
-    const auto tell = [dialog, count] {
+    const auto updateCount = [dialog, count] {
         MultiAddRoomNoDto typed;
         dialog->fields->writeAllTo(typed);
         const auto numbers = roomNumbers(typed);
@@ -222,11 +221,10 @@ void addRooms(const CompletionHandler &done)
                                                       typed.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
                                                           typed.rmnoPrefix + numbers.last()));
     };
-    QObject::connect(dialog->fields, &FieldTable::edited, dialog, tell);
+    QObject::connect(dialog->fields, &FieldTable::edited, dialog, updateCount);
     dialog->open(done);
 }
 
-// Several at a time, too.
 Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, bool isOne)
 {
     auto remove = Catalogue::deleteAction<RoomNoOthDto>(
@@ -245,8 +243,8 @@ Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, b
 
 Catalogue::Page<RoomNoOthDto>::Config rooms(const Catalogue::Page<RoomNoOthDto> *page)
 {
-    // The next one is often beside the last.
-    const auto fresh = [page] {
+    // A new room starts with data of the last one, because it is often beside it.
+    const auto createRoom = [page] {
         const auto &last = page->shownRecord().roomNo;
         RoomNoOthDto room;
         room.roomNo.building = last.building;
@@ -265,7 +263,7 @@ Catalogue::Page<RoomNoOthDto>::Config rooms(const Catalogue::Page<RoomNoOthDto> 
                          .call = [](const RoomNoOthDto &, const CompletionHandler &done) { addRooms(done); }},
                         deleteSelected(page, true),
                         deleteSelected(page, false)},
-            .createRecord = fresh,
+            .createRecord = createRoom,
             .columns = {{"code", "room_no", 76},
                         {"rmtype", "room_type", 87},
                         {"floor", "floor", 55},
@@ -285,7 +283,7 @@ Catalogue::Page<RoomType>::Config roomTypes(const Catalogue::Page<RoomType> *)
         .actions = {Catalogue::deleteAction<RoomType>(deleteRoomType, [](const RoomType &type) { return type.code; })},
         .createRecord = Catalogue::newHotelRecord<RoomType>,
         .sendsUnchanged = true,
-        .marksGroupCodes = false}; // a hotel's rooms are its own
+        .marksGroupCodes = false}; // rooms belong to the hotel
 }
 
 } // namespace

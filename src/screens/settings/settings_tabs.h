@@ -5,13 +5,14 @@
 class QWidget;
 class SuggestDataInput;
 
-// The tabs of the settings screen beside the codes; each is a list whose rows open in a dialog.
-QWidget *workstationTab();  // this workstation's own settings
-QWidget *optionsTab();      // the hotel's
-QWidget *billPrintersTab(); // on which printers a bill is printed
-QWidget *billScenesTab();   // which bills are offered where
+// Create tabs for the settings screen. Each tab contains a list, and selected rows are edited in a dialog.
+QWidget *workstationTab();
+QWidget *optionsTab();      // the hotel's settings
+QWidget *billPrintersTab(); // the printers for each bill
+QWidget *billScenesTab();   // the bills that each screen offers
 QWidget *screenTextsTab();
-QWidget *translationsTab(); // of what the hotel group calls things
+QWidget *translationsTab(); // translations of names that the hotel group has defined
 
-// A printer of this workstation by its name, or something else that is offered; that of another one stays.
+// Creates a field that offers the printers of this workstation and the names in `more`. If the stored printer belongs
+// to another workstation, it can stay selected.
 SuggestDataInput *printerInput(const QStringList &more = {});

@@ -2,7 +2,6 @@
 
 #include "app/records/list_screen.h"
 
-// How the hotel and this workstation are set up.
 class SysClient : public TabScreen
 {
     Q_OBJECT

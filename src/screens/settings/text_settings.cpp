@@ -40,10 +40,10 @@ void editText(const QVariant &row, const CompletionHandler &done)
     dialog->open(done);
 }
 
-// The group's own rows of the table. Pages need an order.
+// Finds the group's own texts. Paging requires a sorted result.
 void findTranslations(const ListQuery &query, const ListCallback &show)
 {
-    LangFacadeService::clearTranslations(); // also after each change
+    LangFacadeService::clearTranslations(); // also runs after each change
     const auto from =
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
@@ -63,7 +63,7 @@ void findTranslations(const ListQuery &query, const ListCallback &show)
     FCommonFacadeService::listBySql("SELECT COUNT(1) num " + from, {show, rows});
 }
 
-// Of the group, not of this hotel.
+// Assigns the text to the group instead of the hotel.
 Lang asGroupText(Lang text)
 {
     text.hotelGroupId = HotelIds().group;
@@ -73,15 +73,15 @@ Lang asGroupText(Lang text)
 
 const RecordStore<Lang> translations{
     .find =
-        [](const Lang &one, const Callback<std::optional<Lang>> &now) {
+        [](const Lang &record, const Callback<std::optional<Lang>> &current) {
             const auto take = [=](const QVariantList &rows) {
-                now(rows.isEmpty() ? std::nullopt : std::optional(asGroupText(toRecord<Lang>(rows.first()))));
+                current(rows.isEmpty() ? std::nullopt : std::optional(asGroupText(toRecord<Lang>(rows.first()))));
             };
             FCommonFacadeService::listBySql(
                 bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
                               u"a.is_halt isHalt, a.create_user createUser, a.create_datetime createDatetime, "
                               u"a.modify_user modifyUser, a.modify_datetime modifyDatetime FROM lang a WHERE a.id = ?",
-                              {one.id.toDouble()}),
+                              {record.id.toDouble()}),
                 {UserManager::sessionContext(), take});
         },
     .add = LangFacadeService::saveOrUpdate,

@@ -70,10 +70,11 @@ void editSetting(const QVariant &row, const CompletionHandler &done)
 {
     const auto setting = toRecord<LocalSetting>(row);
     const auto fits = [setting](const QVariant &value) {
-        const bool isThere =
+        const bool isAvailable =
             setting.key != EncryptedLocalStoreUtil::PRINTER || PrinterUtil::isPrinterAvailable(value.toString());
-        return isThere && LocalSettings::isValidValue(setting.key, value.toString()) ? QString()
-                                                                                     : Language::text(setting.range);
+        return isAvailable && LocalSettings::isValidValue(setting.key, value.toString())
+                   ? QString()
+                   : Language::text(setting.range);
     };
     auto *range = new QLabel;
     setLook(range, "muted");
@@ -87,7 +88,8 @@ void editSetting(const QVariant &row, const CompletionHandler &done)
                             new SuggestDataInput(SuggestMultWorkStations, serverList("list_work_station_f")),
                             FieldRules{.unknownCodeError = "catalogue_not_valid", .wide = true}};
     auto *dialog = new FormDialog(setting.caption, setting, fields, saveSetting);
-    // Here it may be stored already, though others weren't reached.
+    // Also calls `done` after Cancel. If other workstations couldn't be reached, the dialog stays open, but the setting
+    // may already be stored on this workstation.
     QObject::connect(dialog, &FormDialog::cancelled, qApp, [done] { done(); });
     dialog->open(done);
 }

@@ -38,11 +38,15 @@ QVariant CodeLookup::find(const QString &code) const
     for (const auto &entry : entries)
         if (entry.texts[0] == wanted)
             return entry.row;
-    // A whole name or room, where only one has it. Of several a number would be typed that nobody knows.
-    const auto isCalled = [&](const Entry &entry) { return entry.texts[1] == wanted || entry.texts[2] == wanted; };
-    const bool isNamed = list.isServerSearch || (list.multiple && list.hidesCode);
-    return isNamed && std::ranges::count_if(entries, isCalled) == 1 ? std::ranges::find_if(entries, isCalled)->row
-                                                                    : QVariant();
+    // In these lists the code is an internal number, which the user doesn't know. So they may also type the full
+    // description, such as a name or a room number, if only one record has it.
+    const auto matchesDescription = [&](const Entry &entry) {
+        return entry.texts[1] == wanted || entry.texts[2] == wanted;
+    };
+    const bool searchesDescriptions = list.isServerSearch || (list.multiple && list.hidesCode);
+    return searchesDescriptions && std::ranges::count_if(entries, matchesDescription) == 1
+               ? std::ranges::find_if(entries, matchesDescription)->row
+               : QVariant();
 }
 
 QVariant CodeLookup::findByDescription(const QString &text) const
@@ -78,12 +82,12 @@ QVariant CodeLookup::suggest(const QString &text, const std::function<bool(const
         return {};
     if (const auto exact = find(text); exact.isValid())
         return exact;
-    const auto points = [&](const Entry &entry) {
+    const auto matches = [&](const Entry &entry) {
         return (list.isServerSearch || std::any_of(entry.texts.begin(), entry.texts.end(),
                                                    [&typed](const QString &text) { return text.startsWith(typed); })) &&
                (!shown || shown(entry.row));
     };
-    const auto first = std::find_if(entries.begin(), entries.end(), points);
+    const auto first = std::find_if(entries.begin(), entries.end(), matches);
     return first == entries.end() ? QVariant() : first->row;
 }
 
@@ -120,7 +124,7 @@ bool isKnownCode(const CodeList &list, const QString &code, const QVariant &row)
     const HotelIds hotel;
     QVariantList values{hotel.group.toDouble(), hotel.hotel.toDouble(), code};
     auto sql = "SELECT 1 FROM " + table->name + " WHERE hotelGroupId = ? AND hotelId = ? AND code = ? COLLATE NOCASE";
-    if (table->field("parentCode")) { // one table has all catalogues
+    if (table->field("parentCode")) { // this table contains the codes of many catalogues
         sql += " AND parentCode = ?";
         values << value(row, "parentCode");
     }

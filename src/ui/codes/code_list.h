@@ -8,8 +8,9 @@
 class QWidget;
 class SuggestDataGrid;
 
-// How the records of one kind of code are found, shown and taken. The list under a code field and the description in
-// it read the same row; suggest_lists.h has them. Fields are read by name, from records and maps alike.
+// Describes one kind of code, such as room types: how a code field searches, displays and selects its records. The
+// field shows a list of the records below it, and the description of the selected one beside the code. The records can
+// be of any type or maps, because their fields are read by name. suggest_lists.h defines a CodeList for each kind.
 struct CodeList
 {
     struct Column
@@ -20,21 +21,23 @@ struct CodeList
         QVariant (*text)(const QVariant &row) = nullptr;
     };
 
-    const char *key = "code"; // what the field holds
+    const char *key = "code"; // the field that holds the code
     const char *descript = "descript|descriptEn";
-    std::array<const char *, 2> match{"descriptEn", "descript"}; // may begin with the typed text, as the key may
+    // Besides the code, these fields are searched for the typed text. A record matches if one of them begins with it.
+    std::array<const char *, 2> match{"descriptEn", "descript"};
     std::array<Column, 5> columns{{{"code", "code", 90}, {"descript|descriptEn", "descript", 230}}};
 
-    bool multiple = false;        // several codes, separated by ","
-    bool tree = false;            // rows with a list "children" are categories
-    bool needsOkButton = false;   // a click only selects, and OK takes
-    bool hasNames = false;        // names are typed here though no column says so
-    bool acceptsAnyText = false;  // any text will do, the list only offers some
-    bool isServerSearch = false;  // the server has found the rows by the typed text, and the first one is offered
-    bool hidesCode = false;       // the code is a number that says nothing: the description takes its place
-    bool acceptsUnlisted = false; // a code that the list doesn't have stays, too, such as that of somebody who has left
+    bool multiple = false;       // several codes, separated by ","
+    bool tree = false;           // a row whose field "children" is a list is a category
+    bool needsOkButton = false;  // a click selects a row, but only the OK button below the list accepts it
+    bool hasNames = false;       // the user may type names, although no column is called "name"
+    bool acceptsAnyText = false; // any text is valid; the list only makes suggestions
+    bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
+    bool hidesCode = false;      // the code is a meaningless number; the field shows the description
+    bool acceptsUnlisted = false; // keeps a code that isn't in the list, such as a former employee's
 
-    // The same list for a field that takes others: new SuggestDataInput(SuggestUser.orOthers(), users)
+    // Returns a copy of this list for a field that also accepts codes that aren't in the list:
+    //     new SuggestDataInput(SuggestUserList.acceptingUnlisted(), users);
     constexpr CodeList acceptingUnlisted() const
     {
         auto list = *this;
@@ -42,7 +45,7 @@ struct CodeList
         return list;
     }
 
-    // Then input methods work.
+    // Whether the user may type names. Chinese names need an input method, which other code fields disable.
     constexpr bool acceptsNames() const
     {
         return hasNames || std::any_of(columns.begin(), columns.end(), [](const Column &column) {
@@ -51,18 +54,20 @@ struct CodeList
                });
     }
 
-    // Asks the server for the description of a code that isn't in the list. Such a code stays.
+    // Optional. Fetches the description of a code that isn't in the list. If this function is set, the field accepts
+    // such codes.
     void (*translate)(const QString &code, const Callback<QString> &description) = nullptr;
-    // Enter takes no longer code in place of one that the hotel has, and the list lacks now. A halted one is still in
-    // the table of the rows, or where this says: "CodeReason" is a table, "rate_code" a catalogue of TranslateTable.
+    // The table that also contains disabled codes, which the list doesn't show. With it, Enter doesn't replace a typed
+    // disabled code by a longer one from the list. The name is a record type such as "CodeReason", or a catalogue of
+    // TranslateTable such as "rate_code". By default, the record type of the rows.
     const char *allCodesSource = nullptr;
-    // The hotel is asked for what the workstation doesn't keep, such as a room that is taken.
+    // Optional. Asks the server whether a code exists that isn't in the list, such as the number of an occupied room.
     void (*exists)(const QString &code, const Callback<bool> &answer) = nullptr;
-    // What stands above the list, such as boxes that narrow it.
+    // Optional. Creates controls above the list, such as checkboxes that filter it.
     QWidget *(*controls)(SuggestDataGrid *panel) = nullptr;
 };
 
-// The records that a code field offers, whatever their type.
+// The records that a code field offers. Converts from a list of any record type.
 class SuggestDatas
 {
 public:
@@ -78,23 +83,24 @@ public:
     QVariantList rows{};
 };
 
-// Looks typed texts up in the records of a list, fast enough for each key press.
+// Searches the records of a code field. Indexes them first, so that a search is fast enough to run on each key press.
 class CodeLookup
 {
 public:
     explicit CodeLookup(const CodeList &list, const QVariantList &rows = {});
 
     const QVariantList &rows() const { return topRows; }
-    // The record with exactly this code, whatever its case; nothing without one.
+    // Returns the record with exactly this code, ignoring case.
     QVariant find(const QString &code) const;
-    // The records of one code, or of several where the list takes them; unknown ones are added to `invalid`.
+    // Returns the records of one code, or of several codes separated by ",". Appends unknown codes to `invalid`, unless
+    // that is null.
     QVariantList find(const QString &codes, QStringList *invalid) const;
-    // The only record that has the whole text as its description.
+    // Returns the record with exactly this description, or an invalid value if there are none or several.
     QVariant findByDescription(const QString &text) const;
-    // The record that a typed text points at: the exact code first, then the first beginning of a code or description
-    // among those that are shown.
+    // Returns the record to highlight while the user types: the one with exactly this code, or else the first one whose
+    // code or description begins with the text. `shown` tells whether a filter lets a record appear in the list.
     QVariant suggest(const QString &text, const std::function<bool(const QVariant &row)> &shown = {}) const;
-    // The categories around a record, the outermost first.
+    // Returns the categories that contain the record, beginning with the outermost one.
     QVariantList parentCategories(const QVariant &row) const;
 
 private:
@@ -102,7 +108,7 @@ private:
     {
         QVariant row;
         int parent;
-        std::array<QString, 3> texts; // the code and what else may match, in capitals
+        std::array<QString, 3> texts; // the code and the `match` fields, in upper case
     };
     void add(const QVariantList &rows, int parent);
 
@@ -111,8 +117,9 @@ private:
     std::vector<Entry> entries;
 };
 
-// The text that stands for the records in the field, and their descriptions.
+// Return the codes or the descriptions of these records, as the field shows them.
 QString codesOf(const CodeList &list, const QVariantList &rows);
 QString descriptionOf(const CodeList &list, const QVariantList &rows);
-// Whether the workstation knows such a code, halted or not, where the row comes from.
+// Whether the code exists in the workstation's code tables, even if it is disabled. `row` is any record of the list.
+// Its type determines the table if the list has no `allCodesSource`.
 bool isKnownCode(const CodeList &list, const QString &code, const QVariant &row);

@@ -11,7 +11,7 @@
 
 struct SuggestRows : Grid
 {
-    QSize wanted; // a little less where there is less room
+    QSize wanted; // the preferred height; the list may become a little smaller
     QSize sizeHint() const override { return {std::max(Grid::sizeHint().width(), wanted.width()), wanted.height()}; }
 };
 
@@ -104,9 +104,9 @@ void SuggestDataGrid::showRows()
     emptyLabel->setVisible(answered && rows.isEmpty());
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
-    // As high as a few rows need, or fewer where a button would be covered.
+    // The list is high enough for all rows, but for nine at most. It gets smaller if it would otherwise cover a button.
     const auto isCategory = [](const QVariant &row) { return !value(row, "children").toList().isEmpty(); };
-    const bool opens = list.tree && std::ranges::any_of(rows, isCategory); // in sight
+    const bool opens = list.tree && std::ranges::any_of(rows, isCategory);
     const int lines = std::clamp(int(rows.size()) + (opens ? 3 : 0), 1, 9);
     const auto heightOf = [this, border = 2](int lines) {
         return grid->horizontalHeader()->sizeHint().height() + lines * grid->verticalHeader()->defaultSectionSize() +
@@ -117,7 +117,7 @@ void SuggestDataGrid::showRows()
     grid->updateGeometry();
     emptyLabel->move(Theme::size(Theme::Gap),
                      (grid->verticalHeader()->defaultSectionSize() - emptyLabel->sizeHint().height()) / 2);
-    // What the user has chosen here stays chosen when the rows come again.
+    // If the user has already selected a row, it stays selected when the rows are fetched again.
     if (!chosenByUser || selectedItems().isEmpty())
         open(text, typed);
 }
@@ -138,7 +138,7 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
             if (const int number = records->find(category); number >= 0)
                 grid->expandItem(number);
         if (const int number = records->find(row); number >= 0) {
-            // Where any text will do, Enter keeps it, so no row looks taken.
+            // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
             if (!list.acceptsAnyText || !typed)
                 grid->selectionModel()->select(records->index(number, 0),
                                                QItemSelectionModel::Select | QItemSelectionModel::Rows);
@@ -181,7 +181,7 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     case Qt::Key_Down:
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
-        // Here Space marks rows from now on, and the text is done.
+        // After an arrow key, Space no longer belongs to the typed text, but toggles the current row.
         typed = typed && !list.multiple;
         chosenByUser = chosenByUser || (!list.multiple && grid->model()->rowCount() > 0);
         if (list.acceptsAnyText && row >= 0 && selectedItems().isEmpty()) {
@@ -201,11 +201,12 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        // A category opens; only its codes are taken. What was typed never closes one that the former code had opened.
+        // On a category, Enter opens or closes it instead of accepting it. If the user has typed a text, Enter never
+        // closes a category, because that may be open for the previous code.
         if (!list.tree || list.needsOkButton || row < 0 || !grid->model()->isBranch(row))
             return false;
         grid->expandItem(row, !chosenByUser || !grid->model()->isOpen(row));
-        grid->doItemsLayout(); // with its codes, which are to be seen
+        grid->doItemsLayout(); // lays out the new rows, so that scrollTo() can reveal them
         grid->scrollTo(grid->currentIndex(), QAbstractItemView::PositionAtTop);
         Q_EMIT categoryOpened();
         return true;

@@ -8,8 +8,7 @@ struct SuggestRows;
 class QLabel;
 class QPushButton;
 
-// The list under a code field. It never hides a row because of the typed text: it highlights the one that the text
-// points at.
+// The list below a code field. It always shows all records; while the user types, the best match is highlighted.
 class SuggestDataGrid : public QFrame
 {
     Q_OBJECT
@@ -17,26 +16,29 @@ class SuggestDataGrid : public QFrame
 public:
     explicit SuggestDataGrid(const CodeList &list, QWidget *parent = nullptr);
 
-    // Says so when the hotel has none.
+    // Replaces the rows. If there are none, a message says so, unless `answered` is false because the reply is still
+    // pending.
     void setSuggestDatas(const CodeLookup &candidates, bool answered = true);
-    // Highlights what the text stands for; while it is being typed also what it may become.
+    // Highlights the record with this code. If the user is still typing the text (`typed`), a record that begins with
+    // it is sufficient.
     void open(const QString &text, bool typed);
 
     QVariantList selectedItems() const;
-    // Whether the user chose a row here, and the highlight doesn't just follow the text.
+    // Whether the user has selected a row with the mouse or the arrow keys. False if a row is only highlighted because
+    // it matches the typed text.
     bool isChosenByUser() const { return chosenByUser; }
-    // Whether the user has opened a category, and chosen nothing in it yet.
+    // Whether the user has opened a category without selecting a code in it.
     bool isInCategory() const;
-    // True when the key was for the list alone.
+    // Returns true if the list has handled the key.
     bool transfer_keyDownHandler(QKeyEvent *key);
 
-    // Narrows the list to some rows.
     void setFilter(std::function<bool(const QVariant &row)> filter);
 
 Q_SIGNALS:
-    // The user took what is selected.
+    // The user has accepted the selected rows, for example with a click.
     void selected();
-    // The user looked into a category, and may type a code of it now.
+    // The user has opened a category. The field then selects its text, so that the user can type a code of this
+    // category.
     void categoryOpened();
     void closed();
 

@@ -70,16 +70,18 @@ SuggestDataGrid *SuggestDataInput::panel()
 
 void SuggestDataInput::setText(const QString &text)
 {
-    // What the workstation offers itself may go by what other fields hold by now.
+    // Records that come from the workstation may depend on other fields. If the code isn't among them, they may be
+    // outdated.
     const bool isOld = source.rows && !text.isEmpty() && candidates.find(text, nullptr).isEmpty();
     if (!source.dependsOnText && (isOld || (!text.isEmpty() && !loadedForText && !requestedText)))
         fetchRows();
-    finishValidation(false); // what was typed is gone
+    finishValidation(false); // discards the typed text
     if (text.isEmpty())
         clearFieldError(this);
     unknownCodes.clear();
-    const bool isOfOther = isOld && source.dependsOnText; // what is listed, and stays
-    showValue(text, (isOfOther ? CodeLookup(list, source.rows(text).rows) : candidates).find(text, &unknownCodes));
+    // If the rows in the list belong to another text, the record is looked up separately, and the list isn't changed.
+    const bool usesOtherRows = isOld && source.dependsOnText;
+    showValue(text, (usesOtherRows ? CodeLookup(list, source.rows(text).rows) : candidates).find(text, &unknownCodes));
     reportedValue = {text, items};
 }
 
@@ -93,7 +95,7 @@ void SuggestDataInput::setItems(const QVariantList &rows)
 
 void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
 {
-    // Records that arrive leave the cursor where it is.
+    // If the text is the same, because only its records have arrived, the cursor must not move.
     const bool touches = isTyped || text != edit->text();
     isTyped = isCommittedByEnter = false;
     lastValidValue = {text, rows};
@@ -132,7 +134,8 @@ void SuggestDataInput::finishValidation(bool isGood)
         Q_EMIT validated(isGood);
 }
 
-// For who waits: what comes of the answer stands by then, since they hear of it later.
+// Called when no request is pending any more. If a typed code is waiting for validation, validated() is emitted only
+// after that.
 void SuggestDataInput::finishFetching()
 {
     requestedText.reset();
@@ -149,10 +152,10 @@ void SuggestDataInput::showInvalidCode(const QString &typed)
 
 void SuggestDataInput::notifyChanged()
 {
-    const Value now(text(), items);
-    if (now == reportedValue)
+    const Value newValue(text(), items);
+    if (newValue == reportedValue)
         return;
-    reportedValue = now;
+    reportedValue = newValue;
     const ActionScope change({}, fieldChangeToken(this));
     Q_EMIT changed();
 }
@@ -186,7 +189,7 @@ void SuggestDataInput::invalidateSuggestDatas()
     candidates = CodeLookup(list);
     if (grid)
         grid->setSuggestDatas(candidates, false);
-    if (isDropDownOpen() || isValidating) // what was typed still waits for its records
+    if (isDropDownOpen() || isValidating) // a typed code is waiting for these records
         fetchRows();
 }
 
@@ -194,16 +197,17 @@ void SuggestDataInput::fetchRows()
 {
     searchTimer.stop();
     isOutdated = false;
-    const auto typed = text().trimmed(); // what is pasted may bring blanks
+    const auto typed = text().trimmed(); // pasted text may contain blanks
     if (source.rows)
-        setSuggestDatas(source.rows(isTyped ? typed : QString())); // beside what stands there all are offered
+        // If the user hasn't typed anything, the list shows all records.
+        setSuggestDatas(source.rows(isTyped ? typed : QString()));
     if (!source.fetch)
         return;
     requestedText = text();
     const auto answer = latest([this](const std::optional<SuggestDatas> &rows) {
         if (rows) {
             setSuggestDatas(*rows);
-            // Nobody has looked for anything yet, and no box above the list could find more.
+            // The server returns nothing if the search text is empty, so the list would be useless.
             if (list.isServerSearch && !list.controls && text().isEmpty() && candidates.rows().isEmpty())
                 closeDropDown();
             return;
@@ -212,7 +216,7 @@ void SuggestDataInput::fetchRows()
         if (heldKeys)
             TypeAhead::discardQueue();
         heldKeys.reset();
-        // Nobody knows whether the code is good: it stays, without a description.
+        // The request has failed, so the typed code can't be validated. It is accepted without a description.
         if (isValidating) {
             finishValidation(true);
             showValue(text(), {});
@@ -220,10 +224,12 @@ void SuggestDataInput::fetchRows()
         }
     });
     const BackgroundScope background({this, [this, answer](const Fault &fault) {
-                                          // An empty list would say that there is nothing; the next opening asks again.
+                                          // Closes the list, because an empty one would look as if there were no
+                                          // records. When the user opens it again, the records are fetched again.
                                           if (isDropDownOpen() && !list.acceptsAnyText) {
                                               closeDropDown();
-                                              if (fault.kind != Fault::NoSession) // the lock window says it already
+                                              // The lock window already shows this error.
+                                              if (fault.kind != Fault::NoSession)
                                                   showFieldHint(this, fault.faultString);
                                           }
                                           answer(std::nullopt);
@@ -231,7 +237,7 @@ void SuggestDataInput::fetchRows()
     source.fetch(typed, {this, [answer](const SuggestDatas &rows) { answer(std::optional(rows)); }});
 }
 
-// Whether the records at hand are those for the text.
+// Whether the loaded records belong to the current text.
 bool SuggestDataInput::hasCurrentRows() const
 {
     return loadedForText && (!source.dependsOnText || loadedForText == text());
@@ -244,7 +250,7 @@ void SuggestDataInput::search(const QString &text)
     keyword = text;
     if (!edit->hasFocus())
         return;
-    // Any text will do here: the list comes only when it has something to offer.
+    // If the field accepts any text, the list opens only when there are suggestions for it.
     if (!isDropDownOpen() && !list.acceptsAnyText)
         return openDropDown(DropDown::Automatic);
     updateSuggestions();
@@ -255,7 +261,7 @@ void SuggestDataInput::updateSuggestions()
 {
     panel()->open(text(), isTyped);
     if (isTyped && hasCurrentRows() && !isOutdated) {
-        // The question that is still out was for another text.
+        // The pending request is for another text.
         if (source.dependsOnText) {
             latest.discardPending();
             requestedText.reset();
@@ -263,7 +269,7 @@ void SuggestDataInput::updateSuggestions()
         return;
     }
     if (isTyped && requestedText && !source.dependsOnText)
-        return; // the whole list is on its way
+        return; // the whole list is already being fetched
     if (isTyped && delay > 0 && source.fetch)
         searchTimer.start(delay);
     else
@@ -295,26 +301,29 @@ void SuggestDataInput::commitText()
 
 bool SuggestDataInput::keyPress(QKeyEvent *key)
 {
-    // On a screen F1 belongs to the search.
+    // F1 opens the list, but on some screens it starts a search. So the Down key opens the list, too.
     if (key->key() == Qt::Key_Down && !isDropDownOpen()) {
         openDropDown();
         return isDropDownOpen();
     }
-    // What is chosen by these, and everything after it, needs the records.
-    const auto is = [key](std::initializer_list<int> keys) {
+    // To select a row, and sometimes to leave the field, the records are needed. If they haven't arrived, this key and
+    // the following ones are queued.
+    const auto isOneOf = [key](std::initializer_list<int> keys) {
         return std::find(keys.begin(), keys.end(), key->key()) != keys.end();
     };
-    const bool chooses = isDropDownOpen() && is({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
-    const bool byTab = is({Qt::Key_Tab, Qt::Key_Backtab});
-    const bool leaves = waitsForRecord && isTyped && (byTab || is({Qt::Key_Return, Qt::Key_Enter}));
-    // Those of an older list may do.
-    const bool lacks = !hasCurrentRows() || (leaves && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
-    if ((chooses || leaves) && lacks && (requestedText || searchTimer.isActive())) {
+    const bool isNavigation = isDropDownOpen() && isOneOf({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
+    const bool byTab = isOneOf({Qt::Key_Tab, Qt::Key_Backtab});
+    const bool leaves = waitsForRecord && isTyped && (byTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
+    // The records of a previous search are sufficient if they contain the typed code.
+    const bool needsRecords =
+        !hasCurrentRows() || (leaves && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
+    if ((isNavigation || leaves) && needsRecords && (requestedText || searchTimer.isActive())) {
         heldKeys = TypeAhead::pause(this, *key);
         isCommittedByEnter = leaves && !byTab;
         return true;
     }
-    // Of several that were found the user has to see the names, and nothing typed since goes elsewhere.
+    // The user has pressed Enter before the search results arrived, and there are several. They have to choose one, so
+    // the list stays open. The keys that they have typed for the next field are discarded.
     if (std::exchange(isCommittedByEnter, false) && leaves && list.isServerSearch && isDropDownOpen() &&
         candidates.rows().size() > 1 && candidates.find(text(), nullptr).isEmpty()) {
         TypeAhead::discardQueue();
@@ -326,22 +335,23 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         const bool isSettled = commitTypedCode();
         if (!Popup::covers(this))
             return !isSettled;
-        closeDropDown(); // what was chosen is asked about first, and the focus comes back
+        closeDropDown(); // the selection has opened a question, which the user has to answer first
         return true;
     }
     if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
         return false;
-    // Who asks for the list of an empty field means to choose from it: the first one, unless another is.
+    // If the user has opened the list of an empty field, Enter selects its first row.
     if (isDropDownOpen() && list.acceptsAnyText && !showWhenFocusIn && text().isEmpty() && hasCurrentRows() &&
         !panel()->isChosenByUser()) {
         QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, {});
         panel()->transfer_keyDownHandler(&down);
     }
     const bool chosen = isDropDownOpen() && panel()->isChosenByUser();
-    // While the records for this text are on their way, only the text itself counts.
+    // While records are being fetched, only an exact code is accepted.
     const bool offered = isDropDownOpen() && !list.multiple && !list.acceptsAnyText && hasCurrentRows() &&
                          !panel()->selectedItems().isEmpty();
-    // A room that is taken isn't the beginning of another one.
+    // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another
+    // room whose number begins with it.
     const auto typed = text().trimmed();
     const bool isBeginning = isTyped && offered && !chosen && !candidates.find(typed).isValid();
     if (isBeginning && list.exists && checkedCode.first != typed) {
@@ -357,7 +367,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     closeDropDown();
     if (chosen || (isTyped && offered && !isWhole))
         acceptSelection();
-    // Enter may start what the dialog is for, which needs the code.
+    // The same key press may also press the default button of the dialog, so the code has to be accepted first.
     isCommittedByEnter = isTyped;
     return !commitTypedCode();
 }
@@ -367,7 +377,8 @@ void SuggestDataInput::acceptSelection()
     const auto rows = panel()->selectedItems();
     if (rows.isEmpty() && !list.multiple)
         return commitText();
-    // What the hotel has stopped can't be ticked, and stays unless it was typed over.
+    // The previous value may contain disabled codes, which have no row in the list. They are preserved unless the user
+    // has deleted them from the text.
     QStringList codes, typed;
     if (list.multiple) {
         candidates.find(lastValidValue.first, &codes);
@@ -378,14 +389,14 @@ void SuggestDataInput::acceptSelection()
     if (!rows.isEmpty())
         codes.prepend(codesOf(list, rows));
     unknownCodes.clear();
-    clearFieldError(this); // it may be the one that stands there
+    clearFieldError(this); // also if the user has selected the same code again
     showValue(codes.join(u','), rows);
     notifyChanged();
 }
 
 bool SuggestDataInput::commitBeforeCommand(const QKeyEvent &command)
 {
-    // Function keys save nothing.
+    // Function keys don't save the form, so the code needn't be accepted.
     if (command.key() >= Qt::Key_Escape && command.key() != Qt::Key_Return)
         return true;
     const bool good = commitTypedCode();
@@ -396,13 +407,14 @@ bool SuggestDataInput::commitBeforeCommand(const QKeyEvent &command)
     return good && !isValidating;
 }
 
-// Makes the typed text the value, or refuses it and answers false.
+// Makes the typed text the value of the field. Returns false if it is invalid.
 bool SuggestDataInput::commitTypedCode()
 {
-    // Ticked boxes are a choice, however the field is left.
+    // Rows that the user has ticked are accepted even if they leave the field without Enter.
     if (list.multiple && grid && grid->isChosenByUser())
         acceptSelection();
-    // Who has opened the bank cards doesn't mean the cash that still stands in the field.
+    // The user has opened a category, such as bank cards, but hasn't selected a code in it. The previous code, such as
+    // cash, is still in the field, but it probably isn't what they want. So an error is shown.
     if (!isTyped && grid && grid->isInCategory()) {
         const auto category = descriptionOf(list, grid->selectedItems());
         grid->open(text(), false);
@@ -413,27 +425,28 @@ bool SuggestDataInput::commitTypedCode()
         return true;
     auto typed = text().trimmed();
     unknownCodes.clear();
-    // The text counts, and no row that was looked at on the way.
+    // Highlights the row that matches the text, because the text decides and not a row that was highlighted before.
     if (grid)
         grid->open(typed, true);
     if (typed == lastValidValue.first) {
-        clearFieldError(this);                            // one that was refused before is put right
-        const auto now = candidates.find(typed, nullptr); // may be another thing with the same code
-        showValue(typed, now.isEmpty() ? lastValidValue.second : now);
+        clearFieldError(this);                                    // the user has corrected a rejected code
+        const auto currentRows = candidates.find(typed, nullptr); // the records may have been fetched again since then
+        showValue(typed, currentRows.isEmpty() ? lastValidValue.second : currentRows);
         notifyChanged();
         return true;
     }
     auto rows = candidates.find(typed, &unknownCodes);
-    // There is nothing to choose between: it was in sight, or Enter has waited for it. A button that was pressed before
-    // would post on an account that nobody has seen.
+    // If the search has found only one record, it is accepted if the user has already seen it, or has pressed Enter to
+    // get it. Otherwise, a click on a button right after typing could charge an account that the user has never seen.
     if ((isCommittedByEnter || (acceptsSingleMatch && !isValidating)) && !typed.isEmpty() && list.isServerSearch &&
         rows.isEmpty() && hasCurrentRows() && candidates.rows().size() == 1) {
         rows = candidates.rows();
         unknownCodes.clear();
     }
-    // Nobody knows companies by their number. A guest whom the server has found has to be chosen.
-    const bool hasNames = !list.isServerSearch || list.translate;
-    if (const auto named = rows.isEmpty() && hasNames ? candidates.findByDescription(typed) : QVariant();
+    // The user may also type the full description instead of the code, such as the name of a company. Records that the
+    // server has searched, such as guests, have to be selected.
+    const bool acceptsDescription = !list.isServerSearch || list.translate;
+    if (const auto named = rows.isEmpty() && acceptsDescription ? candidates.findByDescription(typed) : QVariant();
         named.isValid()) {
         rows = {named};
         typed = codesOf(list, rows);
@@ -447,12 +460,13 @@ bool SuggestDataInput::commitTypedCode()
             fetchRows();
         return true;
     }
-    // A number that the list lacks may be a code; a name isn't.
+    // If the codes are numbers that the field doesn't show, a typed number may be a code that isn't in the list, but a
+    // name can't be one.
     bool isNumber;
     typed.toDouble(&isNumber);
     const bool mayBeCode = isNumber || !list.hidesCode || typed.isEmpty();
     if (list.acceptsUnlisted && mayBeCode) {
-        // Known ones are written as the list has them.
+        // Codes that are in the list get the same upper and lower case letters as there.
         auto codes = list.multiple ? typed.split(u',', Qt::SkipEmptyParts) : QStringList{typed};
         for (auto &code : codes)
             if (const auto row = candidates.find(code.trimmed()); row.isValid())
@@ -466,12 +480,12 @@ bool SuggestDataInput::commitTypedCode()
     if (!wrong.isEmpty())
         finishValidation(revertsSilently);
     if (!wrong.isEmpty() && rows.isEmpty()) {
-        // The field's records may have come only now.
+        // Restores the last valid code. Its records may have been fetched after it was set.
         const auto [code, known] = lastValidValue;
         unknownCodes.clear();
         showValue(code, known.isEmpty() ? candidates.find(code, nullptr) : known);
         if (isDropDownOpen())
-            updateSuggestions(); // what is listed goes with the text that stands there again
+            updateSuggestions(); // so that the list shows the restored code
     } else {
         showValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? codesOf(list, rows) : typed, rows);
     }
@@ -479,8 +493,9 @@ bool SuggestDataInput::commitTypedCode()
     if (wrong.isEmpty() || revertsSilently)
         return true;
     rejectLeftField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
-    if (edit->hasFocus())                                         // else they go on in the next field
-        TypeAhead::rejectTyping({}, TypeAhead::shortTypingPause); // who looks up corrects it
+    // If the focus is still here, keys are ignored for a moment, until the user has noticed the error.
+    if (edit->hasFocus())
+        TypeAhead::rejectTyping({}, TypeAhead::shortTypingPause);
     Q_EMIT codeRejected(wrong.first());
     return false;
 }

@@ -6,7 +6,8 @@
 
 #include <QTimer>
 
-// Takes the records that a code field asked for: from a remote method as they come, or from a function.
+// The callback that receives the records for a code field. Converts to the callback of any remote method that returns a
+// list.
 class SuggestCallback
 {
 public:
@@ -32,8 +33,9 @@ private:
     std::function<void(const SuggestDatas &)> handler;
 };
 
-// Where the records of a code field come from: from the workstation at once, or from the server, which is asked when it
-// opens. Either gives the whole list, or again and again what goes with the typed text.
+// The function from which a code field gets its records. It either returns them at once, or has a SuggestCallback as
+// its last parameter and fetches them from the server. A function with a text parameter searches for the typed text,
+// and is called again when that changes. Any other function provides the whole list.
 class SuggestSource
 {
 public:
@@ -64,21 +66,23 @@ private:
     bool dependsOnText = false;
 };
 
-// A list that the server keeps under a name. The condition is the program's own.
+// Returns a source that queries a list that the server defines, such as `list_rsvtype_f`. `condition` is SQL, so it
+// must not contain user input.
 SuggestSource serverList(const QString &list, const QString &condition = {});
 
-// A field for codes, with the list of them below and the description beside. The row of suggest_lists.h says what kind
-// of code it is:
+// An input field for a code, with a list of suggestions below it and the description beside the code. Its first
+// argument, from suggest_lists.h, defines the kind of code:
 //
 //     reason = new SuggestDataInput(SuggestDescReason, LocalDBUtil::getCodeReason);
 //     type = new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f"));
 //     room = new SuggestDataInput(SuggestRmno, [this](const SuggestCallback &rooms) {
 //         FRoomFacadeService::listByRoomQuery(query(), rooms);
 //     });
-//     rate = new SuggestDataInput(SuggestRateCode);       // and rate->setSuggestDatas(rates) when they are there
+//     rate = new SuggestDataInput(SuggestRateCode);       // call rate->setSuggestDatas(rates) later
 //
-// The exact code always wins over what the list highlights. A code that isn't in the list is refused when the focus
-// leaves, and the last good one comes back. A typed code waits for records that are still on their way.
+// If the typed text is itself a code, Enter accepts that code rather than the highlighted row. A code that isn't in the
+// list is rejected when the focus leaves the field, and the last valid code is restored. If the records are still being
+// fetched, the code is validated when they arrive.
 class SuggestDataInput : public DropField
 {
     Q_OBJECT
@@ -88,23 +92,23 @@ public:
     explicit SuggestDataInput(const CodeList &list, SuggestSource source = {}, QWidget *parent = nullptr);
     ~SuggestDataInput() override;
 
-    int delay = 0; // milliseconds without a key before the server is asked
-    // What comes next depends on the record of this code: nobody goes on before it is known. So it is with whomever the
-    // server finds.
+    int delay = 0; // milliseconds between the last key press and the request to the server
+    // Keeps the focus in this field until the record of the typed code has arrived, for example because the next field
+    // depends on it. True by default if the server does the search.
     bool waitsForRecord;
-    bool acceptsSingleMatch = false; // however it is left, as by Enter, where part of the name has found no other
-    bool revertsSilently = false;    // a code that isn't in the list gives way to the former one without a word
+    bool acceptsSingleMatch = false; // if the typed name matches only one record, accepts it even without Enter
+    bool revertsSilently = false;    // restores the last valid code without a message
     std::function<void()> preOpenWndFunction;
 
     TranslateInput *const textInput;
-    // The list; made when it first opens, or here.
+    // Created on the first call.
     SuggestDataGrid *panel();
 
     void setText(const QString &text);
     QString translate() const { return textInput->translate(); }
-    // How other codes would read here.
+    // Returns the text that the field would show for these codes.
     QString displayText(const QString &codes) const;
-    // Whether the text can stay: an empty one, a code of the list, or any where the list only offers some.
+    // Whether the text is empty, a code of the list, or allowed by the list's options.
     bool isValidCode() const
     {
         return list.acceptsAnyText || list.acceptsUnlisted || text().isEmpty() || text() == unlistedCodes ||
@@ -112,11 +116,12 @@ public:
     }
 
     void setSuggestDatas(const SuggestDatas &rows);
-    // What the list depends on has changed: it is asked for again, an open one at once.
+    // Discards the records, because something that they depend on has changed. If the list is open, they are fetched
+    // again at once, otherwise when they are needed.
     void invalidateSuggestDatas();
     QVariantList suggestDatas() const { return candidates.rows(); }
 
-    // What the text stands for, also while it is being typed.
+    // Returns the record whose code is in the field, even if the user hasn't finished typing.
     QVariant selectedItem() const { return selectedItems().value(0); }
     QVariantList selectedItems() const { return isTyped ? candidates.find(text(), nullptr) : items; }
     template <IsRecord T>
@@ -124,27 +129,30 @@ public:
     {
         return toRecord<T>(selectedItem());
     }
-    // Of several codes those that aren't in the list.
+    // The entered codes that aren't in the list.
     QStringList invalidCodes() const { return unknownCodes; }
 
-    // Asks for the records that go with the text, and shows them.
+    // Fetches and shows the records that match the text.
     void search(const QString &text);
 
-    // FormEdits, and its list isn't there yet.
+    // Whether the typed code will be validated when the records arrive.
     bool isAwaitingList() const { return isValidating; }
-    // Whoever saves waits for settled(), also with a code that was there before its list.
+    // Also true if the program has set a code whose record hasn't arrived yet. In both cases, wait for validated()
+    // before saving.
     bool isValidationPending() const override
     {
         return isValidating || (requestedText && !isTyped && !text().isEmpty() && items.isEmpty());
     }
-    // The code turned out to be wrong when the user was elsewhere already.
+    // Shows the error for the code `typed`. For codes that turn out to be invalid only when the user is already in
+    // another field.
     void showInvalidCode(const QString &typed);
 
 Q_SIGNALS:
     void validated(bool isGood);
-    // The code stands for another record, whoever changed it; changed() tells of the user's changes only.
+    // The field's code now stands for another record. Unlike changed(), this is also emitted when the program has set
+    // the code.
     void selectedItemChanged();
-    // The code isn't in the list; the screen may know why.
+    // The typed code isn't in the list. A screen that knows the reason can show it.
     void codeRejected(const QString &code);
 
 protected:
@@ -155,7 +163,8 @@ protected:
     void commitText() override;
     void clearValue() override;
     void cancelled() override { resetTicks(); }
-    // Once more, for a list that depends on more than the text.
+    // Fetches the records for the current text. Call it again if the records also depend on something else that has
+    // changed.
     void fetchRows();
 
 private:
@@ -178,20 +187,20 @@ private:
     QTimer searchTimer;
     StaleReplyFilter latest, latestTranslation;
 
-    using Value = std::pair<QString, QVariantList>; // the text and its records
-    Value lastValidValue;                           // comes back after a code that is refused
-    QString keyword;                                // was searched last
-    std::optional<QString> requestedText{};         // the text of the question that is still out
-    std::optional<QString> loadedForText{};         // the text that the records were given for
+    using Value = std::pair<QString, QVariantList>; // the text and the records of its codes
+    Value lastValidValue;                           // restored when a code is rejected
+    QString keyword;                                // the text of the last search
+    std::optional<QString> requestedText{};         // the text of the pending request
+    std::optional<QString> loadedForText{};         // the text for which the records were fetched
     QVariantList items;
     QStringList unknownCodes;
-    QString unlistedCodes;                // codes of the former value that the list has no longer
-    std::pair<QString, bool> checkedCode; // a text that the list lacks, and whether the hotel has such a code
-    std::shared_ptr<void> heldKeys;       // keys, for the records
-    bool isTyped = false;                 // since the value was settled
-    bool isValidating = false;            // waits for the records to tell whether the code is good
-    bool isCommittedByEnter = false;      // by Enter, which takes what is found
-    bool isOutdated = false;              // the hotel has changed its codes since the records came
+    QString unlistedCodes;                // codes that were in the field before, but aren't in the list any more
+    std::pair<QString, bool> checkedCode; // an unlisted text, and whether the server knows the code
+    std::shared_ptr<void> heldKeys;       // while set, keys are queued because the records haven't arrived
+    bool isTyped = false;                 // the text was edited since the last validation
+    bool isValidating = false;            // the typed code will be validated when its records arrive
+    bool isCommittedByEnter = false;      // the user has pressed Enter, so a single match is accepted
+    bool isOutdated = false;              // the code tables have changed since the records were fetched
     Value reportedValue;
 };
 

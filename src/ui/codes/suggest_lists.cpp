@@ -36,7 +36,7 @@ constexpr FilterOption roomStates[] = {
 constexpr FilterOption stationStates[] = {
     {"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
 
-// Boxes of which each lets the rows with its value through.
+// Creates the checkboxes of a filter. The list shows the rows whose state is checked.
 QList<QCheckBox *> boxes(std::span<const FilterOption> ticks)
 {
     QList<QCheckBox *> boxes;
@@ -50,11 +50,11 @@ QList<QCheckBox *> boxes(std::span<const FilterOption> ticks)
     return boxes;
 }
 
-QStringList checkedValues(const QList<QCheckBox *> &boxes, bool is = true)
+QStringList checkedValues(const QList<QCheckBox *> &boxes, bool isChecked = true)
 {
     QStringList values;
     for (const auto *box : boxes)
-        if (box->isChecked() == is)
+        if (box->isChecked() == isChecked)
             values.append(box->objectName());
     return values;
 }
@@ -79,7 +79,8 @@ QWidget *roomControls(SuggestDataGrid *panel, MatchesFloor onFloor)
     floor->setAttribute(Qt::WA_InputMethodEnabled, false);
     const auto states = boxes(roomStates);
     const auto narrow = [=] {
-        // A hotel may have states that no box stands for.
+        // Hides the unchecked states instead of showing only the checked ones, because there may be states without a
+        // checkbox.
         panel->setFilter(
             [=, hidden = checkedValues(states, false), typed = floor->text().trimmed()](const QVariant &room) {
                 return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || onFloor(room, typed));
@@ -142,11 +143,12 @@ void fetchActivityName(const QString &code, const Callback<QString> &name)
 
 void fetchRoomExists(const QString &code, const Callback<bool> &answer)
 {
-    // Without an answer nobody gets another room, nor waits long for it.
-    const auto tell = withTimeout(3000, answer, true);
-    const BackgroundScope background({answer, [tell](const Fault &) { tell(true); }});
+    // If the server doesn't reply in time, assumes that the room exists. Otherwise, the typed number would be replaced
+    // by that of another room.
+    const auto reply = withTimeout(3000, answer, true);
+    const BackgroundScope background({answer, [reply](const Fault &) { reply(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        code, {}, {answer, [tell](const RoomToopTip &room) { tell(!room.roomType.isEmpty()); }});
+        code, {}, {answer, [reply](const RoomToopTip &room) { reply(!room.roomType.isEmpty()); }});
 }
 
 void fetchCardLevels(const QString &type, const SuggestCallback &levels)
@@ -174,15 +176,15 @@ QWidget *roomFilterFromNumber(SuggestDataGrid *panel)
     return roomControls(panel, [](const QVariant &room, const QString &typed) {
         bool isNumber = false;
         const double number = typed.toDouble(&isNumber);
-        const auto is = [&](const QString &text, auto compare) {
+        const auto matches = [&](const QString &text, auto compare) {
             bool valid = text.isEmpty();
             const double other = valid ? 0 : text.toDouble(&valid);
             return isNumber && valid && compare(other, number);
         };
         if (typed.size() < 3)
-            return is(value(room, "floor").toString(), std::equal_to<>());
+            return matches(value(room, "floor").toString(), std::equal_to<>());
         const auto code = value(room, "code").toString();
-        return is(code, std::greater_equal<>()) || (code.size() > typed.size() && code.startsWith(typed));
+        return matches(code, std::greater_equal<>()) || (code.size() > typed.size() && code.startsWith(typed));
     });
 }
 

@@ -4,18 +4,21 @@
 
 class SuggestCallback;
 
-// The lists that code fields offer, one a row. A screen with a list of its own writes its row beside the screen:
+// Defines the kinds of codes that several screens use. A kind that only one screen needs is defined in the file of that
+// screen:
 //     constexpr CodeList SuggestCountry{.match = {"descriptEn"}};
 namespace SuggestLists {
-QVariant hourRate(const QVariant &row);         // "88 / 4"
-QVariant roomState(const QVariant &row);        // clean or dirty, vacant or occupied
-QVariant charge(const QVariant &row);           // as money
-QVariant price(const QVariant &row);            // the same
-QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
-QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
+QVariant hourRate(const QVariant &row);  // price / hours, such as "88 / 4"
+QVariant roomState(const QVariant &row); // clean or dirty, vacant or occupied
+QVariant charge(const QVariant &row);
+QVariant price(const QVariant &row);
+QVariant accountBalance(const QVariant &row); // payments minus charges
+// Returns payments minus charges, plus credit, minus frozen amounts. For a prepaid card, returns the remaining visits
+// instead.
+QVariant availableBalance(const QVariant &row);
 void fetchActivityName(const QString &code, const Callback<QString> &name);
 void fetchRoomExists(const QString &code, const Callback<bool> &answer);
-// Those of a type of card, or all without one. Levels without a type are for each.
+// Fetches the levels of a card type, including levels that apply to every type. If `type` is empty, fetches all levels.
 void fetchCardLevels(const QString &type, const SuggestCallback &levels);
 QWidget *roomFilter(SuggestDataGrid *panel);
 QWidget *roomFilterFromNumber(SuggestDataGrid *panel);
@@ -24,12 +27,12 @@ QWidget *workStationFilter(SuggestDataGrid *panel);
 inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
 } // namespace SuggestLists
 
-// Codes with a description in two languages: most of them.
+// Codes with a description in two languages
 inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestTransaction{},
     SuggestRsvType{.allCodesSource = "code_rsv_type"}, SuggestCmsCode{.allCodesSource = "code_cms"},
     SuggestDescReason{.allCodesSource = "CodeReason"};
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true}, SuggestMultRoomType{.multiple = true};
-// Room types with the rooms that are free on all nights of a stay
+// Room types with the number of rooms that are free on every night of the stay
 inline constexpr CodeList ResrvSuggestRoomTypeForSimple{.columns = {{SuggestLists::code,
                                                                      SuggestLists::descript,
                                                                      {"sellable", "sellable", 80},
@@ -57,7 +60,7 @@ inline constexpr CodeList SuggestHourRmType{.key = "rmtype",
 inline constexpr CodeList SuggestSalesActivity{
     .descript = "descript", .match = {"descript"}, .hasNames = true, .translate = SuggestLists::fetchActivityName};
 
-// Rooms: only the beginning of a number is looked for.
+// Rooms. Only their numbers are searched, not their descriptions.
 inline constexpr CodeList SuggestRmno{.match = {},
                                       .columns = {{{"code", "room_no", 90},
                                                    SuggestLists::descript,
@@ -66,7 +69,7 @@ inline constexpr CodeList SuggestRmno{.match = {},
                                                    {"flag", "status", 90, SuggestLists::roomState}}},
                                       .exists = SuggestLists::fetchRoomExists,
                                       .controls = SuggestLists::roomFilter};
-// The same, looked through by floor or from a number on.
+// Like SuggestRmno, but a number typed into the filter is a floor, or with three digits the lowest room to show
 inline constexpr CodeList SuggestRmnoMaster = [] {
     auto list = SuggestRmno;
     list.controls = SuggestLists::roomFilterFromNumber;
@@ -80,7 +83,8 @@ inline constexpr CodeList SuggestSalesMan{.descript = "name|descriptEn",
                                           .columns = {{SuggestLists::code, {"name|descriptEn", "name", 200}}},
                                           .allCodesSource = "sales_man"};
 inline constexpr CodeList SuggestScanNamePanel{.key = "name",
-                                               .descript = "", // the number has a field of its own
+                                               // No description, because the ID number has its own field.
+                                               .descript = "",
                                                .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},
                                                .acceptsAnyText = true};
 inline constexpr CodeList SuggestGuestProfie{.key = "id",
@@ -89,7 +93,7 @@ inline constexpr CodeList SuggestGuestProfie{.key = "id",
                                              .isServerSearch = true,
                                              .hidesCode = true};
 
-// Accounts and what is posted there
+// Accounts, and articles that can be charged to them
 inline constexpr CodeList SuggestArticle{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}}};
 inline constexpr CodeList SuggestGroupAccnt{
@@ -106,7 +110,7 @@ inline constexpr CodeList SuggestCodeDescriptSta{
                  {"pay", "balance", 90, SuggestLists::accountBalance},
                  {"credit", "card_availBalance", 90, SuggestLists::availableBalance}}},
     .hidesCode = true};
-// Categories with their payment codes.
+// Payment codes, grouped by category
 inline constexpr CodeList SuggestAdvancedPayMent{.tree = true, .allCodesSource = "CodeTransaction"};
 inline constexpr CodeList SuggestSingleTree{.tree = true, .needsOkButton = true};
 

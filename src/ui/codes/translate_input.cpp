@@ -41,7 +41,7 @@ void TranslateInput::paintEvent(QPaintEvent *event)
     const auto line = fontMetrics().elidedText(shown, Qt::ElideRight, room.width());
     const auto colour = !isEnabled() ? Theme::TextDisabled : covered ? Theme::Text : Theme::TextMuted;
     painter.setPen(Theme::colour(colour));
-    // On the line of the code.
+    // The description has the same baseline as the code.
     const int top = room.top() + (room.height() - fontMetrics().height() + 1) / 2;
     if (room.width() > Theme::size(2 * Theme::Gap))
         painter.drawText(room.left(), top + fontMetrics().ascent(), line);

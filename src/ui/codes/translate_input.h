@@ -2,7 +2,8 @@
 
 #include "ui/fields/inputs.h"
 
-// A line in which a code is typed. Its description stands beside the code, or in its place while the line has no focus.
+// The line edit of a code field. Paints the description of the code beside it. With `hidesCode`, the description covers
+// the code unless the field has the focus.
 class TranslateInput : public SelectAllInput
 {
     Q_OBJECT
@@ -10,7 +11,7 @@ class TranslateInput : public SelectAllInput
 public:
     explicit TranslateInput(bool hidesCode = false, QWidget *parent = nullptr);
 
-    // The description of the text, empty for an unknown code.
+    // Returns the description of the code; empty if there is none.
     QString translate() const { return text() == translated ? description : QString(); }
     void setTranslate(const QString &description);
 

@@ -14,7 +14,7 @@ MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidge
     , input(static_cast<DateTimeInput *>(edit))
     , defaultFormat(format)
 {
-    // The button stands in the frame's own margin: of a date every digit counts.
+    // Lets the button use the margin of the frame. Otherwise, a digit of the date might be cut off.
     input->setTextMargins(0, 0, -Theme::size(Theme::Gap), 0);
     connect(input, &QLineEdit::textEdited, this, [this] {
         isEdited = true;
@@ -30,13 +30,14 @@ QDateTime MaskedField::parseTypedDate() const
     if (parseFunction)
         return parseFunction(value, text, formatString());
     const auto date = input->mask().read(text, value);
-    // 1231 in place of the year: it was left out.
+    // If the year is something like 1231, the user has probably typed month and day without a year, which isn't a valid
+    // date here.
     return input->mask().hasPart(DateParts::Year) && date.date().year() < 1900 ? QDateTime() : date;
 }
 
 bool MaskedField::isOnlyYearTyped() const { return input->typedLength() == input->mask().editablePosition(4); }
 
-// An hour that was there is needed.
+// Whether the user has emptied the field and that is allowed. A date can be removed; a time can't once it is set.
 bool MaskedField::isCleared() const
 {
     return input->isBlank() && (input->mask().hasPart(DateParts::Day) || !value.isValid());
@@ -57,7 +58,8 @@ QString MaskedField::fault() const
 void MaskedField::setSelectedDate(const QDateTime &date)
 {
     const auto kept = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
-    // What was refused stands there as long as it isn't another record's, though the hour comes to another day.
+    // If the field shows an invalid text, it stays as long as the displayed part of the value doesn't change. For
+    // example, a time field may only get another date.
     if (property("error").toBool() && !fault().isEmpty() && input->mask().write(kept) == input->mask().write(value)) {
         value = kept;
         return;
@@ -68,7 +70,8 @@ void MaskedField::setSelectedDate(const QDateTime &date)
     previousValue = {};
     const auto before = text();
     input->setText(labelFunction ? labelFunction(value) : input->mask().write(value));
-    // An hour that only comes to another day hasn't been typed anew.
+    // If the text hasn't changed, the error stays, because the user hasn't corrected the text. For example, a time
+    // field may only have got another date.
     text() == before ? clearValueError(this) : clearFieldError(this);
     if (isDropDownOpen())
         showInPanel(value);
@@ -90,7 +93,7 @@ bool MaskedField::commitTypedDate(bool leaving)
     const bool isTyped = input->isTyping();
     input->finish();
     if (!isEdited) {
-        if (isTyped) // the same as stands there, in place of what was refused
+        if (isTyped) // the user has typed the current value again, which corrects an error
             clearFieldError(this);
         return true;
     }
@@ -102,7 +105,8 @@ bool MaskedField::commitTypedDate(bool leaving)
         markInvalid(this, why);
         return false;
     }
-    const auto before = value.isValid() ? value : previousValue; // a slip may follow another one
+    // If the field is already empty because of an invalid text, the last valid value is used.
+    const auto before = value.isValid() ? value : previousValue;
     applyUserValue(date);
     if (readable)
         return true;
@@ -110,7 +114,8 @@ bool MaskedField::commitTypedDate(bool leaving)
     rejectLeftField(this, Language::text("Invalid_date_validate"), [this] {
         if (!previousValue.isValid())
             return Language::text("Invalid_date_validate");
-        applyUserValue(QDateTime(previousValue)); // or the next save has none
+        // Restores the last valid date; otherwise the next save would store an empty one.
+        applyUserValue(QDateTime(previousValue));
         return Language::text("date_is_former");
     });
     return false;
@@ -132,7 +137,8 @@ void MaskedField::setLabelFunction(const std::function<QString(const QDateTime &
     setSelectedDate(date);
 }
 
-// What follows from a typed date, such as the nights, shows with the panel.
+// A valid date that the user has typed is accepted before the panel opens. So other fields that depend on it, such as
+// the number of nights, are already updated.
 void MaskedField::fillPanel()
 {
     if (isEdited && parseTypedDate().isValid())
@@ -142,7 +148,7 @@ void MaskedField::fillPanel()
 
 bool MaskedField::keyPress(QKeyEvent *event)
 {
-    // Enter may start what the dialog is for, which needs the date.
+    // The same key press may also press the default button of the dialog, so the date has to be accepted first.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         return !commitTypedDate(false);
     const bool isTyped = input->isTyping() && !event->text().isEmpty() && event->text().front().isPrint();
@@ -176,7 +182,7 @@ std::optional<QDateTime> DayField::handlePanelKey(int key)
     return pad->selectedDate() == before ? selectedDate() : toDateTime(pad->selectedDate());
 }
 
-// A picked day begins at midnight, unless the field shows a time.
+// Combines the picked day with midnight, or with the current time if the field shows one.
 QDateTime DayField::toDateTime(QDate day) const
 {
     const auto date = selectedDate();
@@ -259,11 +265,12 @@ DateField *makeBirthdayField()
     auto *birth = new DateField;
     birth->yearNavigationEnabled = true;
     birth->initialDate = {QDate::currentDate().year() - 35, 1, 1};
-    const auto born = [] { return DateRange{{1900, 1, 1}, QDate::currentDate()}; };
-    birth->selectableRange = born();
-    birth->parseFunction = [born](const QDateTime &base, const QString &text, const QString &format) {
+    const auto validRange = [] { return DateRange{{1900, 1, 1}, QDate::currentDate()}; };
+    birth->selectableRange = validRange();
+    birth->parseFunction = [validRange](const QDateTime &base, const QString &text, const QString &format) {
         const auto date = DateField::stringToDate(base, text, format);
-        return born().contains(date.date()) ? date : QDateTime(); // who is born today may come while the field stands
+        // Computed again, because the program may run for several days.
+        return validRange().contains(date.date()) ? date : QDateTime();
     };
     return birth;
 }

@@ -9,11 +9,11 @@
 class DateTimeInput;
 class TimeChooser;
 
-// What the fields for dates and times have in common: a value that is typed into a mask or picked below.
+// Base class of the date and time fields. The user types the value into a mask such as "____-__-__", or picks it in the
+// calendar or clock below the field.
 //
-// The value changes when the user typed something else or picked something, which changed() reports once, or when the
-// program sets it. A text that is no date leaves the field empty, which it says; one that is no hour stays until it is
-// put right, and the value is the one before meanwhile.
+// If the user leaves the field with an invalid date, an error is shown and the field becomes empty. An invalid time
+// stays in the field until the user corrects it. Meanwhile, selectedDate() returns the previous value.
 class MaskedField : public DropField
 {
     Q_OBJECT
@@ -21,20 +21,21 @@ class MaskedField : public DropField
     Q_PROPERTY(QString fault READ fault)
 
 public:
-    // What stands in the field, also while it is being typed; as long as that is no date, the one before it.
+    // Returns the date in the field, even if the user hasn't finished typing. If the text isn't a valid date, returns
+    // the previous value.
     QDateTime selectedDate() const;
-    // Why the text is no hour.
+    // Returns the error message if the text is an invalid time, otherwise an empty text.
     QString fault() const;
-    // Keeps the minute, and the second where the format shows it.
+    // Sets the value. Its seconds are set to zero unless the format shows them.
     void setSelectedDate(const QDateTime &date);
 
     QString formatString() const;
     void setFormatString(const QString &format);
 
-    // In place of the format, for fields that write or read in another way.
+    // For fields that display or parse dates in their own way. The functions replace those that use the format string.
     void setLabelFunction(const std::function<QString(const QDateTime &date)> &function);
     std::function<QDateTime(const QDateTime &base, const QString &text, const QString &format)> parseFunction;
-    // Whether the digits of the year, which comes first, were typed, all of them and no others.
+    // Whether the user has typed only the first four digits. They may be the year, or a month and day without a year.
     bool isOnlyYearTyped() const;
 
 Q_SIGNALS:
@@ -48,28 +49,28 @@ protected:
     bool commitBeforeCommand(const QKeyEvent &) override { return commitTypedDate(false); }
     void commitText() override { commitTypedDate(true); }
 
-    // The panel shows the value; nothing is reported.
+    // Shows the date in the calendar or clock. Must not emit signals.
     virtual void showInPanel(const QDateTime &date) = 0;
-    // The value after this key in the open panel, or nothing when the panel has no use for it.
+    // Handles a key press while the calendar or clock is open, such as an arrow key. Returns the new value, or nothing
+    // if the key has no function there.
     virtual std::optional<QDateTime> handlePanelKey(int key) = 0;
-    // The user's choice.
     void applyUserValue(const QDateTime &date);
 
 private:
     QDateTime parseTypedDate() const;
     bool isCleared() const;
-    // Takes what was typed. False when that is no date, which stays only until the field is left.
+    // Makes the typed text the value. Returns false if it is invalid. If the user is `leaving` the field, an invalid
+    // date is removed from it; otherwise it stays, so that the user can correct it.
     bool commitTypedDate(bool leaving);
 
     DateTimeInput *const input;
     const QString defaultFormat;
     std::function<QString(const QDateTime &date)> labelFunction;
     QDateTime value;
-    QDateTime previousValue; // which a refused text has emptied
+    QDateTime previousValue; // the last valid value, if the field is empty because its text was invalid
     bool isEdited = false;
 };
 
-// A date with days to pick from below it.
 class DayField : public MaskedField
 {
     Q_OBJECT
@@ -87,10 +88,11 @@ private:
     QDateTime toDateTime(QDate day) const;
 };
 
-// With a calendar; in a form:
-//     Form{"arr_date", arrival = new DateField, br, "dep_date", departure = new DateField}
+// A date field with a calendar:
+//     Form{"arr_date", arrival = new DateField, br, "dep_date", departure = new DateField}.attachTo(this);
 //     departure->selectableRange.rangeStart = arrival->selectedDate().date();
-// The calendar offers no other days, but they can be typed; screens check what they get.
+// In the calendar, the user can only pick days within the selectableRange. They can still type other days, so the
+// screen has to validate the date.
 class DateField : public DayField, public DatePadRules
 {
     Q_OBJECT
@@ -100,10 +102,11 @@ public:
         : DayField(parent)
     {}
 
-    // Shows the hotel's day, and tomorrow the next one, unless the user has chosen another.
+    // Shows the hotel's business date. When that changes, the field changes, too, unless the user has selected another
+    // date.
     void followBizDate();
 
-    // What is blank or zero in the text comes from the base.
+    // Parses a date. If a part of the text is blank or zero, such as the year, it is taken from `base`.
     static QDateTime stringToDate(const QDateTime &base, const QString &text, const QString &format);
     static QString dateToString(const QDateTime &date, const QString &format);
 
@@ -114,10 +117,12 @@ private:
     QPropertyNotifier bizDate;
 };
 
-// Of somebody who is grown up, most likely, and born by now.
+// Creates a field for a date of birth. It rejects future dates. If it is empty, its calendar opens at a date 35 years
+// ago, so that most birthdays are a few clicks away.
 DateField *makeBirthdayField();
 
-// With a list of the next days. A day that is picked once more is reported again.
+// A date field whose calendar shows only the next days, 90 by default, without changing months. Emits changed() even if
+// the user picks the day that is already selected.
 class RangeDateField : public DayField
 {
     Q_OBJECT
@@ -125,7 +130,7 @@ class RangeDateField : public DayField
 public:
     explicit RangeDateField(QWidget *parent = nullptr);
 
-    QDate startDate; // the first day that the list offers; today unless it is set
+    QDate startDate; // the first day in the calendar; today if invalid
     int days = 90;
 
 protected:
@@ -133,7 +138,8 @@ protected:
     void fillPanel() override;
 };
 
-// Hour and minute, with a clock below. The day is the one that the value had, or today.
+// A field for hour and minute, with a clock below it. The value also has a date: the user can't change it here, and it
+// is today if none was set.
 class TimeField : public MaskedField
 {
     Q_OBJECT
@@ -150,5 +156,5 @@ private:
     TimeChooser *chooser = nullptr;
 };
 
-// Changes the dates of a column: {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor}
+// Creates the editor for a column of dates: {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor}
 QWidget *DateFieldEditor(QWidget *parent, const QVariant &row);

@@ -33,7 +33,7 @@ void LightDateInput::setSelectedDate(const QDateTime &date)
 
 void LightDateInput::applyUserValue(QDate newDay)
 {
-    clearFieldError(this); // also where the picked day is the one that stood there
+    clearFieldError(this); // even if the user picks the day that is already selected
     const QDate before = day;
     setSelectedDate(newDay.startOfDay());
     if (day != before)
@@ -61,9 +61,10 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     const auto text = event->text();
     const bool isTyped = text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier);
     if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
-        rejectLeftField(this, Language::text("day_is_picked")); // or the former day is saved
-        TypeAhead::rejectTyping({});                            // what goes on believes in another day
-        closeDropDown();                                        // in which Enter would choose the former one
+        // Shows an error, because the field still contains the previous day.
+        rejectLeftField(this, Language::text("day_is_picked"));
+        TypeAhead::rejectTyping({}); // ignores the following keys, because the user thinks that they are typing a date
+        closeDropDown();             // otherwise, the Enter after the typed date would select a day in the calendar
         return true;
     }
     if (event->modifiers() & ~Qt::KeypadModifier)
@@ -81,22 +82,25 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     return true;
 }
 
-// Where days to come are typed, 1228 in place of the year is the next 28th of December. With fewer digits, or another
-// month or day typed as well, it is a slip.
+// Parses the text of a field for future dates. If the user types 1228 where the year belongs, that means the next
+// December 28. Rejects such a text if it has fewer than four digits, or if the user has typed a month or day after it.
 static QDateTime parseFutureDate(const DateField &field, const QDateTime &base, const QString &text,
                                  const QString &format)
 {
     const auto parts = parseDateParts(text, format);
-    const bool isAlone = !base.isValid() && field.isOnlyYearTyped(); // over nothing, as in a search
+    // The field was empty before, so only these four digits are known.
+    const bool isAlone = !base.isValid() && field.isOnlyYearTyped();
     const int typed = isAlone ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
     if (typed < 100 || typed >= 1900)
         return DateField::stringToDate(base, text, format);
-    // The year 301 had no 29th of February.
+    // The typed digits are replaced by zeros, so that stringToDate() uses the year of `base`. For example, the user
+    // types 0301 over 2024-02-29. The text is then 0301-02-29, which would be invalid, because the year 301 had no
+    // February 29.
     const auto date =
         isAlone ? QDate::currentDate().startOfDay() : DateField::stringToDate(base, "0000" + text.sliced(4), format);
     if (!field.isOnlyYearTyped() || !date.isValid() || (!isAlone && date.date() != base.date()))
         return {};
-    // Until the day is closed, guests still come for it.
+    // After midnight, guests can still arrive for the previous day, until the hotel closes that business day.
     const auto today = DateUtils::serverTime().date(), open = DateUtils::bizDate.value().date();
     const auto first = open.isValid() ? std::min(today, open) : today;
     const bool isOver = typed < first.month() * 100 + first.day();
@@ -152,19 +156,21 @@ void DateTimeField::setSelectedDate(const QDateTime &date)
 
 void DateTimeField::setReadOnly(bool readOnly)
 {
-    // Either may have a reason of its own.
+    // Uses setLocked() instead of setReadOnly(), because each of the two fields may also be locked for another reason.
     setLocked(ddf, "pair", readOnly);
     setLocked(tf, "pair", readOnly);
 }
 
-// A field that loses the focus while it goes must still find whom it tells.
+// Deletes the fields while this object still exists. A field that loses the focus while it is being deleted emits
+// signals, which this object handles.
 DateTimeField::~DateTimeField()
 {
     delete ddf;
     delete tf;
 }
 
-// A half that is right already stays as it is, with what was refused there.
+// Combines the date and the time. Doesn't write the result to a field that already has that value, because the field
+// may show an invalid text that has to stay.
 void DateTimeField::updateFromParts()
 {
     const auto before = std::exchange(value, scrubDateTimeValue(selectedDate()));

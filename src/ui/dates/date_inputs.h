@@ -2,8 +2,8 @@
 
 #include "ui/dates/date_field.h"
 
-// A day that is only picked, never typed: from the next 90 days, or others. It is never empty; until it is set it is
-// today. Arrows move in the open list, and Enter picks.
+// A date field in which the user can't type. They pick a day in a calendar of the next days, 90 by default, with the
+// mouse or with the arrow keys and Enter. The field is never empty; initially it contains today's date.
 class LightDateInput : public DropField
 {
     Q_OBJECT
@@ -15,7 +15,7 @@ public:
     QDateTime selectedDate() const { return day.startOfDay(); }
     void setSelectedDate(const QDateTime &date);
 
-    QDate startDate; // the first day that the list offers; today unless it is set
+    QDate startDate; // the first day in the calendar; today if invalid
     int days = 90;
     void setFormatString(const QString &format);
 
@@ -35,10 +35,10 @@ private:
     RangeDatePad *pad = nullptr;
 };
 
-// A day to come, whose year may be left out: 1231 or 12-31.
+// Creates a field for future dates. The user may omit the year: 1231 and 12-31 mean the next December 31.
 DateField *makeFutureDateField();
 
-// The date half of a DateTimeField. Other days than the selectableRange can't be typed either.
+// The date part of a DateTimeField. Unlike a DateField, it also rejects typed days outside the selectableRange.
 class DoubleDateField : public DateField
 {
     Q_OBJECT
@@ -47,8 +47,8 @@ public:
     explicit DoubleDateField(QWidget *parent = nullptr);
 };
 
-// A date and a time beside it with one value. Emptying one half leaves the value as it was; only the program empties
-// both.
+// A date field and a time field side by side that edit one value. If the user empties one of them, the value doesn't
+// change. Only the program can clear it.
 class DateTimeField : public QWidget
 {
     Q_OBJECT
@@ -64,12 +64,12 @@ public:
     bool isReadOnly() const { return tf->isReadOnly(); }
     void setReadOnly(bool readOnly);
 
-    DoubleDateField *const ddf; // its selectableRange, selectedRanges and showToday are those of the pair
+    DoubleDateField *const ddf; // set its selectableRange to limit the value
     TimeField *const tf;
 
 Q_SIGNALS:
     void selectedDateChanged();
-    void changed(); // by the user
+    void changed(); // emitted only if the user has changed the value
 
 private:
     void updateFromParts();
@@ -77,10 +77,12 @@ private:
     QDateTime value;
 };
 
-// Of what may lie behind: 1231 in place of the year is refused, and is no next December.
+// Creates a DateTimeField for dates that may be in the past. The user has to type the year: unlike in other fields,
+// 1231 is rejected instead of being read as the next December 31.
 DateTimeField *makePastDateTimeField();
 
-// A date as the hotel wants it entered: its option "use_full_date" decides between a DateField and a LightDateInput.
+// A date field that is either a DateField, in which the user can type, or a LightDateInput, in which they can only pick
+// a day. The hotel's option "use_full_date" decides.
 class CDateInput : public QWidget
 {
     Q_OBJECT
@@ -96,20 +98,21 @@ public:
     void setSelectedDate(const QDateTime &date);
     bool isReadOnly() const { return field()->isReadOnly(); }
     void setReadOnly(bool readOnly) { field()->setReadOnly(readOnly); }
-    // The days that the calendar offers.
+    // Sets the days that the user can pick. Has no effect on a LightDateInput.
     void setSelectableRange(const DateRange &range);
-    // The first day that the list offers. There is none with a calendar.
+    // Sets the first day that the user can pick. Has no effect on a DateField.
     void setStartDate(QDate date);
-    // Shows the list while another field is typed in, such as the nights of a stay. A calendar stays closed.
+    // Opens the calendar of a LightDateInput while the user types in another field, for example the number of nights.
+    // Does nothing for a DateField.
     void openDropDown();
     void closeDropDown();
 
-    DateField *const fullDateField;       // one of the two
-    LightDateInput *const lightDateInput; // is there
+    DateField *const fullDateField;       // null if this is a LightDateInput
+    LightDateInput *const lightDateInput; // null if this is a DateField
 
 Q_SIGNALS:
     void selectedDateChanged();
-    void changed(); // by the user
+    void changed(); // emitted only if the user has changed the value
     void committed();
 
 private:

@@ -67,7 +67,7 @@ QDateTime DateMask::read(const QString &text, const QDateTime &base) const
     const auto hour = (*parts)[DateParts::Hour], minute = (*parts)[DateParts::Minute];
     QTime time = base.isValid() ? QTime(base.time().hour(), base.time().minute()) : QTime(0, 0);
     if (hour && minute) {
-        // 24:00 is the next day's beginning.
+        // The user may type 24:00, which is the beginning of the next day.
         day = day.addDays((*hour * 60 + *minute) / (24 * 60));
         time = QTime(0, 0).addSecs((*hour * 60 + *minute) * 60 + parts->orZero(DateParts::Second));
     } else if (hour || minute || !hasDay) {
@@ -100,7 +100,7 @@ std::pair<int, int> DateMask::limits(const QString &text, DateParts::Part part) 
     case DateParts::Month:
         return {1, 12};
     case DateParts::Day: {
-        // Without a month any day will do, and without a year February may have 29.
+        // If the month is blank, up to 31 days are valid. If the year is blank, February may have 29 days.
         const int month = number(text, DateParts::Month), year = number(text, DateParts::Year);
         const QDate first(year ? year : 2000, month, 1);
         return {1, first.isValid() ? first.daysInMonth() : 31};
@@ -125,62 +125,65 @@ void DateMask::limitDay(QString &text) const
             setNumber(text, segment, last);
 }
 
-// Else 24:00 would end up as 20:00.
-TextWithCaret DateMask::rejectDigit(TextWithCaret now) const
+// Replaces the digit at the caret by a blank, because the user has typed an invalid one. If the old digit stayed,
+// typing 24 over 10:00 would result in 20:00.
+TextWithCaret DateMask::rejectDigit(TextWithCaret state) const
 {
-    if (!now.text.isEmpty() && (now.caret < now.text.size() || !now.text.contains(defaultCharacter)))
-        now.text[std::min(now.caret, int(now.text.size()) - 1)] = defaultCharacter;
-    return {now.text, int(now.text.size())};
+    if (!state.text.isEmpty() && (state.caret < state.text.size() || !state.text.contains(defaultCharacter)))
+        state.text[std::min(state.caret, int(state.text.size()) - 1)] = defaultCharacter;
+    return {state.text, int(state.text.size())};
 }
 
-TextWithCaret DateMask::completeWithOneDigit(TextWithCaret now, const Segment &segment, int digit) const
+TextWithCaret DateMask::completeWithOneDigit(TextWithCaret state, const Segment &segment, int digit) const
 {
-    setNumber(now.text, segment, digit);
-    now.caret = editablePosition(segment.start + segment.size);
-    // The old day gives way to a new month; else 11 typed over 05-31 would end up as 10.
+    setNumber(state.text, segment, digit);
+    state.caret = editablePosition(segment.start + segment.size);
+    // If the day doesn't exist in the new month, it is reduced. Otherwise, the user couldn't type 11 over 05-31,
+    // because November 31 is invalid.
     if (segment.part == DateParts::Month)
-        limitDay(now.text);
-    return now;
+        limitDay(state.text);
+    return state;
 }
 
-TextWithCaret DateMask::typeDigit(TextWithCaret now, int digit) const
+TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
 {
-    const auto *segment = segmentAt(now.caret);
+    const auto *segment = segmentAt(state.caret);
     if (!segment)
-        return now;
+        return state;
     const auto write = [&] {
-        now.text[now.caret] = QChar(u'0' + digit);
-        now.caret = editablePosition(now.caret + 1);
+        state.text[state.caret] = QChar(u'0' + digit);
+        state.caret = editablePosition(state.caret + 1);
     };
-    const auto [least, most] = limits(now.text, segment->part);
-    const bool first = now.caret == segment->start;
-    const QChar other = now.text[first ? now.caret + 1 : now.caret - 1];
+    const auto [least, most] = limits(state.text, segment->part);
+    const bool first = state.caret == segment->start;
+    const QChar other = state.text[first ? state.caret + 1 : state.caret - 1];
     const int otherDigit = EditMaskInput::isDigit(other) ? other.digitValue() : 0;
     const int value = first ? digit * 10 + otherDigit : otherDigit * 10 + digit;
     if (segment->part == DateParts::Year || (first && value <= most)) {
         write();
-        return now;
+        return state;
     }
     if (first && digit == most / 10) {
-        now.text[now.caret + 1] = defaultCharacter;
+        state.text[state.caret + 1] = defaultCharacter;
         write();
-        return now;
+        return state;
     }
     if (first)
-        return completeWithOneDigit(now, *segment, digit);
+        return completeWithOneDigit(state, *segment, digit);
     if (value < least || value > most)
-        return rejectDigit(now);
+        return rejectDigit(state);
     write();
     if (segment->part == DateParts::Month)
-        limitDay(now.text);
-    return now;
+        limitDay(state.text);
+    return state;
 }
 
 TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &typed, bool isDone) const
 {
     const bool hasDay = hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
     const QStringView separators = hasDay ? u"-/.:, 。" : u".:, 。";
-    // As lists write a day: 12-31 is 1231, and 1-5 or 1.5 is 0105, where the year was left out. 12-3 may go on.
+    // The user may type a month and day without a year. 12-31 is converted to 1231, and 1-5 or 1.5 to 0105. After
+    // 12-3, another digit of the day may follow.
     static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/.。]([0-9]{0,2})\\z");
     const auto *from = segmentAt(before.caret);
     const auto begins = [&](DateParts::Part part) {
@@ -192,71 +195,75 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
         const bool isWhole = isDone && month.size() == 1 && day.size() == 1;
         return applyText(before, month.rightJustified(2, u'0') + day.rightJustified(isWhole ? 2 : 0, u'0'), isDone);
     }
-    auto now = before;
-    // A new hour doesn't keep minutes that were refused.
+    auto state = before;
+    // If a digit of the minutes was rejected, they are reset to 00 when the user begins to type a new hour.
     for (const auto &segment : segments)
         if (begins(DateParts::Hour) && segment.part == DateParts::Minute &&
-            now.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
-            setNumber(now.text, segment, 0);
-    const Segment *begun = nullptr; // of which only the first digit was typed
-    int led = -1;                   // where the last separator led to
-    // Some first digits fill their part by themselves.
-    const auto isFull = [&] { return now.caret != begun->start + 1; };
-    const auto first = [&] { return now.text[begun->start].digitValue(); };
+            state.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
+            setNumber(state.text, segment, 0);
+    const Segment *begun = nullptr; // the part of the date, such as the month, whose first digit was typed last
+    int afterSeparator = -1;
+    // Whether the part is complete. That may already be the case after one digit: a month that begins with 4 can only
+    // be 04.
+    const auto isFull = [&] { return state.caret != begun->start + 1; };
+    const auto first = [&] { return state.text[begun->start].digitValue(); };
     const auto canEnd = [&] {
-        return begun->part < DateParts::Minute && (isFull() || first() >= limits(now.text, begun->part).first);
+        return begun->part < DateParts::Minute && (isFull() || first() >= limits(state.text, begun->part).first);
     };
-    const auto ended = [&] { return isFull() ? now : completeWithOneDigit(now, *begun, first()); };
+    const auto ended = [&] { return isFull() ? state : completeWithOneDigit(state, *begun, first()); };
     for (const QChar key : typed) {
-        const auto *segment = segmentAt(now.caret);
+        const auto *segment = segmentAt(state.caret);
         if (EditMaskInput::isDigit(key)) {
-            if (!segment || (begun && isFull() && begun->start == led)) // 02-30 is no 3rd
-                return rejectDigit(now);
-            begun = now.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
-            now = typeDigit(now, key.digitValue());
+            // After a separator and a complete part, another digit is invalid: 02-30 must not become February 3.
+            if (!segment || (begun && isFull() && begun->start == afterSeparator))
+                return rejectDigit(state);
+            begun = state.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
+            state = typeDigit(state, key.digitValue());
             continue;
         }
-        const bool isInYear = segment && segment->part == DateParts::Year && now.caret > segment->start;
+        const bool isInYear = segment && segment->part == DateParts::Year && state.caret > segment->start;
         if (!separators.contains(key) || isInYear || (begun && !canEnd()))
-            return rejectDigit(now);
+            return rejectDigit(state);
         if (begun)
-            now = ended();
+            state = ended();
         begun = nullptr;
-        led = now.caret;
+        afterSeparator = state.caret;
     }
-    // 230 may have meant 2:30.
+    // A single digit of the minutes is rejected, because its meaning is unclear: 230 may stand for 2:30.
     const bool isHalf = begun && begun->part >= DateParts::Minute && before.caret < begun->start;
-    if (!isDone || !begun || (begun->start != led && !isHalf))
-        return now;
-    return canEnd() ? ended() : TextWithCaret{rejectDigit(now).text, now.caret}; // which may still be gone on with
+    if (!isDone || !begun || (begun->start != afterSeparator && !isHalf))
+        return state;
+    // If the digit can't stand alone, the missing one becomes a blank, and the caret stays there, so that the user can
+    // type it.
+    return canEnd() ? ended() : TextWithCaret{rejectDigit(state).text, state.caret};
 }
 
-TextWithCaret DateMask::step(TextWithCaret now, int by) const
+TextWithCaret DateMask::step(TextWithCaret state, int by) const
 {
-    const auto *segment = segmentAt(now.caret);
+    const auto *segment = segmentAt(state.caret);
     if (!segment)
-        return now;
-    const auto [least, most] = limits(now.text, segment->part);
-    int value = number(now.text, segment->part) + by;
+        return state;
+    const auto [least, most] = limits(state.text, segment->part);
+    int value = number(state.text, segment->part) + by;
     if (segment->part == DateParts::Year)
         value = std::clamp(value, least, most);
     else if (value < least || value > most)
         value = by > 0 ? least : most;
-    setNumber(now.text, *segment, value);
+    setNumber(state.text, *segment, value);
     if (segment->part == DateParts::Month)
-        limitDay(now.text);
-    now.caret = segment->start + segment->size - 1;
-    return now;
+        limitDay(state.text);
+    state.caret = segment->start + segment->size - 1;
+    return state;
 }
 
-TextWithCaret DateMask::applyKey(const TextWithCaret &now, int key) const
+TextWithCaret DateMask::applyKey(const TextWithCaret &state, int key) const
 {
     if (key >= Qt::Key_0 && key <= Qt::Key_9)
-        return typeDigit(now, key - Qt::Key_0);
+        return typeDigit(state, key - Qt::Key_0);
     if (key == Qt::Key_Up || key == Qt::Key_Down)
-        return step(now, key == Qt::Key_Up ? 1 : -1);
-    auto next = TextEditManager::applyKey(now, key);
-    if (key == Qt::Key_Backspace && next != now)
+        return step(state, key == Qt::Key_Up ? 1 : -1);
+    auto next = TextEditManager::applyKey(state, key);
+    if (key == Qt::Key_Backspace && next != state)
         next.text = TextEditManager::applyKey(next, Qt::Key_Delete).text;
     return next;
 }

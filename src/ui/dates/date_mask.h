@@ -5,29 +5,33 @@
 
 #include <QDateTime>
 
-// A date or time of a fixed form, such as "YYYY-MM-DD" or "JJ:NN": each letter stands for a digit, everything else for
-// itself. The letters are YYYY, MM, DD, JJ for the hour, NN for the minute and SS.
+// Interprets what the user types into a date or time field with a fixed format, such as "YYYY-MM-DD" or "JJ:NN". JJ is
+// the hour, NN the minute and SS the second. Each of these letters stands for a digit; all other characters are fixed.
 class DateMask : public TextEditManager
 {
 public:
     explicit DateMask(const QString &format = {});
 
     const QString &format() const { return letters; }
-    // Why the format can't be a mask; empty when it is one.
+    // Returns an error message if the format is invalid, otherwise an empty text.
     const QString &formatError() const { return formatProblem; }
     bool hasPart(DateParts::Part part) const;
 
     QString empty() const { return applyMask({}); }
 
     QString write(const QDateTime &date) const;
-    // What is blank or zero comes from the base. Nothing when the text is no date.
+    // Parses the text. If a part of the date is blank or zero, it is taken from `base`. Returns an invalid QDateTime if
+    // the text isn't a date.
     QDateTime read(const QString &text, const QDateTime &base = {}) const;
 
-    // What a key (Qt::Key) makes of the text. Digits overwrite; one that the part can't hold ends the entry. Up and
-    // Down step the part under the caret; Backspace and Delete leave blanks.
-    TextWithCaret applyKey(const TextWithCaret &now, int key) const;
-    // What is typed in one go over the text. Behind the single digit of a month, day or hour a separator makes it 0x,
-    // and so does the end if one led there. What can't belong there leaves a blank, and the rest doesn't count.
+    // Returns the text and caret after a key press (Qt::Key). A digit replaces the one at the caret. If the result
+    // would be invalid, such as month 13, the digit becomes a blank and the caret moves to the end. Up and Down
+    // increase or decrease the number at the caret. Backspace and Delete replace a digit by a blank.
+    TextWithCaret applyKey(const TextWithCaret &state, int key) const;
+    // Returns the text and caret after the user has typed all these characters. If they type a separator after a single
+    // digit of a month, day or hour, the digit gets a leading zero: 5- becomes 05-. A last single digit after a
+    // separator also gets one when the user has finished typing (`isDone`). An invalid character becomes a blank, and
+    // the characters after it are ignored.
     TextWithCaret applyText(const TextWithCaret &before, const QString &typed, bool isDone = false) const;
 
 private:
@@ -42,15 +46,15 @@ private:
     std::pair<int, int> limits(const QString &text, DateParts::Part part) const;
     void setNumber(QString &text, const Segment &segment, int number) const;
     void limitDay(QString &text) const;
-    TextWithCaret rejectDigit(TextWithCaret now) const;
-    TextWithCaret completeWithOneDigit(TextWithCaret now, const Segment &segment, int digit) const;
-    TextWithCaret typeDigit(TextWithCaret now, int digit) const;
-    TextWithCaret step(TextWithCaret now, int by) const;
+    TextWithCaret rejectDigit(TextWithCaret state) const;
+    TextWithCaret completeWithOneDigit(TextWithCaret state, const Segment &segment, int digit) const;
+    TextWithCaret typeDigit(TextWithCaret state, int digit) const;
+    TextWithCaret step(TextWithCaret state, int by) const;
 
     QString letters;
     QString formatProblem;
     QList<Segment> segments;
 };
 
-// The date without its seconds; what date fields keep.
+// Returns the date with its seconds and milliseconds set to zero. Date fields store their values in this way.
 QDateTime scrubDateTimeValue(const QDateTime &date);

@@ -4,7 +4,7 @@
 
 class QLabel;
 
-// An end that is missing sets no limit.
+// A range of days. If its start or end is an invalid date, the range isn't limited there.
 struct DateRange
 {
     QDate rangeStart, rangeEnd;
@@ -14,41 +14,44 @@ struct DateRange
     }
 };
 
-// What a month pad offers and marks.
+// Settings of a calendar, such as the days that the user can select.
 struct DatePadRules
 {
     DateRange selectableRange{};
     QList<DateRange> disabledRanges{};
-    QList<int> disabledDays{};           // 0 is Sunday
-    QList<DateRange> selectedRanges{};   // marked beside the chosen day
-    bool allowMultipleSelection = false; // Shift adds the days up to the next choice to those ranges
-    bool allowDisjointSelection = false; // and Ctrl adds one day
-    int firstDayOfWeek = 0;              // Sunday
-    int minYear = 1900, maxYear = 2100;  // to turn to
+    QList<int> disabledDays{};           // these weekdays can't be selected; 0 is Sunday
+    QList<DateRange> selectedRanges{};   // these days are highlighted, too
+    bool allowMultipleSelection = false; // Shift+click adds the days up to the clicked one to selectedRanges
+    bool allowDisjointSelection = false; // Ctrl+click adds a single day
+    int firstDayOfWeek = 0;              // 0 is Sunday
+    int minYear = 1900, maxYear = 2100;
     bool showToday = true;
-    QDate initialDate{};                // where the calendar begins while nothing is chosen; today unless it is set
-    bool yearNavigationEnabled = false; // turns by years too, with buttons and the keys - and +
-    // In place of those of the language; Sunday and January come first.
+    QDate initialDate{};                // the calendar opens at this date if no day is selected; today if invalid
+    bool yearNavigationEnabled = false; // adds buttons to move by a year, and the keys - and +
+    // If set, these names are used instead of those of the current language. The lists begin with Sunday and January.
     QStringList dayNames{}, monthNames{};
     QString yearSymbol{}, monthSymbol{};
 
     bool isSelectable(QDate date) const;
 };
 
-// Six weeks with the whole month in them.
+// Returns the cells of a month's calendar page: always six weeks, including the last days of the previous month and the
+// first days of the next one.
 QList<DayCell> monthCells(QDate month, const DatePadRules &rules = {}, QDate selected = {});
-// So many days in a row, the first one below its weekday; a month begins with its name.
+// Returns the cells for a number of consecutive days. They begin with empty cells, so that the first day is in the
+// column of its weekday. The first day of each month shows the name of the month.
 QList<DayCell> dayRangeCells(QDate start, int days, QDate selected = {});
 QStringList weekdayHeaders(int firstDayOfWeek = 0, const QStringList &dayNames = {});
 
-// What a screen says about a day, below its number.
+// A text that a calendar shows below the number of a day, such as a price.
 struct DayText
 {
     QString text{};
     QColor colour{};
 };
 
-// The days under a date field. The focus stays in the field, which hands on the keys.
+// Base class of the calendars that open below date fields. The focus stays in the field, which forwards its key presses
+// to handleKey().
 class DayPad : public QWidget
 {
     Q_OBJECT
@@ -56,20 +59,21 @@ class DayPad : public QWidget
 public:
     QDate selectedDate() const { return selected; }
     void setSelectedDate(QDate date);
-    // In place of the texts before; those of days that aren't shown are kept for when they are:
+    // Sets the texts below the days, and removes all previous ones. They may include days of months that aren't
+    // displayed yet:
     //     month->setTexts({{day, {"10/20"}}});
     void setTexts(const QHash<QDate, DayText> &texts);
-    // Moves the choice. False for a key that means nothing here.
+    // Moves the selection if `key` is an arrow key. Returns false for keys that have no function in the calendar.
     virtual bool handleKey(int key);
 
 Q_SIGNALS:
-    void picked(QDate date); // with the mouse
+    void picked(QDate date); // the user has clicked this day
 
 protected:
     explicit DayPad(QWidget *parent);
     virtual QList<DayCell> makeCells() const = 0;
     virtual void reveal(QDate) {}
-    virtual void choose(QDate date) { selected = date; } // by the user
+    virtual void choose(QDate date) { selected = date; } // called only when the user selects a day
     void refresh();
 
     DayGrid *grid;
@@ -79,7 +83,6 @@ private:
     QHash<QDate, DayText> texts;
 };
 
-// One month at a time.
 class DatePad : public DayPad
 {
     Q_OBJECT
@@ -87,14 +90,14 @@ class DatePad : public DayPad
 public:
     explicit DatePad(DatePadRules *rules = nullptr, QWidget *parent = nullptr);
     QDate displayedMonth() const { return month; }
-    // A month of the years that are offered.
+    // Displays this month. If its year is outside of the rules' minYear and maxYear, the nearest year is displayed.
     void setDisplayedMonth(QDate newMonth);
-    // As far as there is something to pick.
+    // Displays another month, unless that month has no selectable days.
     void moveByMonths(int months);
     bool handleKey(int key) override;
 
 Q_SIGNALS:
-    void changeCalendar(); // another month shows
+    void changeCalendar(); // another month is displayed
 
 protected:
     QList<DayCell> makeCells() const override;
@@ -109,7 +112,7 @@ private:
     QWidget *lastYear, *nextYear;
 };
 
-// A run of days from the first, today unless it is set.
+// A calendar that shows a number of consecutive days, by default 90 days from today, instead of one month.
 class RangeDatePad : public DayPad
 {
     Q_OBJECT

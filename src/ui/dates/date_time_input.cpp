@@ -33,9 +33,9 @@ QSize DateTimeInput::sizeHint() const
             size.height()};
 }
 
-TextWithCaret DateTimeInput::complete(const TextWithCaret &now) const
+TextWithCaret DateTimeInput::complete(const TextWithCaret &state) const
 {
-    return isContinued(now) ? dateMask.applyText(entry.before, entry.typed, true) : now;
+    return isContinued(state) ? dateMask.applyText(entry.before, entry.typed, true) : state;
 }
 
 void DateTimeInput::finish()
@@ -44,19 +44,21 @@ void DateTimeInput::finish()
         return;
     auto done = complete(currentText());
     lastTypedPosition = std::max(lastTypedPosition, done.caret);
-    if (done.caret == done.text.size()) // what is typed next begins anew
+    if (done.caret == done.text.size()) // the next digit replaces the text from its beginning
         done.caret = dateMask.editablePosition(0);
     entry = {};
     incompleteText = done.text.contains(dateMask.defaultCharacter) ? done : TextWithCaret();
     applyEdit(done);
 }
 
-TextWithCaret DateTimeInput::applyKey(const TextWithCaret &now, const QKeyEvent &key)
+TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
 {
-    const bool isBegun = isContinued(now);
-    const QString text = key.text().normalized(QString::NormalizationForm_KC); // an input method may write wide digits
+    const bool isBegun = isContinued(state);
+    // Input methods may produce full-width digits.
+    const QString text = key.text().normalized(QString::NormalizationForm_KC);
     if (isBegun && key.key() == Qt::Key_Backspace) {
-        // Takes back what was typed last, and what stood there before doesn't come back.
+        // Removes the character that the user has typed last. The digits that it had replaced aren't restored, but
+        // become blanks.
         entry.typed.chop(1);
         auto &before = entry.before.text;
         for (int i = dateMask.applyText(entry.before, entry.typed).caret;
@@ -64,12 +66,13 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &now, const QKeyEvent 
             before[i] = dateMask.defaultCharacter;
     } else if (!text.isEmpty() && (isDigit(text.front()) || (isBegun && text.front().isPrint()))) {
         if (!isBegun)
-            entry = {.before = now};
+            entry = {.before = state};
         entry.typed += text.front();
     } else {
-        if (dateMask.applyKey(now, key.key()) == now) // such as Shift, for a colon
-            return now;
-        const TextWithCaret done{complete(now).text, now.caret};
+        // The key has no function here, such as Shift, which the user presses to type a colon.
+        if (dateMask.applyKey(state, key.key()) == state)
+            return state;
+        const TextWithCaret done{complete(state).text, state.caret};
         entry = {};
         return dateMask.applyKey(done, key.key());
     }

@@ -2,7 +2,8 @@
 
 #include "ui/dates/date_mask.h"
 
-// A text in which only the digits of a date or time can be typed: "2024-05-__", "23:59".
+// A line edit for a date or time with a fixed format. Shows "_" for digits that the user hasn't typed yet:
+// "2024-05-__".
 class DateTimeInput : public EditMaskInput
 {
     Q_OBJECT
@@ -11,39 +12,42 @@ public:
     explicit DateTimeInput(const QString &format = {}, QWidget *parent = nullptr);
 
     const DateMask &mask() const { return dateMask; }
-    // Empties the text. A format that is none leaves everything as it was.
+    // Sets the format and clears the text. Does nothing if the format is invalid.
     void setFormatString(const QString &format);
     bool isBlank() const { return text() == dateMask.empty(); }
 
-    // How far digits were typed from the start on; the others behind them still stand there from before.
+    // Returns how much of the text the user has typed. The digits after that belong to the previous value.
     int typedLength() const { return lastTypedPosition; }
     bool isTyping() const { return isContinued(currentText()); }
-    // The text if nothing more is typed: 2027-1 is January, though the 2 of December still stands behind the 1.
+    // Returns what the text means if the user has finished typing. For example, they have typed 2027-1 over 2026-12-31.
+    // The text is then 2027-12-31, because the old 2 still follows the 1, but January was meant.
     QString completedText() const { return complete(currentText()).text; }
-    // Writes that.
+    // Replaces the text by completedText(), because the user has finished typing.
     void finish();
 
     QSize sizeHint() const override;
 
 protected:
-    TextWithCaret applyKey(const TextWithCaret &now, const QKeyEvent &key) override;
+    TextWithCaret applyKey(const TextWithCaret &state, const QKeyEvent &key) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
 
 private:
-    // What is typed in one go. Anything else that changes the text or moves the caret ends it.
+    // Characters that the user has typed one after another. If the text or the caret is changed in any other way, the
+    // next character begins a new entry.
     struct Entry
     {
         TextWithCaret before{};
         QString typed{};
         TextWithCaret now{};
     };
-    bool isContinued(const TextWithCaret &now) const { return !entry.typed.isEmpty() && entry.now == now; }
-    TextWithCaret complete(const TextWithCaret &now) const;
+    bool isContinued(const TextWithCaret &state) const { return !entry.typed.isEmpty() && entry.now == state; }
+    TextWithCaret complete(const TextWithCaret &state) const;
 
     DateMask dateMask;
     Entry entry;
-    TextWithCaret incompleteText; // refused for its last digit, which may be added, or all of it typed anew
+    // A text whose last digit was rejected; the user may type only that digit again, or the whole text.
+    TextWithCaret incompleteText;
     int lastTypedPosition = 0;
 };

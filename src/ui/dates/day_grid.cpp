@@ -104,7 +104,8 @@ void DayGrid::paintEvent(QPaintEvent *)
         painter.setFont(Theme::font(Theme::Secondary));
         if (!cell.selected && cell.enabled && isEnabled())
             painter.setPen(cell.priceColour.isValid() ? cell.priceColour : Theme::colour(Theme::Text));
-        // Of "10/20" every digit counts, however narrow the day is.
+        // If the text is too wide for the cell, the font gets smaller. In a text such as "10/20", no digit may be cut
+        // off.
         if (const int width = painter.fontMetrics().horizontalAdvance(cell.price); width > upper.width()) {
             auto font = painter.font();
             font.setPixelSize(std::max(1, int(font.pixelSize() * upper.width() / width)));

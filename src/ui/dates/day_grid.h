@@ -5,21 +5,21 @@
 #include <QColor>
 #include <QDate>
 
-// A place to press in a calendar or a clock.
+// A clickable cell of a calendar or clock.
 struct DayCell
 {
     QString text{};
-    QDate date{}; // shows as a tip
+    QDate date{}; // the date for the tooltip
     bool enabled = true;
     bool selected = false;
     bool today = false;
     bool bold = false;
-    bool shaded = false; // tells a month from its neighbours
-    QString price{};     // a second line
+    bool shaded = false; // gives every other month a darker background
+    QString price{};     // shown in a second line
     QColor priceColour{};
 };
 
-// Rows of equal cells below their heads. The pads under date fields, the clock and the price calendar make the list.
+// A grid of equally sized cells with optional column headers. Calendars and the clock of a time field consist of it.
 class DayGrid : public QWidget, public ItemKeyProvider
 {
     Q_OBJECT
@@ -30,14 +30,14 @@ public:
     void setHeads(const QStringList &heads);
     void setCells(const QList<DayCell> &cells);
     const QList<DayCell> &cells() const { return shown; }
-    // Where a cell stands; the heads come before the first.
+    // Returns the position of a cell. Negative indexes stand for the column headers.
     QRect cellRect(int cell) const;
 
     QString itemKeyAt(QPoint place) const override;
     QSize sizeHint() const override;
 
 Q_SIGNALS:
-    // Of a cell that is enabled.
+    // The user has clicked an enabled cell.
     void pressed(int cell);
 
 protected:
@@ -55,6 +55,6 @@ private:
     QStringList heads;
     QList<DayCell> shown;
     bool hasPrices = false;
-    int maxPriceWidth = 0; // of the second lines
+    int maxPriceWidth = 0;
     int hovered = -1;
 };

@@ -3,7 +3,7 @@
 #include "hotel/price/price_setting.h"
 #include "ui/dates/date_pads.h"
 
-// A run of days with a short text below each, such as its price. Whole weeks are shown.
+// A calendar that shows whole weeks, with a short text below each day, such as the price of the room.
 class RPDatePad : public RangeDatePad
 {
     Q_OBJECT
@@ -13,9 +13,9 @@ public:
         : RangeDatePad(parent)
     {}
 
-    // Prices that are only looked at stand out.
+    // Shows the prices below their days. Prices that aren't saved yet (isPreview) are highlighted.
     void addPriceToDatePad(const QList<RPVo> &texts);
-    // With the rest of the last week.
+    // Returns the number of days from the start to the end of the last week that is shown.
     int actualDays() const { return days + 6 - endDate().dayOfWeek() % 7; }
     QDate lastDay() const { return start.addDays(actualDays() - 1); }
 

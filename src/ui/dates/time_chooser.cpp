@@ -46,7 +46,7 @@ bool TimeChooser::handleKey(int key)
         {Qt::Key_Left, -60}, {Qt::Key_Right, 60}, {Qt::Key_Up, -stepMinutes}, {Qt::Key_Down, stepMinutes}};
     if (!steps.contains(key))
         return false;
-    // The day stays, so the clock runs round.
+    // The keys change only the time and not the date, so 00:00 follows 23:55.
     setTime((chosen.isValid() ? chosen : QTime(0, 0)).addSecs(steps[key] * 60));
     return true;
 }

@@ -4,8 +4,8 @@
 
 #include <QTime>
 
-// The clock under a time field: all hours, and every fifth minute. The focus stays in the field, which hands on the
-// keys.
+// The panel below a time field, in which the user clicks an hour and a minute. It offers every fifth minute. The focus
+// stays in the field, which forwards its key presses to handleKey().
 class TimeChooser : public QWidget
 {
     Q_OBJECT
@@ -15,11 +15,12 @@ public:
 
     QTime time() const { return chosen; }
     void setTime(QTime time);
-    // Left and Right change the hour, Up and Down go by five minutes. False for other keys.
+    // Changes the time: Left and Right by an hour, Up and Down by five minutes. Returns false for other keys.
     bool handleKey(int key);
 
 Q_SIGNALS:
-    // With the mouse; it is done with the minute.
+    // The user has clicked an hour or a minute. `done` is true after a click on a minute, because that completes the
+    // time.
     void picked(QTime time, bool done);
 
 private:

@@ -6,7 +6,8 @@
 
 class QCheckBox;
 
-// The weekdays that something holds for, as the hotel counts them: "1,7" are Sunday and Saturday.
+// A checkbox for each weekday. The value has the format of the server, in which 1 is Sunday: "1,7" means Sunday and
+// Saturday.
 class WeekdayBoxes : public QWidget
 {
     Q_OBJECT
@@ -21,7 +22,7 @@ public:
     void setValue(const QString &days);
 
 Q_SIGNALS:
-    void changed(); // by the user
+    void changed(); // emitted only if the user has changed the value
 
 private:
     std::array<QCheckBox *, 7> boxes;

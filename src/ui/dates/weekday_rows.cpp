@@ -34,7 +34,8 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
         copy->setIcon(icon("down"));
         setTip(copy, "rates_copy_down");
         connect(copy, &QToolButton::clicked, this, [this, place] { copyDown(place); });
-        // The last day has none below it, and its fields stand like the others.
+        // The last row needs no button, because there are no days below it. But the space for the button remains, so
+        // that all rows are aligned.
         auto keepsRoom = copy->sizePolicy();
         keepsRoom.setRetainSizeWhenHidden(true);
         copy->setSizePolicy(keepsRoom);
@@ -53,8 +54,8 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
     clear();
 }
 
-// Enter leads from a day's figure to the next one: its box would take no digits, and the arrow, which Tab leads to,
-// copies over the others.
+// Enter moves to the next input field, like Tab, but skips the other controls. In a checkbox, the user couldn't type a
+// value. On a copy button, another Enter would overwrite the days below.
 void WeekdayRows::keyPressEvent(QKeyEvent *event)
 {
     QWidgetList figures;
@@ -105,12 +106,12 @@ void WeekdayRows::setAvailableDays(const QDate &begin, const QDate &end)
 void WeekdayRows::setAvailableDays(const QList<QDate> &days)
 {
     for (auto &line : lines) {
-        const bool lies =
+        const bool isAvailable =
             std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == line.day; });
         if (line.box->isEnabled())
             line.isCheckedByUser = line.box->isChecked();
-        line.box->setChecked(lies && line.isCheckedByUser);
-        line.box->setEnabled(lies);
+        line.box->setChecked(isAvailable && line.isCheckedByUser);
+        line.box->setEnabled(isAvailable);
     }
 }
 
@@ -124,7 +125,7 @@ void WeekdayRows::showRow(const QVariant &record)
     fields->show(record);
     for (const auto &line : std::as_const(lines))
         if (line.box && !line.box->isChecked())
-            resetFields(line); // for who ticks it now
+            resetFields(line); // the initial values, in case the user checks this day later
 }
 
 void WeekdayRows::copyDown(qsizetype from)

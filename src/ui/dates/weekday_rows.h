@@ -5,18 +5,18 @@
 class QCheckBox;
 class QLabel;
 
-// A line for each weekday: whether it takes part, its next date, and what holds on it, which can be copied to the days
-// below. The fields are those of a FieldTable, named as in the record; a day without a tick is neither checked nor in
-// the record.
+// A form with a row for each weekday. A row has a checkbox, the next date of this weekday, input fields, and a button
+// that copies their values to the days below. The input fields are part of a FieldTable, and have the names of the
+// record's fields. If a day is unchecked, its fields are neither validated nor saved.
 //
 //     weekdays = new WeekdayRows([](int day) -> QList<FormField> {              // 0 is Sunday
 //         const auto name = "w" + QByteArray::number(day);
 //         return {{name + "Num", nullptr, new NumericTextinput({.floatFigure = 0})},
 //                 {name + "Open", nullptr, new ChoiceBox({{"T", "quota_open"}, {"F", "quota_closed"}})}};
 //     }, {.first = 1});
-//     weekdays->offer(begin, end);
+//     weekdays->setAvailableDays(begin, end);
 //
-// In another form its field has FieldRules{.form = weekdays->fields}.
+// To embed the rows in another form, give their field the rule FieldRules{.innerForm = weekdays->fields}.
 class WeekdayRows : public QWidget
 {
     Q_OBJECT
@@ -25,23 +25,23 @@ public:
     using Fields = std::function<QList<FormField>(int day)>;
     struct Options
     {
-        int first = 0;        // the day at the top
-        bool hasBoxes = true; // else all days take part
+        int first = 0;        // the weekday of the first row; 0 is Sunday
+        bool hasBoxes = true; // without checkboxes, the fields of all days are saved
     };
     static const Options defaultOptions;
     explicit WeekdayRows(const Fields &fieldsOf, const Options &options = defaultOptions);
 
     FieldTable *fields;
 
-    // All days ticked, and what their fields were made with.
+    // Checks all days and restores their initial values.
     void clear();
-    // Shows the next date of each weekday.
     void setStart(const QDateTime &day);
-    // Only weekdays that lie in these days can take part; who left one out needn't do it again.
+    // Disables weekdays that don't occur between these days, for example if the range is shorter than a week. If a
+    // weekday is enabled again, it is checked unless the user has unchecked it before.
     void setAvailableDays(const QDate &begin, const QDate &end);
     void setAvailableDays(const QList<QDate> &days);
 
-    // Ticks the days that the record says something about.
+    // Shows the values of the record, and checks the days for which it has one.
     template <class T>
     void show(const T &record)
     {
@@ -59,7 +59,7 @@ private:
         QLabel *date = nullptr;
         QList<QByteArray> names{};
         QVariantList defaultValues{};
-        bool isCheckedByUser = true; // as somebody left it, while it can't take part
+        bool isCheckedByUser = true; // restored when the day is enabled again
     };
     void showRow(const QVariant &record);
     void resetFields(const Line &line);

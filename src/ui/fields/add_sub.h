@@ -4,7 +4,8 @@
 
 class ButtonBar;
 
-// Numbered buttons, one to add the next and one to remove the chosen number.
+// A row of buttons with the numbers 1, 2, 3 and so on, of which one is selected. Two more buttons add and remove a
+// number.
 class AddSub : public QFrame
 {
     Q_OBJECT
@@ -13,7 +14,7 @@ public:
     explicit AddSub(QWidget *parent = nullptr);
 
     int count() const { return number; }
-    int selectedIndex() const; // from 0; -1 without numbers
+    int selectedIndex() const; // begins with 0; -1 if there are no numbers
 
 Q_SIGNALS:
     void changed(int index);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// 1250 with two decimals is 12.50.
+// Returns an integer as a text with a decimal point: decimalText(1250, 2) is "12.50".
 QString decimalText(qint64 scaled, int decimals)
 {
     const QString digits =
@@ -18,9 +18,9 @@ QString decimalText(qint64 scaled, int decimals)
 
 std::optional<QString> parseTypedAmount(const QString &text, const AmountFormat &form)
 {
-    // Thousands, as spreadsheets show them
+    // Numbers with thousands separators, which may be pasted from a spreadsheet: "1,250.00"
     static const QRegularExpression grouped("\\A-?[1-9][0-9]{0,2}(,[0-9]{3})+(\\.[0-9]*)?\\z");
-    // An input method may write wide digits, and 。 for the point.
+    // Input methods may produce full-width digits, and 。 for the decimal point.
     auto number = text.normalized(QString::NormalizationForm_KC).trimmed().replace(u'。', u'.');
     if (grouped.match(number).hasMatch())
         number.remove(u',');
@@ -40,11 +40,11 @@ QString formatAmount(const QString &text, const AmountFormat &form)
     QString number = start.match(text).captured();
     if (!form.floatFigure)
         number = number.section(u'.', 0, 0);
-    // What isn't money may come with one more than can be typed.
+    // Numbers that aren't money may have one decimal more than the user can type.
     const int decimals = !form.floatFigure ? 0 : form.isMoney ? form.floatFigure : form.floatFigure + 1;
     const auto scaled = parseScaledDecimal(number, decimals);
     if (!scaled)
-        return number; // empty, "-", or too large to need more
+        return number; // the text is empty or "-", or the number is too large
     QString result = decimalText(*scaled, decimals);
     while (!form.isMoney && result.contains(u'.') && (result.endsWith(u'0') || result.endsWith(u'.')))
         result.chop(1);

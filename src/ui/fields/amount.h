@@ -3,18 +3,19 @@
 #include <QString>
 #include <optional>
 
-// How an amount is typed and shown.
+// How the user may type an amount, and how it is displayed.
 struct AmountFormat
 {
-    int intFigure = 9;          // digits before the point
-    int floatFigure = 2;        // digits after it that can be typed; without any there is no point
-    bool isMoney = true;        // shows all decimals: 5.00
-    bool isNonNegative = false; // takes nothing below it
+    int intFigure = 9;          // digits before the decimal point
+    int floatFigure = 2;        // digits after the decimal point; 0 allows no decimal point
+    bool isMoney = true;        // always displays all decimals: 5.00
+    bool isNonNegative = false; // rejects negative amounts
 };
 
-// The amount that somebody means by a text, in its final form: "1,250" is 1250.00, and an empty one stays empty. "3o0",
-// "12,50", mere blanks and what has more digits than fit are none.
+// Checks an amount that the user has typed, and returns it as it is displayed and stored. For example, "1,250" becomes
+// "1250.00". An empty text stays empty. Returns nothing if the text isn't a valid amount, such as "3o0" or "12,50", or
+// has too many digits.
 std::optional<QString> parseTypedAmount(const QString &text, const AmountFormat &form);
-// The number that the text begins with as it shows when nobody types, rounded to the last decimal, halves up. Never cut
-// short, whatever the form allows to be typed.
+// Formats the number at the beginning of the text, and ignores the rest. Decimals are rounded half up. The number may
+// have more digits than the user is allowed to type.
 QString formatAmount(const QString &text, const AmountFormat &form);

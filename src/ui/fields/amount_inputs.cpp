@@ -27,7 +27,7 @@ QString textOf(double value) { return Num(std::isfinite(value) ? value : 0).toSt
 
 } // namespace
 
-// While the text is no amount, Enter and leaving the field don't say that one was entered.
+// Prevents QLineEdit from emitting editingFinished() while the text is invalid.
 class NumericTextinput::AmountValidator : public QValidator
 {
 public:
@@ -52,7 +52,7 @@ NumericTextinput::NumericTextinput(const AmountFormat &form, QWidget *parent)
     connect(this, &QLineEdit::textChanged, this, &NumericTextinput::valueChanged);
 }
 
-// What the program shows may have more digits than can be typed.
+// A text that the program has set isn't checked, because it may have more digits than the user can type.
 std::optional<QString> NumericTextinput::amount() const
 {
     return isModified() ? parseTypedAmount(text(), amountFormat) : text();
@@ -60,7 +60,7 @@ std::optional<QString> NumericTextinput::amount() const
 
 QString NumericTextinput::fault() const
 {
-    if (amount() || isReadOnly()) // nobody could mend it
+    if (amount() || isReadOnly()) // in a read-only field, the user couldn't correct the text
         return {};
     const int decimals = amountFormat.floatFigure;
     return decimals ? LanguageUtil::getMessage(Language::text("amount_again"), decimals)
@@ -69,8 +69,8 @@ QString NumericTextinput::fault() const
 
 double NumericTextinput::value() const
 {
-    const auto now = amount();
-    return now ? numberOf(*now) : std::numeric_limits<double>::quiet_NaN();
+    const auto validText = amount();
+    return validText ? numberOf(*validText) : std::numeric_limits<double>::quiet_NaN();
 }
 
 void NumericTextinput::setValue(double value) { setText(textOf(value)); }
@@ -84,33 +84,34 @@ void NumericTextinput::setText(const QString &text)
         showFieldHint(this, {});
     const bool isMarked = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
-    if (isMarked) // the next digits are meant in its place
+    if (isMarked) // the text was selected, so that typing replaces it; that also applies to the new text
         selectAll();
 }
 
 void NumericTextinput::setFormat(const AmountFormat &form)
 {
-    const auto now = amount();
+    const auto validText = amount();
     amountFormat = form;
-    if (now)
-        setText(*now);
+    if (validText)
+        setText(*validText);
 }
 
 void NumericTextinput::setAutoWidth(double points)
 {
-    const auto fit = [this, points] {
-        const int around = sizeHint().width() - 17 * fontMetrics().horizontalAdvance(u'x'); // as QLineEdit reckons it
-        setFixedWidth(std::max(Theme::size(points), fontMetrics().horizontalAdvance(text()) + around));
+    const auto updateWidth = [this, points] {
+        // QLineEdit's size hint allows for 17 characters.
+        const int margins = sizeHint().width() - 17 * fontMetrics().horizontalAdvance(u'x');
+        setFixedWidth(std::max(Theme::size(points), fontMetrics().horizontalAdvance(text()) + margins));
     };
-    connect(this, &QLineEdit::textChanged, this, fit);
-    fit();
+    connect(this, &QLineEdit::textChanged, this, updateWidth);
+    updateWidth();
 }
 
 void NumericTextinput::focusOutEvent(QFocusEvent *event)
 {
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) {
-        if (const auto now = amount())
-            setText(*now);
+        if (const auto validText = amount())
+            setText(*validText);
         else if (const auto why = fault(); !why.isEmpty())
             markInvalid(this, why);
     }
@@ -142,7 +143,7 @@ void PercentageInput::setShare(const QString &share)
     setText(isPercent && !share.isEmpty() ? Num(std::round(share.toDouble() * 1000) / 10).toString() : share);
 }
 
-// The sign stands there already.
+// Ignores a typed percent sign, because the field already shows one.
 void PercentageInput::keyPressEvent(QKeyEvent *event)
 {
     if (!isPercent || event->text() != u'%')
@@ -171,7 +172,7 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
     int width = Theme::ScrollBar + 2;
     for (const auto &column : columns)
         width += column.width;
-    list->setMinimumWidth(Theme::size(width)); // the price field is narrower
+    list->setMinimumWidth(Theme::size(width)); // the field is narrower than its list
     list->hide();
     connect(input, &NumericTextinput::valueChanged, this, &ResrvSuggestNumbericTextInput::valueChanged);
 }
@@ -190,17 +191,17 @@ void ResrvSuggestNumbericTextInput::setFormat(const AmountFormat &form)
 
 void ResrvSuggestNumbericTextInput::commitText()
 {
-    if (const auto now = input->amount(); now && std::exchange(reportedText, *now) != *now)
+    if (const auto validText = input->amount(); validText && std::exchange(reportedText, *validText) != *validText)
         Q_EMIT changed();
 }
 
 void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows, int current)
 {
     list->setRows(rows);
-    if (rows.isEmpty()) // such as the nights of a day use
+    if (rows.isEmpty()) // for example, a guest who stays only during the day has no nightly rates
         return closeDropDown();
     list->selectRow(current);
-    // As high as a few rows need.
+    // High enough for up to eight rows.
     list->setFixedHeight(list->horizontalHeader()->sizeHint().height() +
                          std::min(int(rows.size()), 8) * list->verticalHeader()->defaultSectionSize() + 2);
 }
@@ -214,7 +215,7 @@ QWidget *ResrvSuggestNumbericTextInput::makePanel()
 bool ResrvSuggestNumbericTextInput::keyPress(QKeyEvent *event)
 {
     if (!isDropDownOpen()) {
-        if (event->key() != Qt::Key_Down) // F1 has other uses
+        if (event->key() != Qt::Key_Down) // besides F1, Down opens the list, because F1 starts a search on some screens
             return false;
         openDropDown();
         return true;

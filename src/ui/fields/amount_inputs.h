@@ -8,10 +8,11 @@
 
 class Grid;
 
-// An amount, price, rate or count. Whatever is typed stands there until it is put right; a text that is no amount is
-// marked, and saved as none. Input methods stay off, and a text that began in another field doesn't go on here.
-//     new NumericTextinput                       // 5.00
-//     new NumericTextinput({.floatFigure = 0})   // 5
+// A line edit for a number, such as an amount, a price or a count. If the user leaves it with an invalid text, an error
+// is shown and the text stays until they correct it. Meanwhile, value() returns NaN. If the focus moves here while the
+// user is still typing a text for another field, the rest of that text is ignored.
+//     new NumericTextinput;                      // 5.00
+//     new NumericTextinput({.floatFigure = 0});  // 5
 class NumericTextinput : public SelectAllInput
 {
     Q_OBJECT
@@ -21,17 +22,17 @@ class NumericTextinput : public SelectAllInput
 public:
     explicit NumericTextinput(const AmountFormat &form = {}, QWidget *parent = nullptr);
 
-    // Zero while the field is empty; not a number for a text such as "-" or "3o0".
+    // Returns zero if the field is empty, and NaN if the text isn't a number, such as "-" or "3o0".
     double value() const;
     void setValue(double value);
-    // Shows the number that the text begins with.
+    // Shows the number at the beginning of `text` in the field's format.
     void setText(const QString &text);
-    // What is typed so far as it will stand there; nothing where it is no amount.
+    // Returns the text as it will be displayed when the user leaves the field, or nothing if it is invalid.
     std::optional<QString> amount() const;
     QString fault() const;
     const AmountFormat &format() const { return amountFormat; }
     void setFormat(const AmountFormat &form);
-    // As wide as its amount, and no narrower than so many points.
+    // Adapts the width of the field to its text. It is never smaller than `points`.
     void setAutoWidth(double points);
 
 Q_SIGNALS:
@@ -39,7 +40,8 @@ Q_SIGNALS:
 
 protected:
     void focusOutEvent(QFocusEvent *event) override;
-    void mouseDoubleClickEvent(QMouseEvent *) override { selectAll(); } // 388.00 is one word
+    // Otherwise, only the digits before or after the point would be selected.
+    void mouseDoubleClickEvent(QMouseEvent *) override { selectAll(); }
 
 private:
     class AmountValidator;
@@ -47,7 +49,8 @@ private:
     AmountFormat amountFormat;
 };
 
-// An amount to search by: an empty one asks for nothing, zero for zero.
+// A search field for amounts. Distinguishes an empty field, which doesn't limit the search, from 0, which searches for
+// zero.
 class AmountFilter : public NumericTextinput
 {
     Q_OBJECT
@@ -58,7 +61,8 @@ public:
     QString limit() const { return amount().value_or(QString()); }
 };
 
-// A share of something, typed in percent: 0.125 is "12.5 %". Without percent it is the number itself.
+// A field for a ratio, which the user types in percent: the value 0.125 is shown as "12.5 %". After setPercent(false),
+// the user types 0.125 itself.
 class PercentageInput : public NumericTextinput
 {
     Q_OBJECT
@@ -67,10 +71,10 @@ class PercentageInput : public NumericTextinput
 public:
     explicit PercentageInput(QWidget *parent = nullptr);
 
-    // Empty while nothing is typed.
+    // Returns the ratio as a text, such as "0.125"; empty if the field is empty.
     QString share() const;
     void setShare(const QString &share);
-    // What is typed stays, and counts the other way from now on.
+    // Chooses between percent and a plain number. The number in the field doesn't change, so its meaning does.
     void setPercent(bool percent);
     QSize sizeHint() const override { return {Theme::size(80), NumericTextinput::sizeHint().height()}; }
 
@@ -82,11 +86,11 @@ private:
     bool isPercent = true;
 };
 
-// Changes the amounts of a column: {.field = "price", .editor = NumericTextinputEditor}
+// Creates the editor for a column of amounts: {.field = "price", .editor = NumericTextinputEditor}
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &row);
 
-// An amount with a list to look at below it, such as the rates of each day. The screen fills the list when it opens;
-// nothing in it changes the amount.
+// A field for an amount, with a read-only list that opens below it. For example, a price with the rates of the single
+// days. The screen has to fill the list with setSuggestDatas().
 class ResrvSuggestNumbericTextInput : public DropField
 {
     Q_OBJECT
@@ -101,7 +105,7 @@ public:
     QString fault() const { return input->fault(); }
     void setValue(double value);
     void setFormat(const AmountFormat &form);
-    // One row stands out.
+    // Sets the rows of the list and highlights the row with the index `current`.
     void setSuggestDatas(const QVariantList &rows, int current = 0);
 
 Q_SIGNALS:
@@ -115,10 +119,10 @@ protected:
 private:
     NumericTextinput *const input;
     Grid *const list;
-    QString reportedText; // what the screen knows
+    QString reportedText; // the text at the last changed()
 };
 
-// A code that is a number, such as the id of a company.
+// A code field whose codes are numbers, such as the ids of companies.
 class SuggestDataInputNumber : public SuggestDataInput
 {
     Q_OBJECT
@@ -126,7 +130,7 @@ class SuggestDataInputNumber : public SuggestDataInput
 public:
     using SuggestDataInput::SuggestDataInput;
 
-    // Zero while the field is empty; not a number for a text that is none.
+    // Returns zero if empty, and NaN if the text isn't a number.
     double value() const;
     void setValue(double value);
 };

@@ -2,7 +2,8 @@
 
 #include <QCheckBox>
 
-// A box that stands for several others: a press never leaves it half checked.
+// A checkbox that selects all items of a list. It is partially checked if only some of them are selected. A click
+// selects all or none.
 class CheckBox : public QCheckBox
 {
     Q_OBJECT
@@ -15,7 +16,7 @@ public:
 
     explicit CheckBox(const QString &textKey = {}, QWidget *parent = nullptr);
     QString value() const;
-    // Other texts than the three change nothing.
+    // Accepts only the three constants, and ignores other texts.
     void setValue(const QString &value);
 
 Q_SIGNALS:
@@ -25,7 +26,8 @@ protected:
     void nextCheckState() override { setCheckState(checkState() == Qt::Checked ? Qt::Unchecked : Qt::Checked); }
 };
 
-// A box for a yes/no text of a record. The text stays as it was set until the user presses the box.
+// A checkbox for a text field of a record that means yes or no, by default "T" or "F". If the record contains another
+// text, value() returns that until the user clicks the checkbox.
 class CheckBoxX : public QCheckBox
 {
     Q_OBJECT

@@ -2,19 +2,19 @@
 
 #include <QComboBox>
 
-// One of a few fixed values, each shown by a text. A stored one that isn't offered any more stays, too, as long as the
-// user chooses no other.
+// A combo box with a few fixed values, each shown as a text. If the record contains a value that isn't one of them,
+// such as an outdated one, it is added to the list, so that saving the record doesn't change it.
 class ChoiceBox : public QComboBox
 {
     Q_OBJECT
     Q_PROPERTY(QString value READ value WRITE setValue USER true)
 
 public:
-    using Choices = QList<std::pair<QString, QString>>; // the value and the key of its text
+    using Choices = QList<std::pair<QString, QString>>; // each value with the language key of its text
 
-    // Those that a text of the language files lists; others where it lists none.
+    // Returns the choices that the language files define for this text key. If there are none, returns `otherwise`.
     static Choices fromLanguageList(const char *textKey, const Choices &otherwise);
-    // How a value reads; one that isn't offered as it stands.
+    // Returns the text that is shown for a value. If it isn't one of the choices, returns the value itself.
     static QString text(const Choices &choices, const QString &value);
 
     explicit ChoiceBox(const Choices &choices, QWidget *parent = nullptr);
@@ -23,5 +23,5 @@ public:
     void setValue(const QString &value);
 
 private:
-    QString unlistedValue; // isn't offered
+    QString unlistedValue; // the record's value, if it isn't one of the choices
 };

@@ -24,9 +24,9 @@ DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
     button = edit->addAction(icon(policy.icon), QLineEdit::TrailingPosition);
     connect(button, &QAction::triggered, this, &DropField::buttonPressed);
     if (policy.button == DropPolicy::Empties) {
-        const auto dress = [this] { button->setIcon(icon(text().isEmpty() ? this->policy.icon : "close")); };
-        connect(this, &DropField::textChanged, this, dress);
-        dress();
+        const auto updateIcon = [this] { button->setIcon(icon(text().isEmpty() ? this->policy.icon : "close")); };
+        connect(this, &DropField::textChanged, this, updateIcon);
+        updateIcon();
     }
 }
 
@@ -41,7 +41,7 @@ void DropField::setReadOnly(bool readOnly)
     if (std::exchange(locked, readOnly) == readOnly)
         return;
     showEditable();
-    // The style sheet asks for it.
+    // Applies the style sheet again, because read-only fields look different.
     edit->style()->unpolish(edit);
     edit->style()->polish(edit);
 }
@@ -59,7 +59,7 @@ void DropField::openDropDown(DropDown::OpenReason wish)
     if (isDropDownOpen() || !isEnabled() || !isVisible() || !button->isVisible())
         return;
     if (!edit->hasFocus())
-        edit->setFocus(); // which may open it
+        edit->setFocus(); // getting the focus may already open the panel
     openPanel(wish);
 }
 
@@ -99,13 +99,13 @@ void DropField::picked()
 
 void DropField::buttonPressed()
 {
-    const bool came = std::exchange(isFocusedByMouse, false);
+    const bool gotFocus = std::exchange(isFocusedByMouse, false);
     const bool empties = policy.button == DropPolicy::Empties && !text().isEmpty();
     if (empties)
         clearValue();
     if (isDropDownOpen() && policy.button != DropPolicy::Opens && !empties)
         closeDropDown();
-    else if (!empties || (came && showWhenFocusIn))
+    else if (!empties || (gotFocus && showWhenFocusIn))
         openDropDown();
 }
 
@@ -116,8 +116,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         return reason() == Qt::ActiveWindowFocusReason || reason() == Qt::PopupFocusReason;
     };
     const auto leaves = [&] {
-        const auto *now = QApplication::focusWidget();
-        return !otherWindow() && now != edit && !(dropDown && dropDown->isAncestorOf(now));
+        const auto *focused = QApplication::focusWidget();
+        return !otherWindow() && focused != edit && !(dropDown && dropDown->isAncestorOf(focused));
     };
     if (object != edit) {
         if (event->type() == QEvent::FocusOut && leaves())
@@ -130,8 +130,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     };
     switch (event->type()) {
     case QEvent::ShortcutOverride: {
-        // The field comes before a shortcut of the whole window, but for the search: what is typed next is meant for
-        // it.
+        // Shortcuts of this field take precedence over those of the window. F1 is the exception: if it starts a search
+        // on this screen, the user goes on typing the search text.
         const auto *key = static_cast<QKeyEvent *>(event);
         if (key->key() == Qt::Key_F1)
             return false;
@@ -149,7 +149,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
             return true;
         auto *key = static_cast<QKeyEvent *>(event);
         const bool open = isDropDownOpen();
-        // Letters of other languages may come without a key of their own.
+        // Ignores Key_unknown, which is the key code of some letters on foreign keyboards. A missing `closeKey` has the
+        // same value.
         if (key->key() != Qt::Key_unknown && pressed() == (open ? policy.closeKey : policy.openKey)) {
             open ? closeDropDown() : openDropDown();
             return true;
@@ -160,7 +161,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         return used;
     }
     case QEvent::FocusIn:
-        // After a press of the mouse the text or the button decides.
+        // If the user has clicked the field, the panel isn't opened here, but when the click reaches the text or the
+        // button.
         isFocusedByMouse = reason() == Qt::MouseFocusReason;
         if (showWhenFocusIn && !isFocusedByMouse && !otherWindow())
             openDropDown(DropDown::Automatic);
@@ -199,7 +201,8 @@ struct MousePressBlocker : QObject
 
 } // namespace
 
-// OK does with the mouse what it does by Enter: it takes what stands in the field, or nothing.
+// If the user clicks the default button while the text in this field is invalid, the click is ignored, as Enter would
+// be. Returns whether that is the case.
 bool DropField::blocksDefaultButton(QWidget *pressed)
 {
     const auto *button = qobject_cast<QPushButton *>(pressed);
@@ -219,7 +222,8 @@ void DropField::leaveField()
     Q_EMIT committed();
 }
 
-// A line in the panel keeps what is typed; the other keys do there what they do in the field.
+// Called for a key press in a line edit inside the panel, such as a filter. Keys that don't edit text are sent to the
+// field, so that they work as usual.
 bool DropField::forwardPanelKey(QKeyEvent *key)
 {
     switch (key->key()) {

@@ -4,21 +4,23 @@
 
 #include <QLineEdit>
 
-// How a kind of field opens its panel.
+// How a field opens and closes the panel below it, such as a list or a calendar.
 struct DropPolicy
 {
-    enum Button { Toggles, Opens, Empties }; // Empties a field that holds something, and toggles else
+    // What a click on the button inside the field does. `Empties` clears the field if it has a value, and otherwise
+    // opens or closes the panel.
+    enum Button { Toggles, Opens, Empties };
 
     const char *icon = "down";
     Button button = Toggles;
     QKeyCombination openKey = Qt::CTRL | Qt::Key_Down;
-    QKeyCombination closeKey = Qt::CTRL | Qt::Key_Up; // beside Esc
-    bool opensReadOnly = true;                        // a value that can't be typed can still be picked
-    bool avoidsFields = false;                        // the panel covers no other field, where there is room
+    QKeyCombination closeKey = Qt::CTRL | Qt::Key_Up; // in addition to Esc
+    bool opensReadOnly = true;                        // shows the button even if the user can't type in the field
+    bool avoidsFields = false;                        // places the panel where it covers no other fields, if possible
 };
 
-// A text with a button in it and a list or pad below: codes, dates, times. The focus stays in the text, so typing goes
-// on while the panel is open. What the text means is up to the field that derives from this one.
+// Base class of fields for codes, dates and times, which open a panel below the text. The focus stays in the text, so
+// the user can go on typing while the panel is open.
 class DropField : public QWidget
 {
     Q_OBJECT
@@ -26,38 +28,41 @@ class DropField : public QWidget
     Q_PROPERTY(bool readOnly READ isReadOnly WRITE setReadOnly)
 
 public:
-    // The text may still change when it goes with the focus in it.
+    // Disconnects the line edit, because it may still emit textChanged() when it loses the focus while it is being
+    // deleted.
     ~DropField() override { edit->disconnect(this); }
 
     QString text() const { return edit->text(); }
 
-    bool showWhenFocusIn = true; // opens the panel when the focus comes
-    bool autoSetFocus = true;    // a pick with the mouse moves on to the next field
+    bool showWhenFocusIn = true; // opens the panel on focus
+    bool autoSetFocus = true;    // after a click in the panel, the focus moves to the next field
 
     bool isDropDownOpen() const { return dropDown && dropDown->isOpen(); }
     void openDropDown(DropDown::OpenReason wish = DropDown::ByUser);
-    // While another field is typed in; the panel goes when the focus leaves that one.
+    // Opens the panel although the focus is in another field. It closes when that field loses the focus.
     void openWithoutFocus() { openPanel(DropDown::Automatic); }
     void closeDropDown();
 
-    // Whether the value can be typed.
+    // Whether the user can type in the field. If not, they may still pick a value in the panel.
     bool editable() const { return !edit->isReadOnly(); }
     void setEditable(bool editable);
-    // Then it can't be picked either.
+    // If the field is read-only, the user can neither type nor pick a value.
     bool isReadOnly() const { return locked; }
     void setReadOnly(bool readOnly);
 
-    // Reads what was typed before a command of the screen, which may save it. False when it can't be taken, or not yet;
-    // then the command isn't carried out.
+    // Makes the typed text the value. Called when the user presses a shortcut or Enter while the focus is in the field,
+    // because that may save the form. Returns false if the text is invalid or not validated yet; the shortcut is then
+    // ignored.
     virtual bool commitBeforeCommand(const QKeyEvent &) { return true; }
-    // The field was left before anybody knew whether its value is right.
+    // Whether the field has to wait for a reply before it knows whether its value is valid.
     virtual bool isValidationPending() const { return false; }
 
 Q_SIGNALS:
     void textChanged();
-    // The user changed the value.
+    // The user has changed the value.
     void changed();
-    // The focus went to another field, whether or not anything changed. Another window or a menu is no reason.
+    // The user has moved to another field. Emitted even if the value hasn't changed, but not if the focus only moves to
+    // another window or a menu.
     void committed();
     void dropDownOpened();
     void dropDownClosed();
@@ -65,21 +70,20 @@ Q_SIGNALS:
 protected:
     DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent);
 
-    // Makes the panel when it first opens.
     virtual QWidget *makePanel() = 0;
-    // Fills the panel, each time before it shows.
+    // Called each time before the panel opens, to show the current value in it.
     virtual void fillPanel() {}
-    // Hears every key before the text does, except those that open and close the panel. True uses it up.
+    // Called for each key press before the line edit handles it, except for the keys that open and close the panel.
+    // Return true to keep the key from the line edit.
     virtual bool keyPress(QKeyEvent *) { return false; }
-    // Reads what was typed; the panel is closed already, and committed() follows.
+    // Makes the typed text the value. Called when the user leaves the field, before committed() is emitted.
     virtual void commitText() {}
-    // For a button that empties the field.
     virtual void clearValue() {}
-    // Esc has closed the panel: what was done there isn't wanted.
+    // Called when the user has closed the panel with Esc, so that the selection in the panel can be reset.
     virtual void cancelled() {}
 
-    // To be called when something was picked in the panel: after a press of the mouse the panel closes, and the focus
-    // moves on. A pick by a key that keyPress() handed on changes neither.
+    // Subclasses call this when the user has picked a value in the panel. After a mouse click, the panel closes and the
+    // focus moves to the next field. After a key press, the panel stays open.
     void picked();
 
     bool eventFilter(QObject *object, QEvent *event) override;

@@ -30,25 +30,25 @@ int TextEditManager::editablePosition(int position, int direction) const
     return position < 0 ? editablePosition(0) : masks.isEmpty() ? position : std::min(position, int(masks.size()));
 }
 
-TextWithCaret TextEditManager::applyKey(const TextWithCaret &now, int key, const QString &typed) const
+TextWithCaret TextEditManager::applyKey(const TextWithCaret &state, int key, const QString &typed) const
 {
     const auto written = [&](QChar character) {
-        return TextWithCaret{QString(now.text).replace(now.caret, 1, character), editablePosition(now.caret + 1)};
+        return TextWithCaret{QString(state.text).replace(state.caret, 1, character), editablePosition(state.caret + 1)};
     };
     switch (key) {
     case Qt::Key_Left:
     case Qt::Key_Backspace:
-        return {now.text, editablePosition(now.caret - 1, -1)};
+        return {state.text, editablePosition(state.caret - 1, -1)};
     case Qt::Key_Right:
-        return {now.text, editablePosition(now.caret + 1)};
+        return {state.text, editablePosition(state.caret + 1)};
     case Qt::Key_Home:
-        return {now.text, editablePosition(0)};
+        return {state.text, editablePosition(0)};
     case Qt::Key_End:
-        return {now.text, int(now.text.size())};
+        return {state.text, int(state.text.size())};
     case Qt::Key_Delete:
-        return now.caret < masks.size() && masks[now.caret].accepts ? written(defaultCharacter) : now;
+        return state.caret < masks.size() && masks[state.caret].accepts ? written(defaultCharacter) : state;
     default:
-        return typed.size() == 1 && typed[0].isPrint() && accepts(now.caret, typed[0]) ? written(typed[0]) : now;
+        return typed.size() == 1 && typed[0].isPrint() && accepts(state.caret, typed[0]) ? written(typed[0]) : state;
     }
 }
 
@@ -85,14 +85,15 @@ QVariant EditMaskInput::inputMethodQuery(Qt::InputMethodQuery query) const
     return query == Qt::ImEnabled ? false : QLineEdit::inputMethodQuery(query);
 }
 
-TextWithCaret EditMaskInput::applyKey(const TextWithCaret &now, const QKeyEvent &key)
+TextWithCaret EditMaskInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
 {
-    return editManager.applyKey(now, key.key(), key.text());
+    return editManager.applyKey(state, key.key(), key.text());
 }
 
 TextWithCaret EditMaskInput::currentText() const
 {
-    // A form that opens selects its first text.
+    // If text is selected, the caret is at the beginning of the selection. A form selects the text of its first field
+    // when it opens.
     return {text(), hasSelectedText() ? editManager.editablePosition(selectionStart()) : cursorPosition()};
 }
 
@@ -110,7 +111,7 @@ void EditMaskInput::applyEdit(const TextWithCaret &typed)
 
 void EditMaskInput::keyPressEvent(QKeyEvent *event)
 {
-    // Whoever selects all types it anew.
+    // Ctrl+A moves the caret to the start, so that the user can type the whole text again.
     if (event->matches(QKeySequence::SelectAll))
         return setCursorPosition(editManager.editablePosition(0));
     if (event->matches(QKeySequence::Paste) && !isReadOnly()) {
@@ -123,7 +124,8 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
     const TextWithCaret after = isReadOnly() || command ? before : applyKey(before, *event);
     if (after != before)
         applyEdit(after);
-    // What is refused here starts nothing elsewhere; Enter, Esc and commands are for the screen.
+    // Accepts the event even if the typed character was rejected, so that it doesn't trigger anything else. Enter, Esc
+    // and shortcuts are passed on to the screen.
     const int key = event->key();
     const bool types = !event->text().isEmpty() && event->text().front().isPrint();
     const bool edits =
@@ -145,16 +147,16 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
     const auto isRefused = [](const QWidget *field) { return field && field->property("error").toBool(); };
     const bool isFirst = !std::exchange(isPressed, true);
-    bool comes = hasSelectedText() || (isFirst && (isUntouched || isRefused(this) || isRefused(parentWidget())));
+    bool retypes = hasSelectedText() || (isFirst && (isUntouched || isRefused(this) || isRefused(parentWidget())));
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
-    // Who comes types it anew, also after a slip, as does a double click. Behind the last place nothing can be typed,
-    // and an empty text begins at its start.
+    // A click moves the caret to the start if the user will probably type the whole text again. That is the case on the
+    // first click, after an error, on a double click, if the field is empty, and on a click behind the text.
     int place = editManager.editablePosition(cursorPositionAt(event->pos()));
     if (place == text().size() && text().endsWith(editManager.defaultCharacter))
-        place = editManager.editablePosition(place - 1, -1); // for the digit that is missing
-    comes |= event->type() == QEvent::MouseButtonDblClick;
+        place = editManager.editablePosition(place - 1, -1); // the last digit is missing, so the caret goes there
+    retypes |= event->type() == QEvent::MouseButtonDblClick;
     const bool starts =
-        !editManager.masks.isEmpty() && (comes || place == text().size() || text() == editManager.applyMask({}));
+        !editManager.masks.isEmpty() && (retypes || place == text().size() || text() == editManager.applyMask({}));
     setCursorPosition(starts ? editManager.editablePosition(0) : place);
 }

@@ -2,7 +2,6 @@
 
 #include <QLineEdit>
 
-// A text and the place of the caret in it.
 struct TextWithCaret
 {
     QString text;
@@ -10,29 +9,31 @@ struct TextWithCaret
     friend bool operator==(const TextWithCaret &, const TextWithCaret &) = default;
 };
 
-// What stands at one place of a text: always the same character, or one that passes the test.
+// A position in a masked text. It has either a fixed character, or any character for which `accepts` returns true.
 struct MaskPosition
 {
     QChar literal{};
     std::function<bool(QChar)> accepts{};
 };
 
-// What keys make of a text that keeps its form. The caret passes over the literals, and typing overwrites.
+// Computes how a key press changes a masked text, such as "__-__". A typed character replaces the one at the caret. The
+// caret skips fixed characters.
 struct TextEditManager
 {
-    QList<MaskPosition> masks{}; // without any the text is free
+    QList<MaskPosition> masks{}; // if empty, every text is valid
     QChar defaultCharacter = u'_';
 
-    // The text with only what may stand at each place.
+    // Returns the text in the form of the mask. Invalid and missing characters are replaced by `defaultCharacter`.
     QString applyMask(const QString &text) const;
     bool accepts(int place, QChar character) const;
-    // The nearest place where something can be typed.
+    // Returns the nearest position in this direction at which the user can type.
     int editablePosition(int position, int direction = 1) const;
-    TextWithCaret applyKey(const TextWithCaret &now, int key, const QString &typed = {}) const;
+    TextWithCaret applyKey(const TextWithCaret &state, int key, const QString &typed = {}) const;
 };
 
-// A text of a fixed form, in which nothing is selected, dragged or pasted; who pastes is told. Input methods stay off.
-//     EditMaskInput({{.accepts = isLetter}, {u'-'}, {.accepts = EditMaskInput::isDigit}})    // _-_, A-1
+// A line edit for texts with a fixed form. The user can only type: they can't select or drag text or use an input
+// method, and pasting shows an error.
+//     new EditMaskInput({{.accepts = isLetter}, {u'-'}, {.accepts = EditMaskInput::isDigit}});    // _-_, A-1
 class EditMaskInput : public QLineEdit
 {
     Q_OBJECT
@@ -43,20 +44,21 @@ public:
 
     void setMasks(const QList<MaskPosition> &masks);
     void setDefaultCharacter(QChar character);
-    // Takes the characters that may stand where they are.
+    // Shows the text. Characters that are invalid at their position are replaced by the default character.
     void setText(const QString &text);
 
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 protected:
-    virtual TextWithCaret applyKey(const TextWithCaret &now, const QKeyEvent &key);
+    virtual TextWithCaret applyKey(const TextWithCaret &state, const QKeyEvent &key);
     TextWithCaret currentText() const;
-    // As the user's.
+    // Shows the result of a key press, and emits textEdited() if the text has changed.
     void applyEdit(const TextWithCaret &typed);
 
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
-    // The first press leaves the caret at the start, also where the form has gone already; the next ones place it.
+    // The first click moves the caret to the start of the text, because the user usually retypes all of it. The next
+    // clicks move the caret to the mouse.
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *) override {}
     void mouseReleaseEvent(QMouseEvent *) override {}
@@ -64,6 +66,6 @@ protected:
 
 private:
     TextEditManager editManager;
-    bool isUntouched = false; // by keys, since the focus came
-    bool isPressed = false;   // since then, or since the last key
+    bool isUntouched = false; // the user hasn't pressed a key since the field got the focus
+    bool isPressed = false;   // the user has clicked since the field got the focus, or since the last key
 };

@@ -21,7 +21,7 @@ static void openFileDialog(QWidget *parent, QFileDialog::FileMode mode, const QS
     if (!filters.isEmpty())
         dialog->setNameFilters(filters);
     dialog->selectFile(name);
-    dialog->setDefaultSuffix(QFileInfo(name).suffix()); // for who types a name without one
+    dialog->setDefaultSuffix(QFileInfo(name).suffix()); // added if the user types a name without a suffix
     QObject::connect(dialog, &QFileDialog::filesSelected, dialog, chosen);
     dialog->open();
 }
@@ -49,7 +49,7 @@ QString safeName(const QString &name)
 
 void saveFile(QWidget *parent, const QString &name, const QByteArray &content)
 {
-    // No part of a report's name is a folder.
+    // The name may be the title of a report. Characters that aren't allowed in file names are replaced.
     static const QRegularExpression forbidden(QStringLiteral("[\\/:*?\"<>|]"));
     openFileDialog(
         parent, QFileDialog::AnyFile, {},

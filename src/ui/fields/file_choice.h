@@ -4,19 +4,20 @@
 
 class QWidget;
 
-// Files that the user picks. A cancelled choice answers nothing.
+// File dialogs. If the user cancels a dialog, its callback isn't called.
 namespace FileUtil {
 
-// Filters are written "Pictures (*.png *.jpg)"; without any, all files are offered.
+// Lets the user choose one file. A filter looks like "Pictures (*.png *.jpg)". Without filters, all files are shown.
 void openSingleWndForUpload(QWidget *parent, const Callback<QString> &chosen, const QStringList &filters = {},
                             const QString &title = {});
 void openMultipleWndForUpload(QWidget *parent, const Callback<QStringList> &chosen, const QStringList &filters = {});
 
-// The part of a name from outside that may be proposed to the user: it chooses no folder and hides nothing.
+// Returns a safe file name for a save dialog. Removes folders and leading dots, because the name may come from the
+// server or a guest.
 QString safeName(const QString &name);
-// Asks where to, with the name proposed, and writes the file: whole, or not at all, which is told.
+// Asks the user where to save a file, with `name` as the default, and writes it. Shows an error if that fails.
 void saveFile(QWidget *parent, const QString &name, const QByteArray &content);
-// Asks where to, with the name proposed, and downloads.
+// Asks the user where to save a file, with `name` as the default, and downloads it from the server.
 void downLoadFile(QWidget *parent, const QString &fileId, const QString &name,
                   const TransferHandlers<QString> &transfer);
 

@@ -45,7 +45,7 @@ void SelectAllInput::mousePressEvent(QMouseEvent *event)
     keepsSelection = !std::exchange(isClicked, true) && isWhole;
 }
 
-// The press has placed the cursor.
+// Selects the whole text again, because the mouse press has removed the selection.
 void SelectAllInput::mouseReleaseEvent(QMouseEvent *event)
 {
     QLineEdit::mouseReleaseEvent(event);
@@ -76,7 +76,7 @@ static QLineEdit *makeLineEdit(Qt::InputMethodHints hints)
 }
 
 QLineEdit *makeLatinLineEdit() { return makeLineEdit(Qt::ImhLatinOnly); }
-// Only in a hidden text do input methods leave the letters as they are.
+// ImhHiddenText is needed because input methods only then leave the letters as they are.
 QLineEdit *makeLatinNameLineEdit() { return makeLineEdit(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText); }
 
 static QLineEdit *normalizeWhenLeft(QLineEdit *line, QString (*tidy)(const QString &number))
@@ -86,7 +86,7 @@ static QLineEdit *normalizeWhenLeft(QLineEdit *line, QString (*tidy)(const QStri
         if (number == line->text())
             return;
         line->setText(number);
-        line->setModified(true); // by who typed it
+        line->setModified(true); // setText() has reset this, but the text still counts as edited by the user
     });
     return line;
 }
@@ -115,8 +115,9 @@ CardNumberInput::CardNumberInput(QWidget *parent)
         Q_EMIT entered(isTyped);
         const auto leave = [this, isTyped, token = isEdited ? fieldChangeToken(this) : nullptr] {
             const ActionScope change({}, token);
-            const UserActionScope onward(
-                UserAction::current()); // who types on doesn't expect a window, which takes no keys then
+            // The user may already be typing in the next field. A window that opens now must ignore these keys. So the
+            // code in fieldLeft() still belongs to the user's earlier action.
+            const UserActionScope onward(UserAction::current());
             Q_EMIT fieldLeft(isTyped);
         };
         QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection);
@@ -154,7 +155,7 @@ void TextAreaCanEnter::focusInEvent(QFocusEvent *event)
         moveCursor(QTextCursor::End);
 }
 
-// The style sheet looks at this only when it is first applied.
+// Applies the style sheet again when the read-only state changes, because Qt doesn't do that.
 void TextAreaCanEnter::changeEvent(QEvent *event)
 {
     QPlainTextEdit::changeEvent(event);
@@ -199,7 +200,8 @@ QString CusNumericStepper::fault() const
                             : QString();
 }
 
-// Qt writes the text anew whenever the field is entered, left or shown.
+// QSpinBox replaces its text by this one in several situations, for example when it loses the focus. An invalid text
+// has to stay.
 QString CusNumericStepper::textFromValue(int value) const
 {
     return isInvalidCount() ? cleanText() : QSpinBox::textFromValue(value);

@@ -9,9 +9,9 @@
 
 class QToolButton;
 
-// A line for codes and numbers, which are typed anew rather than corrected. However the focus comes, the whole text is
-// selected and the next key replaces it, also one that was pressed ahead. The first click leaves it selected; the
-// second one places the cursor.
+// A line edit for codes and numbers, which users usually retype instead of editing them. When it gets the focus, the
+// whole text is selected, so the next key replaces it. The first click doesn't change the selection; the second one
+// places the cursor.
 class SelectAllInput : public QLineEdit
 {
     Q_OBJECT
@@ -19,7 +19,7 @@ class SelectAllInput : public QLineEdit
 public:
     using QLineEdit::QLineEdit;
 
-    // Where names are typed too. Codes come straight from the keyboard.
+    // Set this if the field also accepts names, because Chinese names are typed with an input method.
     bool allowsInputMethod = false;
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
@@ -33,7 +33,7 @@ private:
     bool isClicked = false, keepsSelection = false;
 };
 
-// The next try takes the place of a wrong one.
+// After a wrong password, the whole text is selected, so that the user can type the password again.
 class PasswordInput : public SelectAllInput
 {
     Q_OBJECT
@@ -42,7 +42,7 @@ public:
     explicit PasswordInput(QWidget *parent = nullptr);
 };
 
-// A field with a button inside it, such as a search.
+// A line edit with a clickable icon at its end, for example to start a search.
 class TextInputEx : public QLineEdit
 {
     Q_OBJECT
@@ -54,7 +54,7 @@ Q_SIGNALS:
     void iconClick();
 };
 
-// The number of a member's card, typed or read.
+// A field for the number of a membership card. The user types the number, or a card reader sends it as key presses.
 class CardNumberInput : public QLineEdit
 {
     Q_OBJECT
@@ -63,22 +63,26 @@ public:
     explicit CardNumberInput(QWidget *parent = nullptr);
 
 Q_SIGNALS:
-    // The field was left, and the number is whole: some readers go on typing for a moment. isModified() until
-    // then. It counts as typed also where it is the same again: that says anew who uses the card.
+    // The user has left the field and the number is complete. With some card readers this is emitted a second later,
+    // because they are still sending digits; until then, isModified() returns true. `isTyped` tells whether a number
+    // was entered. It is also true if that is the same number as before, because the card has to be checked again.
     void entered(bool isTyped);
-    // After that, once the focus has gone on: for who opens a window. A save waits for what follows.
+    // Emitted after entered(), when the next field has the focus. Use it to open a window. If that sends requests, a
+    // save of the form waits for them.
     void fieldLeft(bool isTyped);
 };
 
-// Lines in which no input method makes Chinese of what is typed.
+// Creates a line edit in which input methods don't convert the text to Chinese characters.
 QLineEdit *makeLatinLineEdit();
-QLineEdit *makeLatinNameLineEdit(); // accents are composed there, as in José
-// Its letters are capitals. Full-width ones and blanks would make another guest of it.
+QLineEdit *makeLatinNameLineEdit(); // like makeLatinLineEdit(), but the user can type letters with accents, as in José
+// Creates a line edit for the number of an ID document, in capital letters. Removes blanks and replaces full-width
+// characters. Otherwise, the number wouldn't match the one that is stored for the same guest.
 QLineEdit *makeIdNumberLineEdit();
-// Telephones show 138 0013 8000, which is taken without its blanks. Numbers of other countries keep theirs.
+// Creates a line edit for a mobile phone number. Removes the blanks from Chinese numbers such as 138 0013 8000, but not
+// from foreign ones.
 QLineEdit *makeMobileNumberLineEdit();
 
-// A guest's name; an empty one is shown as the missing name.
+// A line edit for a guest's name. While it is empty, it shows that the name is missing.
 class NameTextInput : public QLineEdit
 {
     Q_OBJECT
@@ -87,7 +91,8 @@ public:
     explicit NameTextInput(QWidget *parent = nullptr);
 };
 
-// Enter breaks the line here, and Tab goes on to the next field. Who comes by Tab types on after what is there.
+// A text field with several lines. Enter begins a new line, and Tab moves to the next field. When the user enters the
+// field with Tab, the cursor is at the end of the text.
 class TextAreaCanEnter : public QPlainTextEdit
 {
     Q_OBJECT
@@ -101,8 +106,8 @@ protected:
     void focusInEvent(QFocusEvent *event) override;
 };
 
-// A count. Whatever is typed stands there until it is put right, or the program or an arrow sets another; while it is
-// no count, the value is the one before.
+// A spin box for a count. Unlike in a QSpinBox, an invalid text isn't replaced automatically: it stays until the user
+// corrects it or presses an arrow, or the program sets a value. Meanwhile, value() returns the previous count.
 class CusNumericStepper : public QSpinBox
 {
     Q_OBJECT
@@ -130,17 +135,16 @@ private:
     bool isInvalidCount() const;
     void discardInvalidCount();
 
-    std::optional<int> lastValidValue; // before what is being typed
+    std::optional<int> lastValidValue; // the value before the user began to type
 };
 
-// An action with a picture and, where there is one, a second action beside it.
+// A button with an icon, and an optional second button beside it.
 class ExtendButton : public QFrame
 {
     Q_OBJECT
 
 public:
     explicit ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent = nullptr);
-    // Shows the second action under this text.
     void showMoreButton(const QString &moreTextKey);
 
 Q_SIGNALS:

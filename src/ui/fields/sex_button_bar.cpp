@@ -20,7 +20,8 @@ QString SexButtonBar::code() const { return value(rows.value(selectedIndex()), "
 
 void SexButtonBar::setCode(const QString &code)
 {
-    // What isn't known is never that of the guest shown before.
+    // For an unknown code, selects the button of `fallbackCode`. If the selection didn't change, the bar would show the
+    // sex of the previous guest.
     const auto place = [this](const QString &code) {
         const auto found =
             std::ranges::find_if(rows, [&](const QVariant &row) { return value(row, "code").toString() == code; });
@@ -35,7 +36,8 @@ void SexButtonBar::updateTexts()
 {
     const int selected = allowsNoSelection ? selectedIndex() : std::max(0, selectedIndex());
     QStringList names;
-    // The hotel names them in Chinese and English only.
+    // The code table contains the names only in Chinese and English. For other languages, the names come from the
+    // language files.
     static const QHash<QString, QString> own{{"1", "male"}, {"2", "female"}, {"0", "basic:unknow"}};
     const bool isOther = !Language::locale().startsWith("zh") && !Language::locale().startsWith("en");
     for (const auto &row : rows) {

@@ -4,7 +4,7 @@
 
 #include <QVariant>
 
-// Chooses a guest's sex from the rows of its code table, named in the user's language.
+// Buttons to select the sex of a guest. There is a button for each row of the hotel's code table.
 class SexButtonBar : public ButtonBar
 {
     Q_OBJECT
@@ -16,9 +16,8 @@ public:
 
     QString code() const;
     void setCode(const QString &code);
-    // Stands for a code that isn't known; without one, the first does.
+    // If setCode() gets an unknown code, this code is selected. If this is empty, the first button is selected.
     QString fallbackCode;
-    // Without a code none is chosen.
     bool allowsNoSelection = false;
 
 private:

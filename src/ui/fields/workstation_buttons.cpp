@@ -25,7 +25,7 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     auto *folder = new QPushButton;
     setLook(folder, "link");
     ::setText(folder, "open_data_folder");
-    folder->setFocusPolicy(Qt::NoFocus); // Enter confirms
+    folder->setFocusPolicy(Qt::NoFocus); // so that Enter presses OK instead of this button
     connect(folder, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
     Column{"reset_cache_info", Row{folder, stretch}, resetPanel->okCancel([this] { confirm(); })}.attachTo(

@@ -5,7 +5,8 @@
 
 class CalloutPanel;
 
-// Has the workstation fetch all code tables again at the next login, after the user said twice that it shall.
+// A button that logs the user out and makes the next login fetch all code tables again. The user has to confirm this
+// twice.
 class ResetCacheButton : public QToolButton
 {
     Q_OBJECT
@@ -14,7 +15,7 @@ public:
     explicit ResetCacheButton(QWidget *parent = nullptr);
 
 Q_SIGNALS:
-    // The code tables are fetched after a login, so the user has to leave as usual.
+    // The user has confirmed. The receiver has to log them out, because the code tables are fetched at the next login.
     void logoutRequested();
 
 private:
@@ -23,7 +24,8 @@ private:
     CalloutPanel *resetPanel;
 };
 
-// The languages of the program by their own names. All texts change at once; the code tables follow at the next login.
+// A combo box to select the language of the program. The names of the languages aren't translated. Texts change
+// immediately, descriptions from the code tables at the next login.
 class SwitchLanguageButton : public QComboBox
 {
     Q_OBJECT

@@ -12,7 +12,8 @@
 #include <QToolTip>
 
 namespace {
-// Where the bar lacks room, the air around the texts goes first, and then their ends.
+// A button of the bar. If there isn't enough space, first its padding gets smaller, then its text is shortened with
+// "…".
 class Segment : public QPushButton
 {
 public:
@@ -37,7 +38,8 @@ protected:
         return true;
     }
 
-    // Arrows only move the focus while none is selected.
+    // If no button is selected, Qt only moves the focus when the user presses an arrow key. So the newly focused button
+    // is selected here.
     void keyPressEvent(QKeyEvent *event) override
     {
         const bool isSelected = isChecked();
@@ -59,7 +61,7 @@ ButtonBar::ButtonBar(const QStringList &textKeys, int widest, QWidget *parent)
     row->setContentsMargins({});
     row->setSpacing(Theme::size(2));
     row.attachTo(this);
-    addButton(); // stays there unseen while there are no texts, and keeps the bar's place between the fields
+    addButton(); // hidden until the bar has texts; keeps the place of the bar in the tab order
     setTexts(textKeys);
 }
 
@@ -100,7 +102,7 @@ void ButtonBar::addButton()
         if (!selected)
             return;
         setFocusProxy(nullptr);
-        // Tab comes to it where it came to the one before.
+        // Only one button of the bar is in the tab order. The newly selected one replaces the previous one there.
         if (tabStop && tabStop != button) {
             setTabOrder(tabStop, button);
             tabStop->setFocusPolicy(Qt::ClickFocus);
@@ -111,7 +113,7 @@ void ButtonBar::addButton()
         if (!isOnTheWay)
             Q_EMIT pressed(index);
     });
-    // Whoever presses the selected one, or any of them twice, means to go on from there, too.
+    // A press on a button that is already selected doesn't change the selection, but confirms it.
     connect(button, &QPushButton::pressed, this, [this, button] { wasSelected = button->isChecked(); });
     connect(button, &QPushButton::clicked, this, [this, index] {
         if (wasSelected)
@@ -135,7 +137,8 @@ void ButtonBar::setSelectedIndex(int index)
         selected->setAutoExclusive(false);
         selected->setChecked(false);
         selected->setAutoExclusive(true);
-        // Until one is chosen, Tab still comes to it, and so does who is asked to choose.
+        // If no button is selected any more, the last selected one stays in the tab order, so that the bar can still
+        // get the focus.
         selected->setFocusPolicy(Qt::StrongFocus);
         setFocusProxy(selected);
     }

@@ -5,29 +5,30 @@
 
 class QPushButton;
 
-// Buttons in a row, of which one is selected. Tab goes to that one, and arrows select its neighbours. A long caption
-// ends with "..." and is then shown whole as a tip. A text that holds a list makes a button of each item; some of them
-// are named like "arr_rel_det_acc[0]".
+// Buttons in a row, of which one is selected. Tab goes to the selected button, the arrow keys select its neighbours. A
+// long caption is elided and shown in full as a tooltip. If a text key stands for a list of texts, each text gets its
+// own button. A single text of such a list is written "arr_rel_det_acc[0]".
 class ButtonBar : public QFrame
 {
     Q_OBJECT
     Q_PROPERTY(int selectedIndex READ selectedIndex WRITE setSelectedIndex USER true)
 
 public:
-    // No button grows beyond the widest, given in design points; 90 suits a narrow bar.
+    // `widest` is the maximum width of a button, in points: see Theme::Size.
     explicit ButtonBar(const QStringList &textKeys = {}, int widest = 150, QWidget *parent = nullptr);
 
-    // The same place stays selected.
+    // Replaces the captions. The selected index doesn't change.
     void setTexts(const QStringList &textKeys);
-    // -1 while none is selected.
+    // -1 if no button is selected.
     int selectedIndex() const;
     void setSelectedIndex(int index);
     QPushButton *button(int index) const { return buttons.value(index); }
 
 Q_SIGNALS:
-    // The user chose another button.
+    // The user selected another button.
     void changed(int index);
-    // At once, so that the focus may go on: arrow keys come by others on their way.
+    // The user clicked a button or pressed Space, so the choice is final and the focus may move to the next field. Not
+    // emitted when the arrow keys select a button, because the user may still go further.
     void pressed(int index);
 
 private:
@@ -36,5 +37,5 @@ private:
     int widest;
     QList<QPushButton *> buttons;
     QPointer<QPushButton> tabStop;
-    bool wasSelected = false; // the button that is being pressed
+    bool wasSelected = false; // whether the button was selected before it was pressed
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Fields name their value as their user property.
+// Returns the user property of the control, which holds its value, or else its text.
 QMetaProperty valueOf(const QWidget *control)
 {
     const auto *meta = control->metaObject();
@@ -16,7 +16,7 @@ QMetaProperty valueOf(const QWidget *control)
     return own.isValid() ? own : meta->property(meta->indexOfProperty("text"));
 }
 
-// The signal by which a control tells that its user is done with another value, the most exact first.
+// Returns the signal that the control emits when the user has finished changing its value. Specific signals come first.
 QMetaMethod editSignal(const QWidget *control)
 {
     for (const auto *name : {"changed()", "changed(int)", "clicked(bool)", "activated(int)", "valueChanged(int)",
@@ -26,7 +26,6 @@ QMetaMethod editSignal(const QWidget *control)
     return {};
 }
 
-// Hears the signal of one control, whatever its arguments.
 class EditListener : public QObject
 {
     Q_OBJECT
@@ -53,7 +52,7 @@ QVariant Control::currentValue(const QWidget *control)
 {
     const auto value = valueOf(control).read(control);
     const auto *line = qobject_cast<const QLineEdit *>(control);
-    const bool isSecret = line && line->echoMode() == QLineEdit::Password; // blanks count there
+    const bool isSecret = line && line->echoMode() == QLineEdit::Password; // spaces count in a password
     return value.typeId() == QMetaType::QString && !isSecret ? QVariant(value.toString().trimmed()) : value;
 }
 
@@ -86,9 +85,9 @@ bool Control::isStoredUnchanged(QVariant record, const QByteArray &name, const Q
     return setValue(record, name, typed) && toControlValue(control, ::value(record, name)) == typed;
 }
 
-void Control::onEdited(QWidget *control, QObject *owner, std::function<void()> heard)
+void Control::onEdited(QWidget *control, QObject *owner, std::function<void()> handler)
 {
-    new EditListener(control, owner, std::move(heard));
+    new EditListener(control, owner, std::move(handler));
 }
 
 QAbstractItemView *Control::tableOf(const QWidget *field)

@@ -8,30 +8,29 @@ class QAbstractItemView;
 class QLineEdit;
 class QWidget;
 
-// The value of any control of a form.
 namespace Control {
 
 QVariant currentValue(const QWidget *control);
 bool isBlank(const QWidget *control);
-// Why the text of a number field is no number, or that of a time field no hour; nothing for what is right, and for
-// other controls.
+// Returns the error message for an invalid number or time; empty if the text is valid.
 QString inputError(const QWidget *control);
-// As the control would have it, with the type of its own values.
+// Converts a value to the type of the control's value property.
 QVariant toControlValue(const QWidget *control, const QVariant &value);
 void writeValue(QWidget *control, const QVariant &value);
-// In which the user has typed since the program wrote into it.
+// Returns the line edit in which the user has typed since the program last set its text, or null.
 const QLineEdit *modifiedLineEdit(const QWidget *control);
-// Whether a value comes back from the record as it was typed.
+// Whether the record's field `name` has a type that can store the values of this control.
 bool isStoredUnchanged(QVariant record, const QByteArray &name, const QWidget *control);
-// The user is done with another value.
-void onEdited(QWidget *control, QObject *owner, std::function<void()> heard);
+// Calls `handler` when the user has changed the value and finished typing.
+void onEdited(QWidget *control, QObject *owner, std::function<void()> handler);
 
-// The table that has opened the field in one of its cells; none for other fields.
+// Returns the table if `field` is the editor of one of its cells, otherwise null.
 QAbstractItemView *tableOf(const QWidget *field);
 
 } // namespace Control
 
-// What the user's change of a field sets off belongs to it, with all that follows from the answers. Fields of a table
-// do so by themselves:
-//     const OnBehalf change({}, whatFollows(name));
+// Makes a submit of the form wait for requests that a change of the field has triggered, such as a new price. Send them
+// in an ActionScope with the returned token. Requests that their replies trigger are included. A FieldTable does this
+// for its own fields.
+//     const ActionScope change({}, fieldChangeToken(field));
 [[nodiscard]] std::shared_ptr<void> fieldChangeToken(const QWidget *field);

@@ -28,8 +28,8 @@ QLabel *makeTip(const QWidget *field, const QString &text)
     return tip;
 }
 
-// What a field is for counts more than an open list beneath the tip, and that more than another field. What is being
-// typed stays in sight.
+// Returns how important it is that an error message doesn't cover this widget. The focused widget is most important,
+// then captions, then open drop-down lists and other fields.
 int weightOf(const QWidget *widget)
 {
     if (widget->hasFocus())
@@ -40,7 +40,8 @@ int weightOf(const QWidget *widget)
     return qobject_cast<const DropDown *>(widget) ? 2 : widget->focusPolicy() & Qt::TabFocus ? 1 : 0;
 }
 
-// Where it covers least of the captions and the other fields: above, beside or below its own.
+// Shows the error message above, beside or below its field. Chooses the position where it covers the fewest captions
+// and other fields.
 void showTip(QWidget *tip, const QWidget *field)
 {
     tip->adjustSize();
@@ -50,7 +51,8 @@ void showTip(QWidget *tip, const QWidget *field)
     };
     const auto own = placeOf(field);
     const int middle = own.center().y() - tip->height() / 2;
-    // A long one ends with a field at the right edge.
+    // If the message would extend beyond the window, it is aligned with the right edge of the field instead of the left
+    // one.
     const int along = own.x() + tip->width() > window->width() ? own.right() + 1 - tip->width() : own.x();
     QPoint best;
     qint64 least = LLONG_MAX;
@@ -86,7 +88,8 @@ QWidget *focusTarget(QWidget *field)
     return field;
 }
 
-// Lives as long as the field's value stands refused, or nobody has come back to one that was refused as it was left.
+// The error of a field. It exists until the value changes. An error of rejectLeftField() also ends when the user
+// returns to the field.
 class FieldError : public QObject
 {
     Q_OBJECT
@@ -99,7 +102,6 @@ public:
         , field(field)
         , rejectedText(textOf(field))
     {
-        // Fields name their value as their user property.
         const auto changed = field->metaObject()->userProperty().notifySignal();
         if (changed.isValid())
             connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
@@ -122,12 +124,14 @@ public:
     QString reason;
     std::function<QString()> restore;
     const bool isAfterLeaving;
-    bool isReturnedTo = false; // shown by returnToLeft(): the hotel may still tell a better reason
+    // focusInvalidField() has returned to the field; a more precise reason from the server may still replace this one.
+    bool isReturnedTo = false;
 
 public Q_SLOTS:
     void lift()
     {
-        if (isAfterLeaving && textOf(field) == rejectedText) // such as the hour of another day
+        // The value has changed, but not the rejected text: for example, the date of a time field.
+        if (isAfterLeaving && textOf(field) == rejectedText)
             return;
         setError(field, false);
         delete tip;
@@ -138,7 +142,7 @@ public Q_SLOTS:
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (!tip) // lifted by now
+        if (!tip) // the error has been cleared
             return false;
         if (event->type() == QEvent::FocusIn)
             show();
@@ -155,16 +159,17 @@ private:
     QPointer<QLabel> tip;
 };
 
-// A remark goes when its field is left for another screen, typed anew or pressed again.
+// Removes the message of showFieldHint() when the user types or clicks in the field, or when the field is hidden.
 class FieldHint : public QObject
 {
 public:
     FieldHint(QWidget *field, QWidget *tip)
         : QObject(tip)
     {
-        // Other filters would hear twice of the key that is on its way.
+        // The event filter is installed later. If it were installed while Qt is handling a key press, Qt would call the
+        // other event filters twice for that key press.
         const auto watch = [this, field = QPointer(field)] {
-            if (!field || !field->isVisible()) // gone with the key that left it
+            if (!field || !field->isVisible()) // the key press that left the field has also closed its form
                 return parent()->deleteLater();
             for (QWidget *typed = field; typed; typed = typed->focusProxy())
                 typed->installEventFilter(this);
@@ -186,7 +191,7 @@ protected:
 
 static void clearErrors(QWidget *field, bool isLeftToo)
 {
-    // Also of a part of it, such as the day beside an hour.
+    // Also clears the errors of its parts, such as the date beside a time.
     for (auto *refusal : field->findChildren<FieldError *>()) {
         auto *refused = static_cast<QWidget *>(refusal->parent());
         if (!isLeftToo && (refusal->isAfterLeaving || !Control::inputError(refused).isEmpty()))
@@ -206,11 +211,13 @@ bool rejectField(QWidget *field, const QString &reason)
 {
     TypeAhead::discardQueue(field);
     if (hintedField == field || (hintedField && !Control::inputError(hintedField).isEmpty()))
-        delete lastHint; // says the same, or will when that one's turn comes
+        // The shown message repeats this error, or belongs to another field that will be rejected later.
+        delete lastHint;
     clearFieldError(field);
-    field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
+    field->setFocus(); // before the error is set, because leaving the previous field may clear it
     auto *refusal = new FieldError(field, reason, false);
-    if (auto *text = focusTarget(field); !qobject_cast<EditMaskInput *>(text)) // a date is gone on with
+    // In a date, the user goes on typing at the cursor.
+    if (auto *text = focusTarget(field); !qobject_cast<EditMaskInput *>(text))
         selectText(text);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent))
@@ -230,7 +237,8 @@ void showFieldHint(QWidget *field, const QString &text)
         refusal->reason = text;
     if (text.isEmpty() || !field->isVisible())
         return;
-    if (field->property("error").toBool()) { // whose refusal says why already, unless the hotel knows better
+    // The field already shows an error, which is replaced only by a more precise reason from the server.
+    if (field->property("error").toBool()) {
         if (refusal && refusal->isReturnedTo && field->hasFocus())
             rejectField(field, text);
         return;
@@ -269,7 +277,8 @@ static const Step *stepOf(const QWidget *field)
     return static_cast<const Step *>(field);
 }
 
-// The first field that has such a reason and can be gone to: not one in a list that has closed.
+// Returns the first field that has an error and can get the focus. Ignores hidden fields, such as a filter in a closed
+// drop-down list.
 static QWidget *firstFieldWith(QWidget *part, QString (*reasonOf)(const QWidget *))
 {
     const auto fields = part->findChildren<QWidget *>() << part;
@@ -295,7 +304,8 @@ bool focusInvalidField(QWidget *part)
     const auto *refusal = FieldError::of(field);
     const auto restore = refusal ? refusal->restore : nullptr;
     if (stepOf(field) && !field->isVisible())
-        StepContainer::of(field)->showStepOf(field); // which may show its record anew
+        // This may show the record again, so `restore` is called afterwards.
+        StepContainer::of(field)->showStepOf(field);
     if (restore)
         reason = restore();
     rejectField(field, reason);

@@ -6,36 +6,38 @@
 
 class QWidget;
 
-// Why a field doesn't take its value, told beside it: when, where the focus is then, and what the field shows.
+// These functions show an error beside a field. They differ in when they are called, and in what happens to the text:
 //
-//     refuseField    on a save, or on Enter    in the field     what was typed
-//     refuseLeft     as the field was left     where it went    the former value, or nothing
-//     markField      as the field was left     where it went    what was typed: a number or an hour
+//                        called when            focus afterwards    the field shows
+//     rejectField        saving, or on Enter    this field          the typed text
+//     rejectLeftField    the field is left      the next field      the former value, or nothing
+//     markInvalid        the field is left      the next field      the typed text, which is no number or time
 //
-// After the last two, returnToLeft() leads whoever saves back to the field.
+// After rejectLeftField() and markInvalid(), the user can go on with other fields. When they save, focusInvalidField()
+// moves the focus back to the invalid field.
 
-// The reason is a text or the key of one, and shows until the value changes. Answers false, so that a check can end
-// with it.
+// `reason` is a text or its language key. It is shown until the value changes. Always returns false, so that a
+// validation function can end with `return rejectField(...)`.
 bool rejectField(QWidget *field, const QString &reason);
-// `restore` gives a field that shows nothing its former value back, once somebody is led there, and answers what to say
-// then.
+// `restore` is for a field that was emptied because its text was invalid. It is called when focusInvalidField() returns
+// to the field. It restores the former value and returns the message to show.
 void rejectLeftField(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
 void markInvalid(QWidget *field, const QString &reason);
-// Takes back any of them.
 void clearFieldError(QWidget *field);
-// For a check that finds the value right as it stands now: what refuseLeft() has said still counts.
+// Removes an error of rejectField(), because the current value is valid. Errors of rejectLeftField() and markInvalid()
+// stay.
 void clearValueError(QWidget *field);
-// Tells beside the field what became of its value, for some seconds; the focus stays where it is. No text takes
-// it back.
+// Shows a message beside the field for some seconds, without moving the focus. An empty text removes it.
 void showFieldHint(QWidget *field, const QString &text);
 
-// Why the field was refused as it was left, until it is changed, or why its text is no number or hour; nothing where it
-// is right.
+// Returns the error that rejectLeftField() or markInvalid() has set; empty if there is none.
 QString fieldError(const QWidget *field);
-// Goes to the first such field in this part of a screen, if there is one: once to a former value, and to what is no
-// number or hour however often somebody saves.
+// Focuses the first invalid field in this part of a screen; returns false if there is none. A field that was emptied or
+// restored by rejectLeftField() is focused only once; the next save accepts its value. Invalid text is reported on
+// every save.
 bool focusInvalidField(QWidget *part);
-// Why a number or an hour in this part is none, for who leaves it unsaved.
+// Returns the error of the first invalid number or time in this part of a screen; empty if there is none. Used when the
+// user leaves the screen without saving.
 QString findInputError(QWidget *part);
 
 struct FieldCheck
@@ -44,6 +46,6 @@ struct FieldCheck
     bool valid;
     QString reason;
 };
-// Refuses the first field that isn't valid:
+// Rejects the first field that isn't valid:
 //     return checkFields({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0, "..."}});
 bool checkFields(const QList<FieldCheck> &fields);

@@ -26,7 +26,8 @@ namespace {
 
 constexpr auto locksProperty = "locks";
 
-// Whether a range may not end before it begins, or where it does; what isn't there limits nothing.
+// Whether a range ends before it begins. It may begin and end on the same day, but not at the same time. If one of the
+// values is missing, the range is valid.
 bool isReversed(const QVariant &from, const QVariant &to, bool isByDay)
 {
     if (from.metaType() != QMetaType::fromType<QDateTime>())
@@ -36,19 +37,19 @@ bool isReversed(const QVariant &from, const QVariant &to, bool isByDay)
     return begin.isValid() && end.isValid() && (isByDay ? end.date() < begin.date() : end <= begin);
 }
 
-// The calendar that offers the days of a field.
+// Returns the date field with the control's calendar, or null.
 DateField *calendarOf(QWidget *control)
 {
     auto *input = qobject_cast<CDateInput *>(control);
     return input ? input->fullDateField : qobject_cast<DateField *>(control);
 }
 
-// Tab passes a line that can't be changed; a click still gets into it, to copy its text.
+// Sets whether Tab focuses the line edits of a control. If not, the user can still click them to copy their text.
 void setTabStop(QWidget *control, bool isStop)
 {
     QWidgetList texts;
     for (auto *line : control->findChildren<QLineEdit *>())
-        if (!isStop || !isLocked(line->parentWidget())) // a part may be held by itself
+        if (!isStop || !isLocked(line->parentWidget())) // a part of the control may be locked separately
             texts << line;
     if (qobject_cast<QLineEdit *>(control) || qobject_cast<QPlainTextEdit *>(control))
         texts << control;
@@ -78,7 +79,7 @@ bool isLocked(const QWidget *control) { return !control->property(locksProperty)
 
 namespace {
 
-// "to", between two fields: it comes and goes with the second.
+// A caption between two fields, such as "to". It is hidden together with the second one.
 class CaptionBeside : public ElidedLabel
 {
 public:
@@ -105,15 +106,15 @@ std::function<QString(const QVariant &)> required(const char *reason)
 {
     return [reason](const QVariant &value) {
         const bool isNumber = value.typeId() == QMetaType::Double || value.typeId() == QMetaType::Int;
-        const bool missing =
-            isNumber ? !(std::abs(value.toDouble()) > 0) : value.toString().trimmed().isEmpty(); // "-" is none
+        // The text "-" has the value NaN, which is rejected, too.
+        const bool missing = isNumber ? !(std::abs(value.toDouble()) > 0) : value.toString().trimmed().isEmpty();
         return missing ? QString(reason) : QString();
     };
 }
 
-std::function<QString(const QVariant &)> required(const char *reason, std::function<bool()> isRight)
+std::function<QString(const QVariant &)> required(const char *reason, std::function<bool()> isValid)
 {
-    return [=](const QVariant &) { return isRight() ? QString() : QString(reason); };
+    return [=](const QVariant &) { return isValid() ? QString() : QString(reason); };
 }
 
 bool FieldTable::Row::isExcluded() const
@@ -131,7 +132,8 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     rows.reserve(fields.size());
     for (const auto &field : fields) {
         rows.push_back({field});
-        // A form needn't show all of them.
+        // Normally, a control belongs to the widget whose layout contains it. If it isn't in a layout, it is deleted
+        // together with the form.
         for (auto *widget : {field.control, field.rules.header})
             if (widget)
                 connect(this, &QObject::destroyed, widget, [widget] {
@@ -158,31 +160,31 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
 
 QString FieldTable::errorOf(const Row &field) const
 {
-    // Nobody could mend these.
+    // The user can't correct hidden or locked fields.
     if (field.control->isHidden() || isLocked(field.control))
         return {};
-    if (const auto slip = findInputError(field.control); !slip.isEmpty())
-        return slip;
-    const auto now = Control::currentValue(field.control);
+    if (const auto error = findInputError(field.control); !error.isEmpty())
+        return error;
+    const auto current = Control::currentValue(field.control);
     const auto &rules = field.rules;
     if (rules.emptyError && Control::isBlank(field.control))
         return QString::fromLatin1(rules.emptyError);
-    if (auto reason = rules.check ? rules.check(now, *this) : QString(); !reason.isEmpty())
+    if (auto reason = rules.check ? rules.check(current, *this) : QString(); !reason.isEmpty())
         return reason;
-    if (now.typeId() == QMetaType::Double && std::isnan(now.toDouble()))
-        return QStringLiteral("qod_input_invalid"); // "-"
+    if (current.typeId() == QMetaType::Double && std::isnan(current.toDouble()))
+        return QStringLiteral("qod_input_invalid"); // the text isn't a number, such as "-"
     const auto *choice = qobject_cast<const QComboBox *>(field.control);
     if (choice && choice->currentIndex() < 0)
         return QStringLiteral("not_is_null");
     const auto *code = rules.unknownCodeError ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
-    if (code && now != field.shown && (!code->isValidCode() || !code->invalidCodes().isEmpty()))
+    if (code && current != field.shown && (!code->isValidCode() || !code->invalidCodes().isEmpty()))
         return QString::fromLatin1(rules.unknownCodeError);
     const auto *moment = qobject_cast<const DateTimeField *>(field.control);
     const auto *calendar = moment ? moment->ddf : calendarOf(field.control);
-    const int year = calendar && now != field.shown ? now.toDate().year() : 0;
-    if (year && (year < calendar->minYear || year > calendar->maxYear)) // 3026 for 2026
+    const int year = calendar && current != field.shown ? current.toDate().year() : 0;
+    if (year && (year < calendar->minYear || year > calendar->maxYear)) // a typing error, such as 3026 for 2026
         return QStringLiteral("Invalid_date_validate");
-    if (rules.rangeBegin.field && isReversed(value(rules.rangeBegin.field), now, !moment))
+    if (rules.rangeBegin.field && isReversed(value(rules.rangeBegin.field), current, !moment))
         return QString::fromLatin1(rules.rangeBegin.reversedError);
     return {};
 }
@@ -215,7 +217,7 @@ WideForm FieldTable::dialogForm(int pairsALine) const
 void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
 {
     int inLine = form->pairsInRow();
-    // Where nothing has a caption no room is left for one.
+    // If no field has a caption, the form has no column for captions.
     const bool isNamed = pairsALine > 1 || std::ranges::any_of(rows, [](const Row &row) {
                              return row.rules.header || (row.caption && *row.caption);
                          });
@@ -234,7 +236,7 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
         const auto next =
             std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.sharesCaption; });
         if (next == row + 1) {
-            // A text that has the line for itself takes all of it.
+            // If a line edit is alone in its row, it fills the row.
             if (auto policy = row->control->sizePolicy();
                 row->rules.wide && (row->control->metaObject() == &QLineEdit::staticMetaObject ||
                                     qobject_cast<SuggestDataInput *>(row->control))) {
@@ -244,10 +246,10 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
             form->addPair(caption, row->control, nullptr);
         } else {
             auto *several = new QHBoxLayout;
-            for (auto one = row; one != next; ++one) {
-                if (one != row && one->caption && *one->caption)
-                    several->addWidget(new CaptionBeside(one->caption, one->control));
-                several->addWidget(one->control);
+            for (auto field = row; field != next; ++field) {
+                if (field != row && field->caption && *field->caption)
+                    several->addWidget(new CaptionBeside(field->caption, field->control));
+                several->addWidget(field->control);
             }
             form->addPair(caption, nullptr, several);
         }
@@ -282,18 +284,19 @@ void FieldTable::write(Row &row, const QVariant &value)
 {
     const auto wanted = row.rules.text ? row.rules.text(value) : Control::toControlValue(row.control, value);
     const QScopedValueRollback whileWriting(isWriting, true);
-    const bool isNothing = row.rules.emptyError && valueToText(value).isEmpty(); // and not zero
-    // What follows from another field leaves a slip that is still to be put right.
-    const bool isSlip = !isHandlingEdit && !Control::inputError(row.control).isEmpty();
-    if (Control::currentValue(row.control) != wanted || isSlip ||
+    const bool isNothing = row.rules.emptyError && valueToText(value).isEmpty(); // the value is missing, and not zero
+    // If the user has typed an invalid text, it is replaced only by a new record. While an edit of another field is
+    // being handled, it stays, because the user still has to correct it.
+    const bool isInvalidInput = !isHandlingEdit && !Control::inputError(row.control).isEmpty();
+    if (Control::currentValue(row.control) != wanted || isInvalidInput ||
         (row.rules.emptyError && Control::isBlank(row.control) != isNothing)) {
         if (isNothing)
             row.control->setProperty("text", QString());
         else
             Control::writeValue(row.control, wanted);
-        // For who is there already.
-        if (auto *here = QApplication::focusWidget(); here == row.control || row.control->isAncestorOf(here))
-            selectText(here);
+        // If the field has the focus, selects its new text, so that typing replaces it.
+        if (auto *focused = QApplication::focusWidget(); focused == row.control || row.control->isAncestorOf(focused))
+            selectText(focused);
     }
     row.reported = Control::currentValue(row.control);
 }
@@ -317,14 +320,14 @@ void FieldTable::updateVisibility()
     for (const auto &row : rows) {
         if (!row.rules.isShown)
             continue;
-        // Shown before it has a place in a form, a field would be a window of its own.
+        // A field that isn't in a layout yet must not be shown, because Qt would open it as a separate window.
         const bool shows = row.rules.isShown(*this);
         if (row.control->parentWidget() || !shows)
             row.control->setVisible(shows);
     }
 }
 
-// Also a part of it, such as the hour beside a day.
+// Includes the parts of a control, such as the time beside a date.
 static bool hasInputError(const QWidget *control)
 {
     const auto parts = control->findChildren<const QWidget *>() << control;
@@ -345,8 +348,8 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
     const bool isSame = onlyChanges || isHandlingEdit;
     outcomeUnknown &= isSame;
     if (!isSame)
-        clearErrors(); // what was refused belonged to the record before
-    // Whether a field is there may depend on what others show now.
+        clearErrors(); // they belonged to the previous record
+    // Fields without an `isShown` rule come first, because they may decide whether others are shown.
     for (const bool isRuled : {false, true}) {
         for (auto &row : rows)
             if (bool(row.rules.isShown) == isRuled) {
@@ -355,7 +358,7 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
                 showField(row, record, onlyChanges);
             }
     }
-    updateVisibility(); // a label without a text hides
+    updateVisibility(); // again, because the texts of labels may have changed, and a label without a text is hidden
     limitRanges();
 }
 
@@ -372,12 +375,14 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
         Q_ASSERT_X(Control::isStoredUnchanged(record, row.name, row.control), record.typeName(),
                    row.name + " would be typed for nothing");
     const auto stored = ::value(record, row.name);
-    // Others are read back before the record changes.
+    // A field with `isSetByServer` isn't saved, so the record doesn't contain what the user has typed there. The text
+    // has to stay.
     const auto *line = Control::modifiedLineEdit(row.control);
     const bool appears = std::exchange(row.wasExcluded, row.isExcluded()) && !row.isExcluded();
     if (stored == row.stored && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
         return;
-    // The user isn't done with it. A date that isn't whole yet reads like the one before.
+    // The user is still typing in this field, so its text stays. Dates are always treated in this way, because the
+    // value of an incomplete date is the previous one.
     if (onlyChanges && line && !isLocked(row.control) &&
         (Control::currentValue(row.control) != row.reported || !Control::inputError(row.control).isEmpty() ||
          qobject_cast<const EditMaskInput *>(line))) {
@@ -387,15 +392,17 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
     }
     row.stored = stored;
     write(row, row.isExcluded() ? QVariant() : stored);
-    // The former record may have had the same moment, and beside its day an hour that can't be read.
+    // If the value is the same in both records, write() may have kept an invalid text that the user typed for the
+    // previous record.
     if (!isHandlingEdit && hasInputError(row.control))
         Control::writeValue(row.control, row.reported);
-    // Once a hidden field appears, what stands there counts.
+    // When a hidden field appears, its content counts as an edit if it differs from the record.
     row.shown = row.isExcluded() ? Control::toControlValue(row.control, stored) : row.reported;
     row.isEdited = false;
 }
 
-// No rule and no record knows what to do with an amount that is none; a count is the one before.
+// Whether the field has no usable value because its text is invalid. Fields for integers always have one: while the
+// text is invalid, they return the previous value.
 static bool isUnparsable(const QWidget *control, const QVariant &value)
 {
     return value.typeId() != QMetaType::Int && !Control::inputError(control).isEmpty();
@@ -412,13 +419,14 @@ bool FieldTable::writeToRow(QVariant &record, bool all)
     for (auto &row : rows) {
         if (!isWritable(row))
             continue;
-        // What was refused is taken again, into a record that hasn't got it yet.
-        const auto now = Control::currentValue(row.control);
-        if (isUnparsable(row.control, now))
+        // `isEdited` stays true once it is set. So a field is written again even if the user has typed the original
+        // value again.
+        const auto current = Control::currentValue(row.control);
+        if (isUnparsable(row.control, current))
             continue;
-        row.isEdited |= now != row.shown;
+        row.isEdited |= current != row.shown;
         if (all || row.isEdited)
-            changed |= setValue(record, row.name, now);
+            changed |= setValue(record, row.name, current);
     }
     return changed;
 }
@@ -433,44 +441,45 @@ void FieldTable::collectEdits(FormEdits &all)
             caption = row.caption ? captionText(row.caption) : box->text();
         if (!isWritable(row))
             continue;
-        const auto now = Control::currentValue(row.control);
-        row.isEdited |= now != row.shown;
+        const auto current = Control::currentValue(row.control);
+        row.isEdited |= current != row.shown;
         if (row.isEdited)
-            all.edits.append({this, row.name, caption, row.stored, now, bool(box)});
-        // What a dialog asks for is there in any case.
+            all.edits.append({this, row.name, caption, row.stored, current, bool(box)});
+        // If there is no record, or it is a map without this key, the values of fields that the user hasn't edited are
+        // also needed.
         if (row.isEdited || !record.isValid() || (isMap && !::value(all.record, row.name).isValid()))
-            setValue(all.record, row.name, now);
+            setValue(all.record, row.name, current);
     }
 }
 
-// What a colleague has typed there.
-void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &now)
+void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRecord)
 {
     for (auto &row : rows)
         if (row.name == name)
-            showField(row, now, false);
+            showField(row, serverRecord, false);
     updateVisibility();
     limitRanges();
 }
 
-void FieldTable::notifyEdit(Row &row, bool isHeard)
+void FieldTable::notifyEdit(Row &row, bool fromSignal)
 {
     if (isWriting)
         return;
-    const auto now = Control::currentValue(row.control);
-    if (isUnparsable(row.control, now))
+    const auto current = Control::currentValue(row.control);
+    if (isUnparsable(row.control, current))
         return;
-    // The same code may stand for another thing by now.
+    // Even if the code is the same as before, it may now stand for another record.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
-    const auto things = code ? code->selectedItems() : QVariantList();
-    if (now == row.reported && (!isHeard || things == row.selectedItems))
+    const auto items = code ? code->selectedItems() : QVariantList();
+    if (current == row.reported && (!fromSignal || items == row.selectedItems))
         return;
-    row.reported = now;
-    row.selectedItems = things;
-    row.isEdited = true; // also where it was typed back
+    row.reported = current;
+    row.selectedItems = items;
+    row.isEdited = true; // even if the user has typed the original value again
     limitRanges();
     updateVisibility();
-    // What was wrong with a passport's number may have been the type.
+    // An edit may also make other fields valid. For example, whether a passport number is valid depends on the document
+    // type.
     for (const auto &other : rows)
         if (other.control->property("error").toBool() && errorOf(other).isEmpty())
             clearValueError(other.control);
@@ -486,7 +495,7 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
     for (const auto &row : rows) {
         if (!row.rules.locks.contains(reason))
             continue;
-        // Nobody could put right there any more what was refused.
+        // The user won't be able to correct an invalid text in a locked field, so the previous value is restored.
         if (locked && !findInputError(row.control).isEmpty()) {
             clearFieldError(row.control);
             Control::writeValue(row.control, row.reported);
@@ -498,7 +507,7 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
 void FieldTable::lockAll(const QByteArray &reason, bool locked)
 {
     for (const auto &row : rows)
-        if (!row.name.isEmpty() && !row.rules.text) // what is only shown stays as readable as ever
+        if (!row.name.isEmpty() && !row.rules.text) // except labels, which have to stay readable
             setLocked(row.control, reason, locked);
 }
 
@@ -512,7 +521,8 @@ void FieldTable::focusFirst()
         first->control->setFocus(Qt::TabFocusReason);
 }
 
-// A command of the keyboard leaves no field, so the last one hasn't told yet.
+// Handles edits that fields haven't reported yet. A field reports an edit when it loses the focus, but after a keyboard
+// shortcut it still has the focus.
 void FieldTable::notifyAllEdits()
 {
     for (auto &row : rows)
@@ -530,7 +540,7 @@ bool FieldTable::validate()
             continue;
         if (auto *steps = StepContainer::of(row.control); steps && !row.control->isVisible())
             steps->showStepOf(row.control);
-        // What was refused as it was left is why nothing stands there now.
+        // If the field is empty because its text was rejected earlier, that error is shown instead of `reason`.
         return !focusInvalidField(row.control) && rejectField(row.control, reason);
     }
     return true;

@@ -9,15 +9,17 @@
 
 class QAbstractButton;
 
-// Holds a control back for a reason; it is free when the last one goes:
+// Locks a control for a reason, or removes the reason. A control can be locked for several reasons, and is unlocked
+// when the last one is removed:
 //     setLocked(price, "card", guest.hasCard());
-// A text stays readable, but Tab passes it; everything else is disabled.
+// A locked text can still be read and copied, but Tab skips it. Other controls are disabled.
 void setLocked(QWidget *control, const QByteArray &reason, bool locked = true);
 bool isLocked(const QWidget *control);
 
 class FieldTable;
 
-// A rule of a field, which may look at the others: [] { ... } or [](const FieldTable &form) { ... }
+// A rule of a field, as a function. It may take the form as an additional parameter, to read other fields: [] { ... }
+// or [](const FieldTable &form) { ... }
 template <class Result, class... Value>
 class FieldRule
 {
@@ -26,7 +28,7 @@ public:
     template <class F>
     requires std::is_invocable_r_v<Result, F, const Value &...> FieldRule(F rule)
     {
-        if constexpr (requires { rule.target_type(); }) // a std::function may hold nothing
+        if constexpr (requires { rule.target_type(); }) // a std::function may be empty
             if (!rule)
                 return;
         run = [rule = std::move(rule)](const Value &...value, const FieldTable &) { return rule(value...); };
@@ -42,100 +44,106 @@ private:
     std::function<Result(const Value &..., const FieldTable &)> run;
 };
 
-// The field in which a range begins, and why one that ends before is refused. Days may be the same, times may not.
+// Links the last field of a range, such as the departure, to the first one, such as the arrival. The range may begin
+// and end on the same day, but not at the same time.
 struct RangeBegin
 {
     const char *field = nullptr;
     const char *reversedError = "begin_date_error";
-    bool limitsBothFields = false; // its calendar offers no day after the end either
+    bool limitsBothFields = false; // also disables days after the end in the first field's calendar
 };
 
-// What a field may say beside its place in the record, its caption and its control. Written with its name, FieldRules{
-// .check = ...}, a misspelt rule is reported in its own line.
+// Optional rules of a field. Write FieldRules{.check = ...} rather than {.check = ...}, so that the compiler reports a
+// misspelt rule in the right line.
 struct FieldRules
 {
-    // Why a value is refused, as a text or its key; nothing when it is right.
+    // Returns the error for an invalid value, as a text or its language key; empty if the value is valid.
     FieldRule<QString, QVariant> check{};
-    const char *emptyError = nullptr;       // why nothing is refused where zero is right
-    const char *unknownCodeError = nullptr; // why a typed code is refused that its list doesn't have
-    RangeBegin rangeBegin{}; // the field ends the range that begins there, and its calendar offers no day before
-    // How a label shows the value. One without a name gets the whole record.
+    const char *emptyError = nullptr;       // error for an empty field, if zero is a valid value
+    const char *unknownCodeError = nullptr; // error for a code that isn't in the field's list
+    RangeBegin rangeBegin{}; // set if this field is the end of a range; disables earlier days in its calendar
+    // Formats the value for a label. A label without a field name gets the whole record.
     std::function<QString(const QVariant &value)> text{};
-    const char *permission = nullptr; // without it the user only reads the field
-    QList<QByteArray> locks{};        // the reasons of FieldTable::lock() that hold it
-    std::function<void()> onEdited{}; // the user gave it another value
-    bool wide = false;                // has a line of the form for itself
-    FieldRule<bool> isShown{};        // a hidden field is neither checked nor taken
-    bool sharesCaption = false;       // shares the caption of the one before
-    // In place of a caption that stays the same. A line whose box isn't ticked is disabled, and neither checked nor
-    // taken.
+    const char *permission = nullptr; // without this permission the field is read-only
+    QList<QByteArray> locks{};        // the reasons of FieldTable::lock() that lock this field
+    std::function<void()> onEdited{};
+    bool wide = false;          // takes a whole row of the form
+    FieldRule<bool> isShown{};  // a hidden field is neither validated nor saved
+    bool sharesCaption = false; // placed beside the previous field; its caption, such as "to", is between them
+    // A widget in place of the caption. If it is an unticked checkbox, the field is disabled, and neither validated nor
+    // saved.
     QWidget *header = nullptr;
-    bool isSetByServer = false;      // by the server, which writes it then: it is shown, and never read back
-    FieldTable *innerForm = nullptr; // stands in the field, and is submitted with it
+    bool isSetByServer = false;      // the server sets this field: it is shown, but never saved
+    FieldTable *innerForm = nullptr; // a form inside this field, submitted together with it
 };
 
-// A check for a field that can't stay empty, or zero.
+// Returns a check that rejects an empty text and zero with the error `reason`.
 std::function<QString(const QVariant &value)> required(const char *reason);
-// The same by a rule of its own.
-std::function<QString(const QVariant &value)> required(const char *reason, std::function<bool()> isRight);
+// Returns a check that rejects the field with the error `reason` unless `isValid` returns true.
+std::function<QString(const QVariant &value)> required(const char *reason, std::function<bool()> isValid);
 
 struct FormField
 {
-    // In the record: "remark", "masterGuest.name". A field without one only shows; of two with one name the other
-    // hides, or both show a part of it.
+    // The path in the record, such as "masterGuest.name". A field without a name isn't saved. Two fields may have the
+    // same name if one of them is hidden, or if each shows a part of the value, such as a date and its time.
     QByteArray name;
-    const char *caption; // none where the control says what it is
+    const char *caption; // null if the control has its own text, such as a checkbox
     QWidget *control;
     FieldRules rules{};
 };
 
-// What was typed in a form, or in several for one record.
+// The user's edits in one form, or in several forms for the same record.
 struct FormEdits
 {
     QVariant original; // the record as it was shown
-    QVariant record;   // the same with what was typed
+    QVariant record;   // the same record with the edits
     struct Edit
     {
         QPointer<FieldTable> form;
         QByteArray name;
         QString caption;
         QVariant before, now;
-        bool isButton; // pressed, it is what it was for a colleague, or the same as here
+        bool isButton; // a checkbox has only two states, so a colleague's change can't conflict with the user's
     };
     QList<Edit> edits{};
 
-    // Laid over the record as the hotel has it by now. Where a colleague has changed the same, the user is asked first;
-    // a no takes over the colleague's value.
-    void mergeInto(const QVariant &now, const Callback<QVariant> &laid, const Callback<> &takenOver = {}) const;
+    // Merges the edits into `serverRecord` and passes the result to `merged`. If a colleague has changed the same
+    // field, the user is asked whether to overwrite that change. After the answer No, the form shows the colleague's
+    // value, and `takenOver` is called instead of `merged`.
+    void mergeInto(const QVariant &serverRecord, const Callback<QVariant> &merged,
+                   const Callback<> &takenOver = {}) const;
 };
 
-// A no has ended a save: it is said so until the next one.
+// Shows a toast that the user's edits aren't saved. It is hidden at the next save.
 void showNotSavedToast();
 void hideNotSavedToast();
 
-// Whether what was typed counts, though a colleague has changed the same meanwhile: a line for each field.
-// A no saves nothing, and it is said so.
+// Asks whether to overwrite values that a colleague has changed since the record was loaded; `changed` lists them.
+// After the answer No, a toast says that nothing was saved.
 void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callback<> &no = {});
 
-// A form is a table, one row a field:
+// A form as a table with one row per field:
 //
 //     fields = new FieldTable(this, {
 //         {"masterGuest.name", "name_colon", new QLineEdit, FieldRules{.check = required("name_not_null")}},
-//         {"masterBase.market", "market", new CodeBaseInput("market_code"), FieldRules{.unknown = "no_market"}},
-//         {"masterBase.rmno", "room_no", room, FieldRules{.locks = {"inHouse"}, .edited = [this] { priceRoom(); }}},
+//         {"masterBase.market", "market", new CodeBaseInput("market_code"),
+//          FieldRules{.unknownCodeError = "no_market"}},
+//         {"masterBase.rmno", "room_no", room, FieldRules{.locks = {"inHouse"}, .onEdited = [this] { priceRoom(); }}},
 //         {"masterBase.arr", "arr_date", new DateField},
-//         {"masterBase.dep", "dep_date", new DateField, FieldRules{.from = {"masterBase.arr"}}},
-//         {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.right = "recept!remark", .wide = true}},
-//         {"masterBase", "create_colon", new QLabel, FieldRules{.text = madeBy}},
+//         {"masterBase.dep", "dep_date", new DateField, FieldRules{.rangeBegin = {"masterBase.arr"}}},
+//         {"masterBase.remark", "remark", new TextAreaCanEnter,
+//          FieldRules{.permission = "recept!remark", .wide = true}},
+//         {"masterBase", "create_colon", new QLabel, FieldRules{.text = createdByText}},
 //     });
-//     Column{fields->form(2), stretch}.attachTo(this);      // two pairs a line
+//     Column{fields->form(2), stretch}.attachTo(this); // two fields per row
 //
-//     fields->show(stay);                                   // loading is not editing
+//     fields->show(stay); // doesn't count as an edit
 //     fields->lock("inHouse", stay.isInHouse());
-//     FieldTable::submit<FMasterDto>({fields}, {this, [](const FMasterDto &before, const FMasterDto &typed) { ... }});
+//     FieldTable::submit<FMasterDto>({fields}, {this, [](const FMasterDto &before, const FMasterDto &edited) { ... }});
 //
-// Records and maps do alike. What the hotel has already is changed by a Stored (stored.h). Most forms need none of
-// these calls: see app/records/record_form.h for the record beside a list, and form_dialog.h for a dialog.
+// The record may also be a map. To save changes of an existing record, use a RecordStore (record_store.h). Most forms
+// don't need to call these functions themselves, because RecordForm (app/records/record_form.h) and FormDialog
+// (form_dialog.h) do it.
 class FieldTable : public QObject
 {
     Q_OBJECT
@@ -143,17 +151,16 @@ class FieldTable : public QObject
 public:
     FieldTable(QObject *owner, const QList<FormField> &fields);
 
-    // To be put into a layout once, alone or below what a form has already.
+    // Returns a layout with all fields. Call only one of form(), dialogForm() and addTo(), and only once.
     WideForm form(int pairsALine = 1) const;
-    // For a dialog, whose title has room of its own.
+    // Like form(), but with less space at the top, because the title of a dialog already has space below it.
     WideForm dialogForm(int pairsALine = 1) const;
     void addTo(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
 
-    // The one door out of a form, or of several for one record. It waits for all that follows from what was typed: the
-    // field that the user is still in, codes whose list is on its way, and whatever the rules of edited fields have
-    // asked the hotel, with all that follows from the answers. The window shows that it waits. Then it checks, and goes
-    // on with what was typed. It ends without a word where a question or a window opens meanwhile, or where another
-    // record is shown. What was never shown a record gives a map.
+    // Validates one form, or several forms for one record, and calls `then` with the edits. First waits for requests
+    // that the edits have triggered: for code lists, from `onEdited` rules, and from the replies to these. Until then,
+    // the window is busy. `then` isn't called if a field is invalid, or if meanwhile a question or window opens or
+    // another record is shown. If no record was shown before, the edits are passed as a map.
     static void submit(const QList<FieldTable *> &forms, const Callback<FormEdits> &then);
     static void submit(const QList<FieldTable *> &forms, const Callback<> &then)
     {
@@ -166,21 +173,25 @@ public:
                            then(typed.original.template value<T>(), typed.record.template value<T>());
                        }});
     }
-    // For a screen whose record follows what is typed in its steps, and which checks them one by one: it waits alike.
+    // Waits for requests that edits on the screen have triggered, but doesn't check the rules of its fields. For a
+    // screen that updates its record while the user types, and validates its steps one by one.
     static void submit(QWidget *screen, const Callback<> &then);
-    // For one that is left as it is: codes count once their list is there. Who stops the waiting goes on without it.
+    // Calls `then` when the lists needed to validate the typed codes are loaded, or when the user cancels the wait.
+    // Used before the user leaves the screen.
     static void runAfterCodesLoaded(QWidget *screen, const Callback<> &then);
-    // The hotel may have it already: who submits it once more is asked.
+    // Call this if it is unknown whether the last save has reached the server. The user is then asked before the next
+    // save.
     void markOutcomeUnknown() { outcomeUnknown = true; }
     bool isOutcomeUnknown() const { return outcomeUnknown; }
 
-    // A field that has the value already keeps its cursor.
+    // Shows the record in the fields. If a field already shows the value, its cursor doesn't move.
     template <class T>
     void show(const T &record)
     {
         showRow(QVariant::fromValue(record));
     }
-    // What is typed so far, for a record that follows the fields, such as a stay's; others submit() their forms.
+    // Writes the edited fields into `record`. For screens that update their record while the user types; other forms
+    // use submit().
     template <class T>
     void writeTo(T &record)
     {
@@ -188,7 +199,7 @@ public:
         if (writeToRow(row))
             record = row.template value<T>();
     }
-    // All that stands in the fields, for a record that is stored as a new one.
+    // Writes all fields into `record`, including those that the user hasn't edited. For new records.
     template <class T>
     void writeAllTo(T &record)
     {
@@ -197,13 +208,13 @@ public:
             record = row.template value<T>();
     }
 
-    // The record has changed elsewhere. What is being typed stays, and counts when the field is left.
+    // Shows a record that was changed outside of this form. If the user is typing in a field, its text stays.
     template <class T>
     void showExternalChanges(const T &record)
     {
         showRow(QVariant::fromValue(record), true);
     }
-    // This one alone, while others are still typed in.
+    // Writes only the field `name` into `record`, while the user is still editing other fields.
     template <class T>
     void writeTo(T &record, const QByteArray &name)
     {
@@ -213,45 +224,44 @@ public:
     }
 
     QWidget *control(QByteArrayView name) const;
-    // As it stands in the field, without the blanks around it unless it is a password; nothing of a hidden one.
+    // Returns the value without surrounding spaces, except in a password. Invalid for a hidden field.
     QVariant value(QByteArrayView name) const;
     QString text(QByteArrayView name) const { return value(name).toString(); }
-    // What follows from something else. It is taken like a user's value, but no rule runs for it.
+    // Sets a value that the program has computed. It is saved like the user's input, but `onEdited` isn't called.
     void set(QByteArrayView name, const QVariant &value);
     void clear();
-    // What the rules of `shows` depend on has changed outside the form.
+    // Evaluates the `isShown` rules again. Call this if they depend on something outside of the form that has changed.
     void updateVisibility();
-    // Whether the user would lose something if the record were shown anew.
+    // Whether the fields differ from the record that was shown last, so that the user has edits to lose.
     bool isModified() const { return countModified() > 0; }
     int countModified() const;
 
     void lock(const QByteArray &reason, bool locked);
-    // Every field, whatever its rules say.
+    // Locks every field, even if its rules don't list this reason.
     void lockAll(const QByteArray &reason, bool locked);
-    // The first one that can be typed in.
     void focusFirst();
-    // Whether submit() would refuse nothing.
+    // Whether submit() would accept all values.
     bool isValid() const;
     void clearErrors();
-    void clearValueErrors(); // but for what was refused as it was left
+    void clearValueErrors(); // keeps the errors of rejectLeftField() and markInvalid()
 
 Q_SIGNALS:
-    // By the user alone: no record that is shown and no list that arrives late gets here.
+    // Emitted only when the user edits a field, not when the program shows a record or a code list is loaded.
     void edited(const QByteArray &name);
 
 private:
-    friend class Step; // is left before all is known
+    friend class Step; // calls validate(), which doesn't wait for replies
     friend struct FormEdits;
     struct Row : FormField
     {
-        QVariant stored{};            // what the record has
-        QVariant shown{};             // the same as the control tells it
-        QVariant reported{};          // what the rules know
-        QVariantList selectedItems{}; // that its code stands for
+        QVariant stored{};            // the value in the record
+        QVariant shown{};             // the same value, as the control returns it
+        QVariant reported{};          // the value for which `onEdited` was called last
+        QVariantList selectedItems{}; // the records of the code in the field
         bool isEdited = false;
-        bool wasExcluded = false;                      // when the record was shown
-        bool isStorageChecked = false;                 // the record keeps what is typed here
-        const QAbstractButton *lineCheckBox = nullptr; // of its line
+        bool wasExcluded = false;                      // isExcluded() at the time when the record was shown
+        bool isStorageChecked = false;                 // isStoredUnchanged() has been checked
+        const QAbstractButton *lineCheckBox = nullptr; // the checkbox that enables this row
         bool isExcluded() const;
     };
     void showRow(const QVariant &record, bool onlyChanges = false);
@@ -259,12 +269,12 @@ private:
     bool writeToRow(QVariant &record, bool all = false);
     static bool isWritable(const Row &row);
     static QList<FieldTable *> withInnerForms(QList<FieldTable *> forms);
-    // Refuses the first field that isn't right.
+    // Rejects the first invalid field.
     bool validate();
     void collectEdits(FormEdits &typed);
-    void acceptServerValue(QByteArrayView name, const QVariant &now);
+    void acceptServerValue(QByteArrayView name, const QVariant &serverRecord);
     void notifyAllEdits();
-    void notifyEdit(Row &row, bool isHeard = false);
+    void notifyEdit(Row &row, bool fromSignal = false);
     QString errorOf(const Row &row) const;
     void limitRanges();
     void write(Row &row, const QVariant &value);
@@ -273,8 +283,8 @@ private:
     static QList<QPointer<FieldTable>> allTables;
 
     std::vector<Row> rows;
-    QVariant record; // as it is shown
+    QVariant record; // the record that was shown last
     bool isWriting = false;
-    bool isHandlingEdit = false; // fields are shown that follow from an edited one
+    bool isHandlingEdit = false; // other fields are being updated as a result of an edit
     bool outcomeUnknown = false;
 };

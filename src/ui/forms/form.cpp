@@ -12,7 +12,7 @@ const FormLayout::Measures FormLayout::wide{
 
 static constexpr double minGap = 6;
 
-// One field, or all of several.
+// Whether the item is hidden. A nested layout is hidden if all its fields are.
 static bool isHidden(QLayoutItem *item)
 {
     if (const auto *widget = item->widget())
@@ -26,7 +26,7 @@ static bool isHidden(QLayoutItem *item)
 
 FormLayout::~FormLayout()
 {
-    // A layout that goes takes itself out of the list.
+    // A nested layout removes itself from the list when it is deleted.
     while (!items.isEmpty())
         delete items.takeLast();
 }
@@ -72,7 +72,7 @@ FormLayout::Widths FormLayout::widths(int width) const
 {
     const auto scaled = [](double points) { return Theme::size(points); };
     Widths result;
-    QList<int> whole; // what the captions would need
+    QList<int> whole; // the widths that the captions need to be shown in full
     for (const auto &pair : pairs) {
         if (!pair.caption)
             continue;
@@ -81,7 +81,7 @@ FormLayout::Widths FormLayout::widths(int width) const
             result.fields.append(0);
             whole.append(0);
         }
-        // Hidden pairs count too, so that nothing jumps when they show.
+        // Includes hidden fields and captions, so that the others don't move when they appear.
         const auto hint = [](QLayoutItem *item) {
             const auto *widget = item->widget();
             return widget ? std::max(widget->sizeHint().width(), widget->minimumWidth()) : item->sizeHint().width();
@@ -100,13 +100,13 @@ FormLayout::Widths FormLayout::widths(int width) const
     int room = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
                (2 * columns - 1) * scaled(measures.horizontalGap) -
                std::accumulate(result.captions.begin(), result.captions.end(), 0);
-    // The fields share the room evenly, so the widest of them says how much they need. Long texts break their lines.
+    // All fields get the width of the widest one. Long texts are ignored, because they can be wrapped.
     int widest = 0;
     for (const auto &pair : pairs)
         if (pair.caption && !qobject_cast<const TextAreaCanEnter *>(pair.field->widget()))
             widest = std::max(widest, pair.field->sizeHint().width());
     result.gap = scaled(measures.horizontalGap);
-    // One that ends its row has the room beside it.
+    // If a row has fewer fields than others, its last field may also use the empty columns beside it.
     int tight = 0;
     for (qsizetype i = 0; i < pairs.size(); ++i)
         if (pairs[i].caption && (pairs[i].column == columns - 1 || pairs.value(i + 1).row == pairs[i].row))
@@ -168,7 +168,8 @@ int FormLayout::arrange(const QRect &rect, bool place) const
                 };
                 caption->widget()->setGeometry(x, y + down(low), captions[column], low);
                 int width = fields[column];
-                // A wide field at the end of its row takes the room beside it, a text or one that stretches all of it.
+                // The last field of a row may extend into the empty space beside it. Long texts and fields that stretch
+                // use all of it.
                 if (const int rest = left + whole - x - captions[column] - gap; i == end - 1) {
                     const auto *widget = field->widget();
                     const bool stretches = widget && widget->sizePolicy().horizontalStretch() > 0;
@@ -188,7 +189,8 @@ int FormLayout::arrange(const QRect &rect, bool place) const
 QSize FormLayout::sizeHint() const
 {
     const auto [captions, fields, gap] = widths(0);
-    // Rounded as widths() does it, or the captions lack a pixel and end with dots.
+    // Must be rounded in the same way as in widths(). Otherwise, the captions may be one pixel too narrow, and be
+    // shortened with "…".
     const int edges = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
     int width = edges;
     for (int i = 0; i < fields.size(); ++i)

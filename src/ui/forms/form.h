@@ -3,26 +3,27 @@
 #include <QLayout>
 #include <memory>
 
-// Captions beside their fields, made with Form{...} of layout.h. The captions are as wide as the widest of them, up to
-// a cap, and the fields all have one width. A row may hold several pairs, and a hidden field hides its caption.
+// Arranges fields with their captions beside them. Create it with Form{...} from layout.h. All captions of a column are
+// as wide as the longest one, up to a limit, and all fields have the same width. A row may contain several pairs of
+// caption and field. If a field is hidden, so is its caption.
 class FormLayout : public QLayout
 {
 public:
-    // Points on a window of 1024 by 768.
+    // Lengths in points. A point is a pixel if the window has 1024 by 768 pixels, and grows with the window.
     struct Measures
     {
         double paddingLeft = 5;
         double paddingTop = 5;
-        std::optional<double>
-            paddingRight{};       // the fields fill the room up to here; else they are as wide as the widest
-        double horizontalGap = 5; // less where the fields lack room
+        // If set, the fields use the whole width except for this margin; if not, they are as wide as the widest one
+        // needs.
+        std::optional<double> paddingRight{};
+        double horizontalGap = 5; // gets smaller if there isn't enough space for the fields
         double verticalGap = 5;
-        double maxHeaderWidth = 100; // 0: no cap
-        bool wholeCaptions = true;   // up to twice the cap, where the fields leave room
+        double maxHeaderWidth = 100; // 0: no limit
+        bool wholeCaptions = true;   // a long caption may exceed the limit up to twice, if there is enough space
         std::optional<double> headerWidth{};
         std::optional<double> bodyWidth{};
     };
-    // For a form that fills a step or a dialog.
     static const Measures wide;
 
     FormLayout() = default;
@@ -30,14 +31,14 @@ public:
 
     Measures measures;
 
-    // A pair without a caption takes a whole row. One of the two is given for the field.
+    // Adds a caption and its field, or a layout with several `fields`; the other argument is null. Without a caption,
+    // the pair takes a whole row.
     void addPair(QWidget *caption, QWidget *field, QLayout *fields);
     void endRow() { ++row; }
-    // In the row that isn't ended yet.
     int pairsInRow() const;
 
     QSize sizeHint() const override;
-    // Texts that wrap need more than this where it is narrow: see heightForWidth().
+    // The height if no text has to wrap. A narrow form is higher: see heightForWidth().
     QSize minimumSize() const override { return {0, heightForWidth(QLAYOUTSIZE_MAX)}; }
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override { return arrange({0, 0, width, 0}, false); }
@@ -55,7 +56,7 @@ private:
     };
     struct Widths
     {
-        QList<int> captions, fields; // by column
+        QList<int> captions, fields; // one width for each column
         int gap = 0;
     };
 

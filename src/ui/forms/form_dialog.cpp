@@ -6,7 +6,8 @@
 
 #include <QPushButton>
 
-// Fewer are typed again as soon as the question is read.
+// The number of edited fields from which the user is asked before they are discarded. To type fewer fields again takes
+// no longer than to read the question.
 static constexpr int confirmDiscardFrom = 4;
 
 FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, const Ok &ok, int pairsALine)
@@ -50,7 +51,8 @@ void FormDialog::failed(Fault fault)
         closeAndReport();
 }
 
-// What may have changed stands behind the dialog, and whoever opened it reads that again.
+// Closes the dialog after a failure. Tells the code that has opened it, because the failed call may have changed data
+// that is shown behind the dialog.
 void FormDialog::closeAndReport()
 {
     close(false);

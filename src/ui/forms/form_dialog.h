@@ -4,25 +4,26 @@
 #include "ui/panels/completion_handler.h"
 #include "ui/panels/dialog.h"
 
-// An ordinary dialog: fields, OK and Cancel. OK checks the fields and calls the function with what stands in them. The
-// dialog closes when that call succeeds; else it stays open with what was typed.
+// A dialog with fields, OK and Cancel. OK validates the fields and passes the edited record to the given function,
+// which usually sends it to the server. The dialog closes when the function reports success, and stays open after a
+// failure.
 //
 //     auto *dialog = new FormDialog("remark", line, {{"taRemark", "remark", new TextAreaCanEnter}},
 //                                   [](const AccountTransRmDto &line, const CompletionHandler &done) {
 //                                       AccountFacadeService::updateTaremark(line.id, line.taRemark, done);
 //                                   });
-//     dialog->open({this, [this] { refresh(); }}); // when it succeeded
-//     dialog->open(done);                          // also where it may have, and the dialog is given up then
+//     dialog->open({this, [this] { refresh(); }}); // called after success
+//     dialog->open(done);                          // also called if the dialog is closed after a failed call
 //
-// A record that the hotel has comes with its Stored in place of the function:
+// To change a record that already exists on the server, pass its RecordStore instead of a function:
 //
 //     new FormDialog("common_phone_edit", contact, fields, contacts)
 //
-// Who has typed in several fields is asked before that is given up. A control that takes long to fill in has a Draft of
-// its own.
+// If the user cancels after editing several fields, the dialog asks before it discards the edits. To be asked even for
+// a single control that takes long to fill in, give that control its own UnsavedChanges.
 //
-// It deletes itself. What it is about is a record, of which only edited fields change, or a map, such as
-// QVariantMap{{"count", 1}}, which also gets what stands in the other fields.
+// The dialog deletes itself when it closes. In a record, only the fields that the user has edited are changed. If a map
+// such as QVariantMap{{"count", 1}} is passed instead of a record, it gets the values of all fields.
 class FormDialog : public AbstractWnd
 {
     Q_OBJECT
@@ -50,9 +51,9 @@ public:
     }
 
     FieldTable *const fields;
-    // A way to something else, which ends the dialog.
+    // Adds a link beside the buttons. A click on it closes the dialog without saving and calls the function.
     void addLink(const QString &textKey, std::function<void()> function);
-    // Such as the list of what the fields are for.
+    // Inserts a widget above the fields, for example a list of the items that will be changed.
     void insertAbove(QWidget *part) { static_cast<QBoxLayout *>(content()->layout())->insertWidget(0, part); }
 
     using AbstractWnd::open;
@@ -66,7 +67,7 @@ public:
     }
 
 Q_SIGNALS:
-    // By Cancel, Esc or the cross.
+    // Emitted after Cancel, Esc or the close button.
     void cancelled();
 
 private:
@@ -85,7 +86,7 @@ private:
 
     QBoxLayout *buttons = nullptr;
     Callback<Fault> openerFailure;
-    std::optional<Fault> shownFault; // since when what stands behind the dialog may be old
+    std::optional<Fault> shownFault; // the last failed save; the data behind the dialog may be outdated
     bool isDiscarded = false;
-    bool isNew = true; // would be there twice
+    bool isNew = true; // saving a new record twice would create a duplicate
 };

@@ -47,7 +47,7 @@ void collect(const QLayout *layout, QWidgetList &fields);
 void collect(QWidget *widget, QWidgetList &fields)
 {
     const auto *proxy = widget->focusProxy();
-    // A locked field is passed over, and has its place for when it isn't locked any more.
+    // Includes locked fields, because Tab has to visit them in the right order when they are unlocked.
     if (widget->focusPolicy() != Qt::NoFocus)
         fields.append(widget);
     if (widget->focusPolicy() & Qt::TabFocus && (!proxy || !widget->isAncestorOf(proxy)))
@@ -159,7 +159,7 @@ private:
         });
         const int height = widget()->hasHeightForWidth() ? widget()->heightForWidth(viewport()->width())
                                                          : widget()->sizeHint().height();
-        // The content is never lower than this, even where a text that wraps needs less.
+        // The height of the content is at least that of its minimum size hint, even if a wrapped text needs less.
         const int least = widget()->minimumSizeHint().height();
         setMaximumHeight(hasList || height <= 0 ? QWIDGETSIZE_MAX : std::max(height, least));
     }
@@ -184,7 +184,8 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
         return area->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() &&
                widget->isVisible() && widget->isEnabled();
     };
-    // The area itself stands anywhere among its fields.
+    // To find the first field, uses the layout instead of the focus chain, because the area may be anywhere in that
+    // chain.
     QWidgetList fields;
     if (from == area && area->layout())
         collect(area->layout(), fields);
@@ -219,7 +220,8 @@ void selectText(QWidget *field)
             number->selectAll();
     };
     select();
-    // The press that is leaving another field for this one still places the caret.
+    // If a mouse press has moved the focus, it will also place the cursor, which removes the selection. So the text is
+    // selected again afterwards.
     if (isClicking())
         QMetaObject::invokeMethod(field, select, Qt::QueuedConnection);
 }
@@ -227,7 +229,8 @@ void selectText(QWidget *field)
 void goToNextField(QWidget *area, bool forward)
 {
     auto *from = area->focusWidget();
-    // Qt looks for another place, too, when a button goes or is switched off.
+    // Qt also calls focusNextPrevChild() when the focused button is hidden or disabled. In this case, the container
+    // gets the focus instead of the next field.
     const auto isUsable = [](const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); };
     if (const auto *button = qobject_cast<QAbstractButton *>(from); button && !button->isCheckable() && !isUsable(from))
         if (auto *place = OCContainer::containerOf(from); place && isUsable(place))
@@ -238,7 +241,7 @@ void goToNextField(QWidget *area, bool forward)
 
 namespace {
 
-// Whoever has clicked there goes on there.
+// Whether a click has focused this text or pressed this button.
 bool isChosen(QWidget *field)
 {
     const auto *button = qobject_cast<QAbstractButton *>(field);
@@ -260,7 +263,9 @@ public:
             this, [this] { finish(); }, Qt::QueuedConnection);
     }
 
-    // A new key comes to the window first; the one that began the change is past it. A click ends there, too.
+    // If a new key is pressed, `move` has to run before it is handled. New key presses are sent to the window first. So
+    // an event that is sent to a widget belongs to the key press that has started the focus change, and is ignored
+    // here.
     bool eventFilter(QObject *object, QEvent *event) override
     {
         if (event->type() == QEvent::MouseButtonRelease ||
@@ -274,8 +279,8 @@ private:
     {
         qApp->removeEventFilter(this);
         deleteLater();
-        if (const auto once = std::exchange(move, {}); once && !(isByClick && isChosen(QApplication::focusWidget())))
-            once();
+        if (const auto run = std::exchange(move, {}); run && !(isByClick && isChosen(QApplication::focusWidget())))
+            run();
     }
 
     std::function<void()> move;

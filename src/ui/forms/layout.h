@@ -8,14 +8,14 @@
 
 class QScrollArea;
 
-// Layouts that read like the form they make:
+// Builds layouts with nested initializer lists, in the order in which the widgets appear on the screen:
 //
 //     Column{
 //         Form{"guest_name", name, br, "remark", note},
-//         {list, 1}, // takes the room that is left
+//         {list, 1}, // takes the remaining space
 //     }.attachTo(this);
 //
-// A text is the language key of a caption. Tab walks the fields in the order in which they are written.
+// A text such as "guest_name" is the language key of a caption. Tab visits the fields in the order of the list.
 class LayoutItem
 {
 public:
@@ -47,7 +47,7 @@ using LayoutItems = std::initializer_list<LayoutItem>;
 inline constexpr auto stretch = LayoutItem::Stretch;
 inline constexpr auto br = LayoutItem::Break;
 inline constexpr auto noMargin = LayoutItem::NoMargin;
-// Any widget can be the caption of a form's field.
+// Uses any widget in place of a field's caption text, such as a checkbox.
 inline LayoutItem asCaption(QWidget *widget)
 {
     LayoutItem item(widget);
@@ -56,7 +56,8 @@ inline LayoutItem asCaption(QWidget *widget)
 }
 inline LayoutItem spacing(int pixels) { return {LayoutItem::Spacing, pixels}; }
 
-// What the builders below have in common: they make a layout that somebody has to take.
+// Base class of Column, Row and Form. Their layout has to be attached to a widget or added to another layout, which
+// then owns it.
 template <class L>
 class LayoutBuilder
 {
@@ -95,29 +96,32 @@ struct WideForm : Form
     }
 };
 
-// A button with the key of its text: Row{stretch, pushButton("save", this, [this] { save(); })}
+// Creates a button with the language key of its text: Row{stretch, pushButton("save", this, [this] { save(); })}
 QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> press);
 
-// Lets the widget scroll where it lacks room, as in Column{{scrolling(form), 1}}. Qt styles all fields anew for each
-// widget that they are put into; a large form is put straight into its place: scrolling(form, this).
+// Puts the widget into a scroll area: Column{{makeScrollArea(form), 1}}. For a large form, also pass the parent:
+// makeScrollArea(form, this). Otherwise, Qt would apply the style sheet to all fields once more when the scroll area
+// gets its parent.
 QScrollArea *makeScrollArea(QWidget *content, QWidget *parent = nullptr);
-// The same for a form with its buttons below: no taller than the form, so that they stand beside it, and they stay in
-// sight while it scrolls. A list in it takes what room there is. Column{{fitting(form), 1}, buttons, {stretch, 0}}
+// Puts a form that has buttons below it into a scroll area. The area is never taller than the form, so the buttons stay
+// directly below the form, and they are always visible. If the form contains a list, the area takes all available
+// space. Column{{makeFittingScrollArea(form), 1}, buttons, {stretch, 0}}
 QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent = nullptr);
 
-// Makes Tab walk the fields inside the widget in the order of its layouts.
 void setTabOrderByLayout(QWidget *widget);
-// The field inside the area that Tab, or Shift+Tab, goes to next; after the last one the first. None without fields.
+// Returns the field that Tab focuses after `from`, or Shift+Tab if `forward` is false. Only fields inside `area` count;
+// the first one follows the last one. Null if there are no fields.
 QWidget *nextField(const QWidget *area, QWidget *from, bool forward = true);
-// The next one in which something can be typed.
+// Like nextField(), but skips buttons.
 QWidget *nextInputField(const QWidget *area, QWidget *from);
-// What is typed next takes the place of what stands in the field, as after Tab, also where it had the focus already.
+// Selects the whole text of the field, as if the user had moved there with Tab.
 void selectText(QWidget *field);
-// Goes there, for a widget that keeps Tab inside. Qt by itself also stops at what only hands the focus on to a field,
-// wherever that was made, and passes the fields between.
+// Focuses the next field inside `area`, or the previous one. For widgets in which Tab must not leave the area. Qt's own
+// focusNextPrevChild() can't be used, because it also stops at widgets that only forward the focus to a field, and then
+// skips the fields in between.
 void goToNextField(QWidget *area, bool forward);
-// Moves the focus once the change of it that is under way has ended, unless a click has led into a text or onto a
-// button. A key that is pressed meanwhile already goes there.
+// Runs `move`, which sets the focus, when the current focus change has ended. Doesn't run it if the user has clicked a
+// text field or a button meanwhile. Keys pressed before `move` has run go to the field that it focuses.
 void afterFocusChange(QWidget *owner, std::function<void()> move);
 
 template <class L>

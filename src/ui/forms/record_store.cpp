@@ -6,17 +6,18 @@
 void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const
 {
     const QPointer<FieldTable> form = forms.first();
-    const auto send = [way = *this, form, saved](const FormEdits &typed) {
+    const auto send = [store = *this, form, saved](const FormEdits &typed) {
         auto action = ActionScope::current();
-        // What was there before is saved once more without harm; a new one would be there twice.
-        if (action.failed && way.isNew(typed.original))
+        // Only for new records. If the result of a save is unknown, an existing record can be saved again without harm,
+        // but a new one might be created twice.
+        if (action.failed && store.isNew(typed.original))
             action.failed = {UserManager::sessionContext(), [form, failed = action.failed](const Fault &fault) {
                                  if (form && !fault.retry && PendingRequest::isOutcomeUnknown(fault))
                                      form->markOutcomeUnknown();
                                  failed(fault);
                              }};
         const ActionScope sent(action);
-        way.save(typed, saved);
+        store.save(typed, saved);
     };
     FieldTable::submit(forms, {UserManager::sessionContext(), send});
 }
@@ -26,51 +27,55 @@ void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &
     if (isNew(typed.original)) {
         if (!duplicateError)
             return add(typed.record, saved);
-        const auto known = [way = *this, typed, saved](const QVariant &other) {
+        const auto checkDuplicate = [store = *this, typed, saved](const QVariant &other) {
             if (!other.isValid())
-                return way.add(typed.record, saved);
+                return store.add(typed.record, saved);
             for (const auto &edit : typed.edits)
-                if (edit.form && edit.name == way.key)
-                    rejectField(edit.form->control(edit.name), QString::fromLatin1(way.duplicateError));
+                if (edit.form && edit.name == store.key)
+                    rejectField(edit.form->control(edit.name), QString::fromLatin1(store.duplicateError));
         };
-        return find(typed.record, {UserManager::sessionContext(), inCallContext(known)});
+        return find(typed.record, {UserManager::sessionContext(), inCallContext(checkDuplicate)});
     }
     if (typed.edits.isEmpty() && !sendsUnchanged) {
         if (unchangedMessage)
             TheAlert::show(Language::text(unchangedMessage));
         return saved(typed.original);
     }
-    fetchCurrent(typed.original, [way = *this, typed, saved](const QVariant &now) {
-        typed.mergeInto(now, {UserManager::sessionContext(),
-                              [way, now, saved](const QVariant &record) { way.send(record, now, saved); }});
+    fetchCurrent(typed.original, [store = *this, typed, saved](const QVariant &current) {
+        typed.mergeInto(current, {UserManager::sessionContext(), [store, current, saved](const QVariant &record) {
+                                      store.send(record, current, saved);
+                                  }});
     });
 }
 
-void UntypedRecordStore::modify(const QVariant &row, const std::function<void(QVariant &now)> &change,
+void UntypedRecordStore::modify(const QVariant &row, const std::function<void(QVariant &current)> &change,
                                 const Callback<QVariant> &saved) const
 {
-    fetchCurrent(row, [way = *this, change, saved](const QVariant &now) {
-        auto record = now;
+    fetchCurrent(row, [store = *this, change, saved](const QVariant &current) {
+        auto record = current;
         change(record);
-        way.send(record, now, saved);
+        store.send(record, current, saved);
     });
 }
 
-void UntypedRecordStore::fetchCurrent(const QVariant &row, const std::function<void(const QVariant &now)> &go) const
+void UntypedRecordStore::fetchCurrent(const QVariant &row,
+                                      const std::function<void(const QVariant &current)> &then) const
 {
-    const auto found = [way = *this, go](const QVariant &now) { now.isValid() ? go(now) : way.reportDeleted(); };
+    const auto found = [store = *this, then](const QVariant &current) {
+        current.isValid() ? then(current) : store.reportDeleted();
+    };
     find(row, {UserManager::sessionContext(), inCallContext(found)});
 }
 
-void UntypedRecordStore::send(const QVariant &record, const QVariant &now, const Callback<QVariant> &saved) const
+void UntypedRecordStore::send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved) const
 {
-    if (record == now && !sendsUnchanged)
-        saved(now);
+    if (record == current && !sendsUnchanged)
+        saved(current);
     else
-        change(record, now, saved);
+        change(record, current, saved);
 }
 
-// To whoever hears what fails.
+// Calls the failure handler of the caller. If there is none, shows a message box.
 void UntypedRecordStore::reportDeleted() const
 {
     const auto fault = Fault::businessFault(Language::text(deletedError));

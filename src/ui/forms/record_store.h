@@ -6,12 +6,13 @@
 #include "ui/forms/field_table.h"
 #include "ui/lists/list_query.h"
 
-// A Stored without its type, for what shows rows of any kind.
+// A RecordStore whose records are QVariants, for views that show records of any type. See RecordStore below.
 struct UntypedRecordStore
 {
-    std::function<void(const QVariant &one, const Callback<QVariant> &now)> find{}; // answers nothing where it is gone
+    // `current` gets an invalid value if the record was deleted.
+    std::function<void(const QVariant &record, const Callback<QVariant> &current)> find{};
     std::function<void(const QVariant &record, const Callback<QVariant> &saved)> add{};
-    std::function<void(const QVariant &record, const QVariant &now, const Callback<QVariant> &saved)> change{};
+    std::function<void(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved)> change{};
     std::function<bool(const QVariant &record)> isNew{};
     QByteArray key = "id";
     const char *duplicateError = nullptr, *deletedError = "record_gone", *unchangedMessage = nullptr;
@@ -19,40 +20,45 @@ struct UntypedRecordStore
 
     void save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const;
     void save(const FormEdits &typed, const Callback<QVariant> &saved) const;
-    void modify(const QVariant &row, const std::function<void(QVariant &now)> &change,
+    void modify(const QVariant &row, const std::function<void(QVariant &current)> &change,
                 const Callback<QVariant> &saved) const;
-    void fetchCurrent(const QVariant &row, const std::function<void(const QVariant &now)> &go) const;
+    void fetchCurrent(const QVariant &row, const std::function<void(const QVariant &current)> &then) const;
 
 private:
-    void send(const QVariant &record, const QVariant &now, const Callback<QVariant> &saved) const;
+    void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved) const;
     void reportDeleted() const;
 };
 
-// The one way to change what the hotel has: the record is read anew and what was typed is laid over it. Where a
-// colleague has changed the same field meanwhile, the user is asked; a no shows the colleague's value and keeps what
-// else was typed. A saved record in which nothing was typed isn't sent.
+// Saves records. Before it saves changes to an existing record, it fetches the current one from the server and merges
+// the user's edits into it. If a colleague has changed the same field, the user is asked whether to overwrite that
+// value. After the answer No, nothing is saved: the form shows the colleague's value, and keeps the user's other edits.
+// A record without edits isn't sent.
 //
 //     const RecordStore<CodeArticle> articles{
-//         .find = [](const CodeArticle &one, const auto &now) { findCodeArticleByCode(one.code, {}, now); },
-//         .add = saveCodeArticle,
-//         .change = updateCodeArticle,
+//         .find = [](const CodeArticle &article,
+//                    const auto &found) { CodeArticleFacadeService::findCodeArticleByCode(article.code, {}, found); },
+//         .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
+//         .change = CodeArticleFacadeService::saveOrUpdateCodeArticle,
 //         .key = "code"};
 //
-// RecordForm, FormDialog and the tiles with lists take it as it is. Other forms, or several for one record:
+// RecordForm, FormDialog and the tiles with lists save their records themselves if they are given a RecordStore. Other
+// forms call save():
 //
-//     articles.save({fields}, {this, [this](const CodeArticle &now) { show(now); }});
+//     articles.save({fields}, {this, [this](const CodeArticle &saved) { show(saved); }});
 //
-// An action on a row works on the record as it is now, too, and sends nothing where that is so already:
+// For an action on a row of a list, modify() and fetchCurrent() also fetch the current record first, because the row
+// may be outdated. modify() sends nothing if the function doesn't change the record:
 //
-//     rentals.act(row, [](Rental &now) { now.sta = "O"; }, done);
-//     rentals.with(row, [done](const Rental &now) { edit(now, done); });
+//     rentals.modify(row, [](Rental &rental) { rental.sta = "O"; }, done);
+//     rentals.fetchCurrent(row, [done](const Rental &rental) { edit(rental, done); });
 //
-// What fails is heard by the action or the Background that it was sent by. It goes on without its form.
+// Failures are reported to the ActionScope or BackgroundScope in which the call was made. A save continues even if the
+// form is closed meanwhile.
 template <class T>
 struct RecordStore
 {
-    // Stands for the callback of any remote method that stores a record: it answers the record, the id of a new one, or
-    // only that it went well.
+    // Converts to the callback of any remote method that saves a record, whether it returns the record, its id or
+    // nothing.
     class SaveCallback
     {
     public:
@@ -89,11 +95,12 @@ struct RecordStore
     private:
         T sent;
         Callback<QVariant> saved;
-        QByteArray newId; // its field
+        QByteArray newId; // the field for the id of a new record
         CallContext by;
     };
 
-    // (record, saved), or (record, now, saved) where more depends on what was there before.
+    // A function with the parameters (record, saved), or (record, current, saved) if it also needs the record that the
+    // server has now.
     class UpdateFunction
     {
     public:
@@ -106,19 +113,19 @@ struct RecordStore
         requires std::invocable<const F &, const T &, const T &, const SaveCallback &> UpdateFunction(F change)
             : run(std::move(change))
         {}
-        std::function<void(const T &record, const T &now, const SaveCallback &saved)> run;
+        std::function<void(const T &record, const T &current, const SaveCallback &saved)> run;
     };
 
-    std::function<void(const T &one, const Callback<std::optional<T>> &now)> find{};
+    std::function<void(const T &record, const Callback<std::optional<T>> &current)> find{};
     std::function<void(const T &record, const SaveCallback &saved)> add{};
     UpdateFunction change{};
-    const char *key = "id";                   // in the record
-    const char *duplicateError = nullptr;     // why a new one is refused whose key somebody has
-    const char *deletedError = "record_gone"; // is told where there is none any more
-    const char *unchangedMessage = nullptr;   // is told to who has typed nothing
-    bool sendsUnchanged = false;              // also where nothing was typed
+    const char *key = "id";                   // the key field of the record
+    const char *duplicateError = nullptr;     // error for a new record whose key already exists
+    const char *deletedError = "record_gone"; // shown if the record was deleted meanwhile
+    const char *unchangedMessage = nullptr;   // shown if the user saves without edits
+    bool sendsUnchanged = false;              // also sends records without edits
 
-    // When it is saved, or nothing had to be.
+    // Calls `saved` when the record is saved, or at once if nothing has to be saved.
     void save(const QList<FieldTable *> &forms, const Callback<T> &saved) const
     {
         UntypedRecordStore(*this).save(forms, toRowCallback(saved));
@@ -127,56 +134,58 @@ struct RecordStore
     {
         UntypedRecordStore(*this).save(typed, toRowCallback(saved));
     }
-    // The record itself, or the row of a list.
-    void modify(const auto &row, const std::function<void(T &now)> &change, const Callback<> &saved) const
+    // Fetches the current record, applies `change` to it and saves it. `row` is the record or a row of a list.
+    void modify(const auto &row, const std::function<void(T &current)> &change, const Callback<> &saved) const
     {
-        const auto run = [change](QVariant &now) {
-            auto record = recordOf(now);
+        const auto run = [change](QVariant &current) {
+            auto record = recordOf(current);
             change(record);
-            now = QVariant::fromValue(record);
+            current = QVariant::fromValue(record);
         };
         UntypedRecordStore(*this).modify(QVariant::fromValue(recordFromRow(row)), run,
                                          {UserManager::sessionContext(), [saved](const QVariant &) { saved(); }});
     }
-    void fetchCurrent(const auto &row, const std::function<void(const T &now)> &go) const
+    void fetchCurrent(const auto &row, const std::function<void(const T &current)> &then) const
     {
         UntypedRecordStore(*this).fetchCurrent(QVariant::fromValue(recordFromRow(row)),
-                                               [go](const QVariant &now) { go(recordOf(now)); });
+                                               [then](const QVariant &current) { then(recordOf(current)); });
     }
 
-    // What the row of a list tells, its key at least.
+    // Creates a record from a row of a list. It has only the fields that the row contains, but always the key.
     T recordFromRow(const QVariant &row) const
     {
-        auto one = QVariant::fromValue(recordOf(row));
+        auto record = QVariant::fromValue(recordOf(row));
         const QByteArray name(key);
         if (const auto known = value(row, name.mid(name.lastIndexOf('.') + 1)); known.isValid())
-            setValue(one, name, known);
-        return recordOf(one);
+            setValue(record, name, known);
+        return recordOf(record);
     }
     static const T &recordFromRow(const T &record) { return record; }
 
     operator UntypedRecordStore() const
     {
-        UntypedRecordStore row{.isNew = [way = *this](const QVariant &record) { return way.isNew(recordOf(record)); },
-                               .key = key,
-                               .duplicateError = duplicateError,
-                               .deletedError = deletedError,
-                               .unchangedMessage = unchangedMessage,
-                               .sendsUnchanged = sendsUnchanged};
+        UntypedRecordStore row{
+            .isNew = [store = *this](const QVariant &record) { return store.isNew(recordOf(record)); },
+            .key = key,
+            .duplicateError = duplicateError,
+            .deletedError = deletedError,
+            .unchangedMessage = unchangedMessage,
+            .sendsUnchanged = sendsUnchanged};
         if (find)
-            row.find = [find = find](const QVariant &one, const Callback<QVariant> &now) {
-                find(recordOf(one), {UserManager::sessionContext(), [now](const std::optional<T> &found) {
-                                         now(found ? QVariant::fromValue(*found) : QVariant());
-                                     }});
+            row.find = [find = find](const QVariant &record, const Callback<QVariant> &current) {
+                find(recordOf(record), {UserManager::sessionContext(), [current](const std::optional<T> &found) {
+                                            current(found ? QVariant::fromValue(*found) : QVariant());
+                                        }});
             };
         row.add = [add = add, id = QByteArrayView(key).endsWith("id") ? key : "id"](const QVariant &record,
                                                                                     const Callback<QVariant> &saved) {
             const auto sent = recordOf(record);
             add(sent, {sent, saved, id});
         };
-        row.change = [run = change.run](const QVariant &record, const QVariant &now, const Callback<QVariant> &saved) {
+        row.change = [run = change.run](const QVariant &record, const QVariant &current,
+                                        const Callback<QVariant> &saved) {
             const auto sent = recordOf(record);
-            run(sent, recordOf(now), {sent, saved});
+            run(sent, recordOf(current), {sent, saved});
         };
         return row;
     }
@@ -203,19 +212,19 @@ private:
     }
 };
 
-// For records that the hotel only answers in a list:
-//     .find = foundIn<Rental>([](const Rental &one, const ListCallback &rows) { listRentals(one.accnt, rows); })
+// Returns a `find` function for records that can't be fetched one by one, only as a list:
+//     .find = findInList<Rental>([](const Rental &rental, const auto &rows) { fetchRentals(rental.accnt, rows); })
 template <class T>
-auto findInList(std::function<void(const T &one, const ListCallback &rows)> list, const char *key = "id")
+auto findInList(std::function<void(const T &record, const ListCallback &rows)> list, const char *key = "id")
 {
-    return [=](const T &one, const Callback<std::optional<T>> &now) {
-        const auto name = valueToText(value(QVariant::fromValue(one), key));
+    return [=](const T &record, const Callback<std::optional<T>> &current) {
+        const auto name = valueToText(value(QVariant::fromValue(record), key));
         const auto take = [=](const Container &answer) {
             for (const auto &row : answer.results)
                 if (valueToText(value(row, key)) == name)
-                    return now(toRecord<T>(row));
-            now(std::nullopt);
+                    return current(toRecord<T>(row));
+            current(std::nullopt);
         };
-        list(one, Callback<Container>(UserManager::sessionContext(), take));
+        list(record, Callback<Container>(UserManager::sessionContext(), take));
     };
 }

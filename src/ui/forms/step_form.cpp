@@ -91,7 +91,8 @@ void StepContainer::setStepContent(const QList<Step *> &newSteps)
         connect(step, &Step::titleChanged, this, &StepContainer::showTitles);
 }
 
-// A step takes its place in the form when it is first needed: a form opens without the time for the looks of all.
+// Returns the page that contains the step. Adds the step to the form when this is first called, because applying the
+// style sheet to all steps at once would delay the opening of the form.
 QWidget *StepContainer::pageOf(Step *step)
 {
     if (!step->parentWidget()) {
@@ -127,13 +128,13 @@ void StepContainer::showStepOf(const QWidget *inside)
         }
 }
 
-void StepContainer::runInStep(const QString &stepName, const std::function<void()> &there)
+void StepContainer::runInStep(const QString &stepName, const std::function<void()> &action)
 {
     showStep(step(stepName), [=, this] {
         if (current->stepName != stepName || !current->isEnabled())
             TypeAhead::rejectAction(Language::text(step(stepName)->title()));
-        else if (there)
-            there();
+        else if (action)
+            action();
     });
 }
 
@@ -159,17 +160,17 @@ void StepContainer::setEnabled(const QString &stepName, bool enabled)
             panel->setEnabled(enabled);
 }
 
-void StepContainer::showStep(Step *next, const std::function<void()> &there)
+void StepContainer::showStep(Step *next, const std::function<void()> &action)
 {
     if (!next)
         return;
     const bool goes = next != current && next->isEnabledTo(this);
     if (goes && isVisible() && current && UnsavedChanges::find(current))
-        return UnsavedChanges::confirmLeave(current, {next, [=, this] { showStep(next, there); }});
+        return UnsavedChanges::confirmLeave(current, {next, [=, this] { showStep(next, action); }});
     if (goes)
         open(next);
-    if (there)
-        there();
+    if (action)
+        action();
 }
 
 void StepContainer::open(Step *next)
@@ -179,7 +180,8 @@ void StepContainer::open(Step *next)
     for (auto *panel : std::as_const(panels))
         ::setSelected(panel, panel->stepName == next->stepName);
 
-    // The pages pass the focus on by themselves, but what stands in the field is typed over.
+    // QStackedWidget moves the focus to the new page, but doesn't select the text of the focused field. focusStep()
+    // does both.
     const bool isThere = next->isAncestorOf(window()->focusWidget());
     pages->setCurrentWidget(pageOf(next));
     if (isVisible() && !isThere)
@@ -191,13 +193,14 @@ void StepContainer::focusStep(Qt::FocusReason reason)
 {
     auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
     (field ? field : this)->setFocus(reason);
-    // After a save a text is gone on with, and a number typed anew.
+    // In a text, the user goes on typing at the cursor, for example after a save. The text of other fields, such as
+    // numbers, is selected, so that typing replaces it.
     const bool isText = qobject_cast<QLineEdit *>(field) && !qobject_cast<SelectAllInput *>(field);
     if (field && (reason == Qt::TabFocusReason || !isText))
         selectText(field);
 }
 
-// A form that is locked leads nowhere, and one of a single step needs no names.
+// Shows the titles of the previous, current and next step. Hides them if the form is disabled or has only one step.
 void StepContainer::showTitles()
 {
     const auto index = steps.indexOf(current);
@@ -221,19 +224,19 @@ void StepContainer::changeEvent(QEvent *event)
 
 void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(current) - 1)); }
 
-void StepContainer::runWhenStepReady(const std::function<void()> &goOn)
+void StepContainer::runWhenStepReady(const std::function<void()> &then)
 {
-    // A code that was typed before its list is there may be needed, too.
+    // Also waits if the list with a typed code isn't loaded yet.
     const bool waits =
         current && (current->isAwaitingReply() || std::ranges::any_of(current->findChildren<SuggestDataInput *>(),
                                                                       &SuggestDataInput::isValidationPending));
-    waits ? FieldTable::submit(current, {current, goOn}) : goOn();
+    waits ? FieldTable::submit(current, {current, then}) : then();
 }
 
 void StepContainer::goToNextStep()
 {
     runWhenStepReady([this, left = current, next = steps.value(steps.indexOf(current) + 1)] {
-        // The step may have gone elsewhere by itself.
+        // Does nothing if another step is shown meanwhile, for example because canLeave() has opened one.
         if (current == left && left->canLeave() && current == left)
             showStep(next);
     });
@@ -243,14 +246,14 @@ bool StepContainer::validate(Step *step)
 {
     pageOf(step);
     const bool wasOn = !step->testAttribute(Qt::WA_ForceDisabled);
-    setEnabled(step->stepName, true); // or the wrong field wouldn't take the focus
+    setEnabled(step->stepName, true); // otherwise an invalid field couldn't take the focus
     if (step->validate()) {
         setEnabled(step->stepName, wasOn);
         return true;
     }
     if (step != current) {
         showStep(step);
-        step->validate(); // a step that opens shows its fields anew, without what was wrong
+        step->validate(); // again, because showing the step has reset its fields and removed the error
     }
     return false;
 }
@@ -262,11 +265,12 @@ bool StepContainer::validateAll()
 
 bool StepContainer::eventFilter(QObject *object, QEvent *event)
 {
-    // The window gives the focus back when it becomes active again, which is no wish to go on.
+    // Tab after the last field focuses this button, which opens the next step. If the button gets the focus for another
+    // reason, for example because the window has become active again, nothing happens.
     if (object == nextButton && event->type() == QEvent::FocusIn &&
         static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason)
         afterFocusChange(this, [this] {
-            // A step that goes leaves the focus here for a moment.
+            // While a step closes, the button may get the focus for a short time. That must not open the next step.
             if (nextButton->hasFocus())
                 goToNextStep();
         });

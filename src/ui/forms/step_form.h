@@ -6,42 +6,45 @@ class FieldTable;
 class QPushButton;
 class QStackedWidget;
 
-// One step of a long form. It opens each time it is shown and closes when the user leaves it.
+// One page of a form that the user fills in step by step. opened() and closed() are called each time the step is shown
+// and left.
 class Step : public OCGroup
 {
     Q_OBJECT
 
 public:
-    // A step that serves several forms gets its name and title from each.
+    // A step class that is used in several forms gets a different name and title in each of them.
     explicit Step(const QString &stepName = {}, const QString &titleKey = {}, QWidget *parent = nullptr);
 
     QString stepName;
-    bool edited = false; // for the screen
+    bool edited = false;
 
     const QString &title() const { return titleKey; }
     void setTitle(const QString &textKey);
 
-    // Whether what was typed is right; a wrong field is shown with check() or checkFields().
+    // Returns whether the input is valid. Overrides call validateForms() or checkFields(), which show the error beside
+    // the first invalid field.
     virtual bool validate() { return true; }
-    // Asked before the user goes on to the next step.
+    // Called before the user goes on to the next step.
     virtual bool canLeave() { return validate(); }
-    // What it can't be left without is on its way from the hotel.
+    // Whether the user has to wait for a reply before they can leave the step.
     virtual bool isAwaitingReply() const { return false; }
-    // Where its own key begins, when that isn't its first field.
+    // Called when the user opens the step with its shortcut key. Override it to focus another field than the first one,
+    // and return true.
     virtual bool setInitialFocus() { return false; }
 
 Q_SIGNALS:
     void titleChanged();
 
 protected:
-    // Refuses the first field of these forms that isn't right.
+    // Rejects the first invalid field of these forms.
     static bool validateForms(const QList<FieldTable *> &forms);
 
 private:
     QString titleKey;
 };
 
-// A summary of a step that stands beside the form. A press on it goes to the step.
+// A summary of a step beside the form. A click on it opens the step.
 class StepPanel : public OCPanel
 {
     Q_OBJECT
@@ -58,17 +61,17 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
 };
 
-// Shows one step at a time. The user goes back freely, and on only when the step agrees: by Tab or Enter after its last
-// field, or by a press on the next step's title.
+// Shows one step at a time. The user goes to the next step with Tab or Enter in the last field, or with a click on its
+// title. That is possible only if the current step is valid. Going back is always possible.
 class StepContainer : public OCContainer
 {
     Q_OBJECT
 
 public:
-    // Without the titles of the steps around it, the panels lead to them.
+    // `hasTitles` adds a bar with the titles of the previous, current and next step. Without it, the user changes steps
+    // by clicking the panels.
     explicit StepContainer(QWidget *parent = nullptr, bool hasTitles = true);
     ~StepContainer() override;
-    // The form that a step, or anything in it, belongs to.
     static StepContainer *of(const QWidget *inside);
 
     void setStepContent(const QList<Step *> &steps);
@@ -76,27 +79,27 @@ public:
     void addPanel(StepPanel *panel);
 
     QString selectedStepName() const;
-    // Nothing happens for a disabled step.
+    // Shows the step with this name, unless it is disabled.
     void setSelected(const QString &stepName);
     void showStepOf(const QWidget *inside);
-    // For a key and what it does there: says so where the step can't be shown.
-    void runInStep(const QString &stepName, const std::function<void()> &there = {});
-    // By the step's own key: always to where it begins, mostly its first field, with the text selected.
+    // Shows the step and runs `action`. For shortcut keys of functions that belong to a step. If the step can't be
+    // shown, the user is told.
+    void runInStep(const QString &stepName, const std::function<void()> &action = {});
+    // Shows the step, focuses its initial field and selects the text in it. For the step's shortcut key.
     void goToStep(const QString &stepName);
-    // Goes on at once, or when the shown step has what it can't be left without.
-    void runWhenStepReady(const std::function<void()> &goOn);
-    // To the next step, when this one agrees.
+    // Calls `then` as soon as the current step has received the replies that it needs, for example the list that
+    // contains a typed code.
+    void runWhenStepReady(const std::function<void()> &then);
     void goToNextStep();
     void goToPreviousStep();
-    // To the field of the shown step that had it last.
+    // Focuses the field of the current step that had the focus last.
     void focusStep(Qt::FocusReason reason);
-    // A step and its panel.
+    // Enables or disables a step and its panel.
     void setEnabled(const QString &stepName, bool enabled);
     using OCContainer::setEnabled;
 
-    // Goes there if it isn't valid.
+    // Returns whether the step is valid. If it isn't, shows it with its error.
     bool validate(Step *step);
-    // Before saving
     bool validateAll();
 
 Q_SIGNALS:
@@ -109,8 +112,9 @@ protected:
 private:
     Step *step(const QString &name) const;
     QWidget *pageOf(Step *step);
-    // A form that is open on the shown step closes with it, so its user may be asked first.
-    void showStep(Step *step, const std::function<void()> &there = {});
+    // Leaving the current step closes a record form that is open on it. If that has unsaved edits, the user is asked
+    // first.
+    void showStep(Step *step, const std::function<void()> &action = {});
     void open(Step *step);
     void showTitles();
 

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Which record it is, also where a part has the id: "masterBase".
+// Returns the id of the record. If it has none, returns the id of one of its parts, such as "masterBase".
 QString idOf(const QVariant &record)
 {
     if (const auto id = value(record, "id"); id.isValid())
@@ -31,7 +31,6 @@ QString idOf(const QVariant &record)
     return {};
 }
 
-// As its control would show it.
 QString shownText(const QWidget *control, const QVariant &value)
 {
     if (value.typeId() == QMetaType::QDateTime) {
@@ -48,7 +47,7 @@ QString shownText(const QWidget *control, const QVariant &value)
 
 } // namespace
 
-// What is on its way that follows from a change in a field.
+// Tracks the pending requests that edits of fields have triggered.
 class PendingFieldChanges : public QObject
 {
     Q_OBJECT
@@ -56,7 +55,8 @@ class PendingFieldChanges : public QObject
 public:
     static PendingFieldChanges *instance()
     {
-        static auto *const all = new PendingFieldChanges; // some of it ends with the program
+        // Never deleted, because some tokens still exist when the program ends.
+        static auto *const all = new PendingFieldChanges;
         return all;
     }
 
@@ -75,8 +75,8 @@ public:
 
     bool hasPendingIn(const QWidget *part) const
     {
-        for (auto one = tokens.begin(); one != tokens.end(); ++one)
-            if (!one->expired() && (one.key() == part || part->isAncestorOf(one.key())))
+        for (auto token = tokens.begin(); token != tokens.end(); ++token)
+            if (!token->expired() && (token.key() == part || part->isAncestorOf(token.key())))
                 return true;
         return false;
     }
@@ -93,23 +93,24 @@ std::shared_ptr<void> fieldChangeToken(const QWidget *field)
     return PendingFieldChanges::instance()->tokenFor(field);
 }
 
-// Waits until nothing follows any more from what was typed in some parts of a screen. Who presses once more meanwhile
-// means the same.
+// Waits for all requests that edits in some parts of a screen have triggered, and then continues the submit. If the
+// user submits the same form again meanwhile, that has no effect.
 class PendingSubmit : public QObject
 {
     Q_OBJECT
 
 public:
-    static void start(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &goOn)
+    static void start(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &then)
     {
         if (parts.isEmpty())
-            return goOn();
+            return then();
         auto *part = parts.first();
         if (part->findChild<PendingSubmit *>({}, Qt::FindDirectChildrenOnly))
             return;
-        // Where a change of a field saves the form, it doesn't wait for itself.
+        // An edit of a field may itself save the form. Its ActionScope is replaced here, because the save would
+        // otherwise wait for the end of this edit, and thus for itself.
         const ActionScope sent(ActionScope::current().failed);
-        (new PendingSubmit(parts, report, inCallContext(goOn)))->checkReady();
+        (new PendingSubmit(parts, report, inCallContext(then)))->checkReady();
     }
 
 private:
@@ -131,7 +132,8 @@ private:
 
     void checkReady()
     {
-        if (awaitedCode || hasEnded) // it tells whether it was right
+        // While a code is being validated, nothing has to be checked: this is called again afterwards.
+        if (awaitedCode || hasEnded)
             return;
         const UserActionScope pressed(userAction);
         notifyEdits();
@@ -207,7 +209,8 @@ void FieldTable::submit(QWidget *screen, const Callback<> &then)
                                             [screen](const auto &row) { return screen->isAncestorOf(row.control); }))
                 form->notifyAllEdits();
     };
-    // A command of the keyboard leaves no field; lines that stand in no table haven't told yet.
+    // A line edit emits editingFinished() when it loses the focus. After a keyboard shortcut it still has the focus, so
+    // the signal is emitted here.
     if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()); line && screen->isAncestorOf(line))
         Q_EMIT line->editingFinished();
     PendingSubmit::start({screen}, report, then);
@@ -254,7 +257,7 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
         for (auto *form : tables)
             form->notifyAllEdits();
     };
-    const auto leave = [tables, then, id = idOf(forms.first()->record)] {
+    const auto finish = [tables, then, id = idOf(forms.first()->record)] {
         const auto *first = tables.first();
         if (idOf(first->record) != id)
             return;
@@ -278,7 +281,7 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
                        nullptr, {tables.first(), inCallContext(answered)},
                        {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
     };
-    PendingSubmit::start(fields, report, leave);
+    PendingSubmit::start(fields, report, finish);
 }
 
 QList<FieldTable *> FieldTable::withInnerForms(QList<FieldTable *> forms)
@@ -300,13 +303,14 @@ void showNotSavedToast()
 
 void hideNotSavedToast() { delete notSavedToast; }
 
-void FormEdits::mergeInto(const QVariant &now, const Callback<QVariant> &laid, const Callback<> &takenOver) const
+void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant> &merged,
+                          const Callback<> &takenOver) const
 {
     hideNotSavedToast();
     QStringList others;
     QList<Edit> changed;
     for (const auto &edit : edits) {
-        const auto stored = value(now, edit.name);
+        const auto stored = value(serverRecord, edit.name);
         QVariant same(edit.now.metaType());
         convertTo(same.metaType(), same.data(), stored);
         if (edit.isButton || stored == edit.before || same == edit.now)
@@ -315,25 +319,25 @@ void FormEdits::mergeInto(const QVariant &now, const Callback<QVariant> &laid, c
         others << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
                       shownText(edit.form ? edit.form->control(edit.name) : nullptr, stored);
     }
-    const auto lay = [edits = edits, now, laid] {
-        auto record = now;
+    const auto merge = [edits = edits, serverRecord, merged] {
+        auto record = serverRecord;
         for (const auto &edit : edits)
             setValue(record, edit.name, edit.now);
-        laid(record);
+        merged(record);
     };
     if (others.isEmpty())
-        return lay();
-    const auto takeOver = [changed, now, takenOver] {
+        return merge();
+    const auto takeOver = [changed, serverRecord, takenOver] {
         for (const auto &edit : changed)
             if (edit.form)
-                edit.form->acceptServerValue(edit.name, now);
+                edit.form->acceptServerValue(edit.name, serverRecord);
         if (const auto &first = changed.first(); first.form)
             first.form->control(first.name)->setFocus(Qt::OtherFocusReason);
         takenOver();
     };
     auto *login = UserManager::sessionContext();
-    others.removeDuplicates(); // one control may write several fields
-    confirmOverwrite(u'\n' + others.join(u'\n'), {login, lay}, {login, takeOver});
+    others.removeDuplicates(); // a control may edit several fields, which have the same caption
+    confirmOverwrite(u'\n' + others.join(u'\n'), {login, merge}, {login, takeOver});
 }
 
 void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callback<> &no)
@@ -342,7 +346,7 @@ void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callb
         if (pressed == TheAlert::YES)
             return yes();
         no();
-        showNotSavedToast(); // nor is what no colleague has changed
+        showNotSavedToast(); // because the user's other edits aren't saved either
     };
     TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO, nullptr, {UserManager::sessionContext(), inCallContext(answered)},

@@ -4,11 +4,11 @@
 
 class QGridLayout;
 
-// What a step holds, told in a few lines: captions beside what they stand for.
+// Creates the table in which a StepPanel summarizes its step: captions in the first column, values in the second.
 QGridLayout *summaryTable(QWidget *content);
 ElidedLabel *summaryCaption(const char *textKey);
 
-// Lines of such a table that take no room while they have nothing to say.
+// Rows of a summaryTable(). A row is hidden while its value is empty.
 class SummaryLines
 {
 public:

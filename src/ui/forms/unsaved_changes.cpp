@@ -3,42 +3,46 @@
 #include "base/user_action.h"
 #include "ui/panels/the_alert.h"
 
-const UnsavedChanges *UnsavedChanges::find(const QWidget *part, Purpose way)
+const UnsavedChanges *UnsavedChanges::find(const QWidget *part, Purpose purpose)
 {
     const auto drafts = part->findChildren<const UnsavedChanges *>();
-    const auto held = std::ranges::find_if(drafts, [way](const UnsavedChanges *draft) {
+    const auto found = std::ranges::find_if(drafts, [purpose](const UnsavedChanges *draft) {
         const auto &table = draft->callbacks;
-        return table.isModified() || (way == Saving && table.isReady && table.isReady());
+        return table.isModified() || (purpose == Saving && table.isReady && table.isReady());
     });
-    return held == drafts.end() ? nullptr : *held;
+    return found == drafts.end() ? nullptr : *found;
 }
 
-void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &go, Purpose way)
+void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, Purpose purpose)
 {
-    const auto *draft = find(part, way);
+    const auto *draft = find(part, purpose);
     if (!draft)
-        return go();
-    const auto goOn = [part, go, way] { confirmLeave(part, go, way); };
-    const auto answer = [draft, goOn, part](TheAlert::Button pressed) {
+        return then();
+    const auto checkAgain = [part, then, purpose] { confirmLeave(part, then, purpose); };
+    const auto answer = [draft, checkAgain, part](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
-            draft->callbacks.save({part, goOn});
-        // Who cancels goes on in the form, wherever the button was that they pressed.
+            draft->callbacks.save({part, checkAgain});
+        // After Cancel, moves the focus to the form with the unsaved input, because the user may have pressed a button
+        // outside of it.
         if (const auto *form = qobject_cast<QWidget *>(draft->parent());
             pressed == TheAlert::CANCEL && form && form->focusWidget())
             form->focusWidget()->setFocus(Qt::PopupFocusReason);
         if (pressed != TheAlert::NO)
             return;
-        // One question is enough for all that can only be given up.
+        // The answer also applies to all other input that can't be saved, only discarded. The user isn't asked about
+        // each of them.
         for (const auto *other : part->findChildren<const UnsavedChanges *>())
             if (other == draft || (!draft->callbacks.save && !other->callbacks.save && other->callbacks.isModified()))
                 other->callbacks.discard();
-        goOn();
+        checkAgain();
     };
-    // Whoever goes elsewhere types on for that place, which answers nothing here.
+    // The user may already be typing text for the next screen, and these keys must not answer the question. So the
+    // question is opened as if the program had opened it by itself, because such a question ignores keys until the user
+    // pauses.
     std::optional<UserActionScope> unawaited;
-    if (way == Leaving)
+    if (purpose == Leaving)
         unawaited.emplace(UserAction::current());
-    TheAlert::show(Language::text(way == Saving ? "form_not_saved" : "typed_not_saved"), Language::infoAlert(),
+    TheAlert::show(Language::text(purpose == Saving ? "form_not_saved" : "typed_not_saved"), Language::infoAlert(),
                    (draft->callbacks.save ? TheAlert::YES | TheAlert::NO : TheAlert::Buttons(TheAlert::NO)) |
                        TheAlert::CANCEL,
                    nullptr, {draft, answer},

@@ -4,12 +4,12 @@
 
 #include <QWidget>
 
-// Something typed on a screen that isn't saved yet. Every way out asks before it is lost: another screen, back, Esc, F5
-// and logging out. Record forms have one by themselves; what else is typed into says when it holds work, and how that
-// is given up:
+// Registers a widget that may contain unsaved input. The user is then asked before the input is lost, for example when
+// they open another screen, log out, or press Esc or F5. Record forms register themselves. For other widgets, pass
+// functions that tell whether there is input, and discard it:
 //
-//     new UnsavedChanges(this, {.isTyped = [this] { return sheet->isChanged(); }, .giveUp = [this] {
-//     sheet->showStored(); }});
+//     new UnsavedChanges(this, {.isModified = [this] { return !text->toPlainText().isEmpty(); },
+//                               .discard = [this] { text->clear(); }});
 class UnsavedChanges : public QObject
 {
     Q_OBJECT
@@ -19,21 +19,23 @@ public:
     {
         std::function<bool()> isModified;
         std::function<void()> discard;
-        std::function<void(const Callback<> &saved)> save{}; // offered in the question, too
-        std::function<bool()> isReady{};                     // filled in, though nobody typed there
+        std::function<void(const Callback<> &saved)> save{}; // optional; adds a Save button to the question
+        std::function<bool()> isReady{}; // optional; returns true if the program has filled in the form
     };
-    // The owner is a widget of the screen, or belongs to one.
+    // `owner` is a widget on the screen, or a child object of such a widget.
     UnsavedChanges(QObject *owner, const Callbacks &table)
         : QObject(owner)
         , callbacks(table)
     {}
 
-    // Who saves the screen means a form that stands ready on it, too; who leaves it may only have looked.
+    // The reason for the question. If only isReady() returns true for a form, the user is asked about it before a save,
+    // but not before they leave the screen.
     enum Purpose { Leaving, Saving };
-    // What would be lost with this part of the screen; nothing while all is saved.
-    static const UnsavedChanges *find(const QWidget *part, Purpose way = Leaving);
-    // Goes on at once, or when the user has saved or given up what was typed there.
-    static void confirmLeave(const QWidget *part, const Callback<> &go, Purpose way = Leaving);
+    // Returns the first widget with unsaved input in this part of the screen, or null if there is none.
+    static const UnsavedChanges *find(const QWidget *part, Purpose purpose = Leaving);
+    // Asks the user to save or discard the unsaved input in this part of the screen, and then calls `then`. Calls it at
+    // once if there is none.
+    static void confirmLeave(const QWidget *part, const Callback<> &then, Purpose purpose = Leaving);
 
 private:
     const Callbacks callbacks;

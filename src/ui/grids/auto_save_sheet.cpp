@@ -7,7 +7,8 @@
 #include <QHeaderView>
 #include <QScrollBar>
 
-// The rows as they are shown. What is typed goes to the store, which tells what to show.
+// The model with the shown rows. Passes a value that the user has typed to the CellStore, which saves it and tells the
+// sheet what to show.
 class AutoSaveModel : public RecordModel
 {
 public:
@@ -51,7 +52,7 @@ public:
                    : RecordModel::headerData(section, orientation, role);
     }
 
-    // Nothing is zero.
+    // Passes the typed value to the store. An empty text means zero.
     bool setData(const QModelIndex &cell, const QVariant &value, int role) override
     {
         if (role != Qt::EditRole || !isValueCell(cell) || !store || (value.toDouble() < 0 && !table.allowsNegative))
@@ -64,7 +65,8 @@ public:
         return true;
     }
 
-    // Rows keep figures as texts or as numbers.
+    // Writes a value to a row. It gets the same type as the old value, because the server sends some values as texts
+    // and others as numbers.
     void setCellValue(QVariant &row, const QByteArray &field, double figure) const
     {
         const auto text = formatAmount(Num(figure).toString(), table.amountFormat);
@@ -75,7 +77,7 @@ public:
     {
         QStringList name;
         for (int column = int(table.nameColumns.size()) - 1; column >= 0 && name.isEmpty(); --column)
-            if (!table.nameColumns[column].text) // and no sum
+            if (!table.nameColumns[column].text) // columns with a `text` function are totals, and not names
                 name += text(row, column);
         for (const auto &column : table.valueColumns)
             if (column.field == field)
@@ -118,7 +120,8 @@ AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
 void AutoSaveSheet::load(const QString &sheet)
 {
     requestedSheet = sheet;
-    // Nobody shall take the figures of the former one for those of this one.
+    // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
+    // for the new ones.
     if (store && store->sheet != sheet && (state() != EditingState || isInvalidCellOpen(this)))
         showStore(nullptr);
     const auto next = CellStore::of(sheet, cells->table.save, cells->table.fetchCurrent, cells->table.identity,
@@ -129,7 +132,8 @@ void AutoSaveSheet::load(const QString &sheet)
                                            next->load(answer.results, at);
                                            showStore(next);
                                        };
-                                       // An open field would be lost with its row.
+                                       // If the user is typing, the rows are replaced later, because that would close
+                                       // the cell editor and discard its text.
                                        if (state() == EditingState && (store == next || !isInvalidCellOpen(this)))
                                            showAfterTyping = show;
                                        else
@@ -187,7 +191,10 @@ void AutoSaveSheet::set(const QString &sheet, const QVariant &row, const QByteAr
         ->set({sheet, changed, field, cells->nameOf(row, field)});
 }
 
-void AutoSaveSheet::notifyWhenSaved(const Callback<QVariantList> &go) { store ? store->notifyWhenSaved(go) : go({}); }
+void AutoSaveSheet::notifyWhenSaved(const Callback<QVariantList> &then)
+{
+    store ? store->notifyWhenSaved(then) : then({});
+}
 
 void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {

@@ -7,19 +7,19 @@
 
 class AutoSaveModel;
 
-// A sheet whose figures go to the hotel as they are typed, one by one:
+// A table of numbers, like a spreadsheet, that saves each value as soon as the user has entered it:
 //
 //     budget = new AutoSaveSheet({
 //         .source = [](const QString &year, const ListCallback &show) {
 //             BudgetFacadeService::listBudgetValues("", "", year, "", true, show);
 //         },
 //         .identity = "itemCode",
-//         .names = {{"item", "budget_item", 160}},                       // stay in view
-//         .figures = {{"value1", "january"}, {"value2", "february"}},
-//         .store = [](const CellValue &figure, const Callback<> &stored) {     // figure.sheet is the year
-//             BudgetFacadeService::saveOrUpdateBudget(budgetOf(figure), stored);
+//         .nameColumns = {{"item", "budget_item", 160}}, // stay visible
+//         .valueColumns = {{"value1", "january"}, {"value2", "february"}},
+//         .save = [](const CellValue &cell, const Callback<> &saved) { // cell.sheet is the year
+//             BudgetFacadeService::saveOrUpdateBudget(budgetOf(cell), saved);
 //         },
-//         .window = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
+//         .editorFor = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
 //             if (value(item, "targetCode") != "D")
 //                 return {};
 //             return [=, this] { openDays(item, month); };
@@ -27,10 +27,10 @@ class AutoSaveModel;
 //     });
 //     budget->load("2026");
 //
-// What can't be stored goes back to the figure before, and is told in passing. A sum is taken once all is stored, also
-// when the sheet is closed by then:
+// If a value can't be saved, the previous one is shown again, and a toast tells the user. To compute a total from the
+// values, wait until all of them are saved. The callback is called even if the sheet has been closed meanwhile:
 //
-//     days->whenStored({UserManager::whileLoggedIn(), [](const QVariantList &rows) { setMonth(rows); }});
+//     days->notifyWhenSaved({UserManager::sessionContext(), [](const QVariantList &rows) { setMonth(rows); }});
 class AutoSaveSheet : public SheetTable
 {
     Q_OBJECT
@@ -40,35 +40,37 @@ public:
     {
         std::function<void(const QString &sheet, const ListCallback &show)> source;
         RowIdentity identity{};
-        QList<GridColumn> nameColumns;  // a sum is one of them: its text is worked out from the row
-        QList<GridColumn> valueColumns; // as wide as their figures
+        QList<GridColumn> nameColumns;  // the columns at the left, which stay visible and can't be edited
+        QList<GridColumn> valueColumns; // the columns with the values; their width depends on the content
         CellStore::SaveFunction save;
-        CellStore::FetchFunction fetchCurrent = nullptr; // where colleagues may type in the same figures
-        bool isRecordPerRow = false;                     // else each figure is one
-        // Opens in place of typing; nothing where a figure is typed.
+        // Optional; fetches the current value before saving, in case a colleague has changed it.
+        CellStore::FetchFunction fetchCurrent = nullptr;
+        // Whether the server stores a row as one record, instead of one record for each value.
+        bool isRecordPerRow = false;
+        // Optional. For values that aren't edited in their cell: returns a function that opens the editor. Returns an
+        // empty function for all other values.
         std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> editorFor{};
-        // Why a figure can't be changed, as a text or its key; nothing where it can.
+        // Optional. Returns the reason why a value can't be changed, as a text or its language key; empty if it can.
         std::function<QString(const QVariant &row, const QByteArray &field)> lockReason{};
         AmountFormat amountFormat{};
-        bool allowsNegative = false;                     // figures may be below zero
-        Qt::Orientation enterDirection = Qt::Horizontal; // where Enter goes
+        bool allowsNegative = false;
+        Qt::Orientation enterDirection = Qt::Horizontal; // the direction in which Enter moves to the next cell
     };
     explicit AutoSaveSheet(const Table &table, QWidget *parent = nullptr);
 
-    // Another sheet, such as another year. It is on screen once its rows are here.
+    // Loads the values with this name, for example those of another year, and shows them when they arrive.
     void load(const QString &sheet);
-    // The same rows again, as they are now.
     void reload();
     void clear();
 
-    // What is shown, with what is still on its way.
+    // Returns the shown rows, including values that aren't saved yet.
     QVariantList rows() const;
-    // A figure that was worked out, such as the sum of its days. It is stored like a typed one, whatever is shown now.
+    // Sets and saves a value that the program has computed, for example the total of a month. `sheet` may be another
+    // one than the shown one.
     void set(const QString &sheet, const QVariant &row, const QByteArray &field, double figure);
-    void notifyWhenSaved(const Callback<QVariantList> &go);
+    void notifyWhenSaved(const Callback<QVariantList> &then);
 
 Q_SIGNALS:
-    // The sheet's rows are new, or one of the figures is.
     void changed();
 
 protected:
@@ -81,7 +83,8 @@ private:
     AutoSaveModel *const cells;
     std::shared_ptr<CellStore> store;
     QString requestedSheet;
-    std::pair<QVariant, int> lastCell; // the row and column where the user is, also in the next sheet
+    // The row and column of the current cell, which stays the current one in the next sheet.
+    std::pair<QVariant, int> lastCell;
     StaleReplyFilter latest;
-    std::function<void()> showAfterTyping; // rows that came while a figure was typed
+    std::function<void()> showAfterTyping; // shows rows that have arrived while the user was typing
 };

@@ -8,26 +8,27 @@
 #include "ui/forms/field_table.h"
 #include "ui/panels/toast.h"
 
-std::shared_ptr<CellStore> CellStore::of(const QString &sheet, SaveFunction send, FetchFunction now,
+std::shared_ptr<CellStore> CellStore::of(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
                                          const RowIdentity &identity, bool byRow)
 {
-    static QList<std::weak_ptr<CellStore>> known;
-    known.removeIf([](const auto &store) { return store.expired(); });
-    // What another login left behind is never answered.
-    for (const auto &one : std::as_const(known))
-        if (const auto store = one.lock();
+    static QList<std::weak_ptr<CellStore>> stores;
+    stores.removeIf([](const auto &store) { return store.expired(); });
+    // Uses only stores of the current login. Calls from an earlier login never get a reply, so its stores would wait
+    // forever.
+    for (const auto &entry : std::as_const(stores))
+        if (const auto store = entry.lock();
             store->send == send && store->sheet == sheet && store->login == UserManager::sessionContext())
             return store;
-    const std::shared_ptr<CellStore> fresh(new CellStore(sheet, send, now, identity, byRow));
-    known += fresh;
+    const std::shared_ptr<CellStore> fresh(new CellStore(sheet, send, fetchCurrent, identity, byRow));
+    stores += fresh;
     return fresh;
 }
 
-CellStore::CellStore(const QString &sheet, SaveFunction send, FetchFunction now, const RowIdentity &identity,
+CellStore::CellStore(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent, const RowIdentity &identity,
                      bool byRow)
     : sheet(sheet)
     , send(send)
-    , fetchCurrent(now)
+    , fetchCurrent(fetchCurrent)
     , identity(identity)
     , isRecordPerRow(byRow)
     , login(UserManager::sessionContext())
@@ -41,15 +42,15 @@ QString CellStore::key(const QVariant &row, const QByteArray &field) const
 void CellStore::applyTo(QVariantList &rows, const QVariant &row, const QByteArray &field) const
 {
     const auto name = identity(row);
-    for (auto &one : rows)
-        if (identity(one) == name)
-            setValue(one, field, value(row, field));
+    for (auto &other : rows)
+        if (identity(other) == name)
+            setValue(other, field, value(row, field));
 }
 
-void CellStore::load(const QVariantList &newRows, int asked)
+void CellStore::load(const QVariantList &newRows, int requestVersion)
 {
     rows = newRows;
-    savedValues.removeIf([asked](const auto &figure) { return figure->version <= asked; });
+    savedValues.removeIf([requestVersion](const auto &figure) { return figure->version <= requestVersion; });
     for (const auto &figure : std::as_const(savedValues))
         applyTo(rows, figure.row, figure.field);
 }
@@ -73,7 +74,8 @@ void CellStore::set(const CellValue &figure)
     sendNext();
 }
 
-// Those of one record leave one after another, or the second would take back the first.
+// Sends the next values. If several values belong to the same record, they are sent one after another. Otherwise, the
+// second call would overwrite the value of the first one.
 void CellStore::sendNext()
 {
     QSet<QString> busy;
@@ -96,23 +98,23 @@ void CellStore::checkAndSend(const QString &key)
     const auto self = shared_from_this();
     const BackgroundScope quiet({login, [=](const Fault &fault) { self->handleReply(key, &fault); }});
     fetchCurrent(CellValue(figure.cell),
-                 {login, [=](const QVariant &colleagues) { self->confirmOrSend(key, colleagues); }});
+                 {login, [=](const QVariant &serverValue) { self->confirmOrSend(key, serverValue); }});
 }
 
-void CellStore::confirmOrSend(const QString &key, const QVariant &colleagues)
+void CellStore::confirmOrSend(const QString &key, const QVariant &serverValue)
 {
     const auto &figure = pendingValues[key].cell;
     QVariant before;
     for (const auto &row : std::as_const(rows))
         if (this->key(row, figure.field) == key)
             before = value(row, figure.field);
-    const Money theirs(colleagues.toDouble());
-    if (!colleagues.isValid() || theirs == Money(before.toDouble()) ||
+    const Money theirs(serverValue.toDouble());
+    if (!serverValue.isValid() || theirs == Money(before.toDouble()) ||
         theirs == Money(value(figure.row, figure.field).toDouble()))
         return save(key);
     const auto self = shared_from_this();
     confirmOverwrite(u'\n' + figure.name + ": " + theirs.toString(), {login, [=] { self->save(key); }},
-                     {login, [=] { self->acceptServerValue(key, colleagues); }});
+                     {login, [=] { self->acceptServerValue(key, serverValue); }});
 }
 
 void CellStore::save(const QString &key)
@@ -140,10 +142,10 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
     pendingValues.remove(key);
     sendNext();
     if (fault) {
-        // Rows that were never loaded have no former figure.
-        for (const auto &one : std::as_const(rows))
-            if (this->key(one, field) == key)
-                row = one;
+        // Restores the last saved value. If the row isn't among the loaded ones, that value is unknown.
+        for (const auto &other : std::as_const(rows))
+            if (this->key(other, field) == key)
+                row = other;
         errors += LanguageUtil::getMessage(PendingRequest::isNotProcessed(*fault) ? Language::text("sheet_not_stored")
                                                                                   : "{0}: {1}",
                                            figure.cell.name, faultText(*fault));
@@ -155,17 +157,16 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
     notifySaved();
 }
 
-void CellStore::acceptServerValue(const QString &key, const QVariant &colleagues)
+void CellStore::acceptServerValue(const QString &key, const QVariant &serverValue)
 {
     auto figure = pendingValues.take(key).cell;
-    setValue(figure.row, figure.field, colleagues);
+    setValue(figure.row, figure.field, serverValue);
     recordSaved(figure);
     sendNext();
     Q_EMIT changed(figure.row, figure.field);
     notifySaved();
 }
 
-// The hotel has it so.
 void CellStore::recordSaved(const CellValue &figure)
 {
     applyTo(rows, figure.row, figure.field);
@@ -175,14 +176,14 @@ void CellStore::recordSaved(const CellValue &figure)
 void CellStore::notifySaved()
 {
     if (pendingValues.isEmpty())
-        for (const auto replies = std::exchange(waitingReplies, {}); const auto &go : replies)
-            go(rows);
+        for (const auto replies = std::exchange(waitingReplies, {}); const auto &then : replies)
+            then(rows);
 }
 
-void CellStore::notifyWhenSaved(const Callback<QVariantList> &go)
+void CellStore::notifyWhenSaved(const Callback<QVariantList> &then)
 {
     if (pendingValues.isEmpty())
-        go(rows);
+        then(rows);
     else
-        waitingReplies += go;
+        waitingReplies += then;
 }

@@ -4,37 +4,39 @@
 #include "remote/fault.h"
 #include "ui/grids/record_model.h"
 
-// A figure that leaves for the hotel.
+// A value of a sheet that the user has edited, and that has to be sent to the server.
 struct CellValue
 {
-    QString sheet;    // what its rows are about: "2026"
-    QVariant row;     // with the figure in it
-    QByteArray field; // "value3"
-    QString name;     // as the user knows it
+    QString sheet;    // the name of the sheet, such as the year "2026"
+    QVariant row;     // the whole row, with the new value
+    QByteArray field; // the field of the value in the row, such as "value3"
+    QString name;     // describes the value in messages to the user
 };
 
-// The figures of a sheet that the hotel stores one by one. It keeps what the hotel has beside what is on its way there,
-// and lives as long as something is, also when its sheet was closed or shows other rows. A figure that is refused goes
-// back to the last one that the hotel took, and the user is told which it was. Who types over what a colleague has
-// typed meanwhile is asked.
+// Saves the edited values of an AutoSaveSheet one by one. It exists until all of them are saved, even if the sheet is
+// closed meanwhile. If the server rejects a value, the user is told, and the sheet shows the last saved value again. If
+// a colleague has changed the same value, the user is asked whether to overwrite it.
 class CellStore : public QObject, public std::enable_shared_from_this<CellStore>
 {
     Q_OBJECT
 
 public:
-    // A plain function, since it outlives the screen.
+    // Saves a value. This is a function pointer, so that it can't capture anything from the screen, which may be closed
+    // before the value is saved.
     using SaveFunction = void (*)(const CellValue &figure, const Callback<> &stored);
-    // What the hotel has there by now; nothing where it has none.
-    using FetchFunction = void (*)(const CellValue &figure, const Callback<QVariant> &now);
-    // There is one for a sheet of this name as long as it is in use.
-    static std::shared_ptr<CellStore> of(const QString &sheet, SaveFunction send, FetchFunction now,
+    // Fetches the value that the server has now; an invalid QVariant if there is none.
+    using FetchFunction = void (*)(const CellValue &figure, const Callback<QVariant> &current);
+    // Returns the existing store for this sheet, or creates one. `byRow` tells whether the server stores a row as one
+    // record.
+    static std::shared_ptr<CellStore> of(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
                                          const RowIdentity &identity, bool byRow);
 
     const QString sheet;
 
-    // The hotel's rows. What was stored since they were asked for is newer, and so is what is on its way.
+    // Sets the rows that the server has returned. To find out whether a value was saved after the request was sent, and
+    // is newer than the reply, pass the currentVersion() at the time of the request.
     int currentVersion() const { return version; }
-    void load(const QVariantList &rows, int asked);
+    void load(const QVariantList &rows, int requestVersion);
     QVariantList rowsWithPending() const;
 
     void set(const CellValue &figure);
@@ -42,20 +44,21 @@ public:
     {
         return pendingValues.contains(key(row, field));
     }
-    // The rows as the hotel has them, once nothing is on its way any more.
-    void notifyWhenSaved(const Callback<QVariantList> &go);
+    // Calls `then` with all rows as soon as no value is waiting to be saved.
+    void notifyWhenSaved(const Callback<QVariantList> &then);
 
 Q_SIGNALS:
-    // The row shows another figure, or the same one that is stored now.
+    // The value of this field has changed, or has been saved.
     void changed(const QVariant &row, const QByteArray &field);
-    // Nobody knows what became of a figure.
+    // The reply to a save was lost, so it is unknown whether the value was saved. The sheet has to be reloaded.
     void outcomeUnknown();
 
 private:
     struct PendingValue
     {
-        CellValue cell;       // may have been typed since
-        QVariant sentValue{}; // nothing while another one of its record is on its way
+        CellValue cell; // the latest value; the user may have edited it again since it was sent
+        // The value that is being sent; invalid while this one waits for another value of the same record.
+        QVariant sentValue{};
     };
     struct SavedValue
     {
@@ -63,7 +66,8 @@ private:
         QByteArray field;
         int version;
     };
-    CellStore(const QString &sheet, SaveFunction send, FetchFunction now, const RowIdentity &identity, bool byRow);
+    CellStore(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent, const RowIdentity &identity,
+              bool byRow);
     QString key(const QVariant &row, const QByteArray &field) const;
     QString recordKey(const CellValue &figure) const
     {
@@ -71,9 +75,9 @@ private:
     }
     void applyTo(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
     void checkAndSend(const QString &key);
-    void confirmOrSend(const QString &key, const QVariant &colleagues);
+    void confirmOrSend(const QString &key, const QVariant &serverValue);
     void save(const QString &key);
-    void acceptServerValue(const QString &key, const QVariant &colleagues);
+    void acceptServerValue(const QString &key, const QVariant &serverValue);
     void recordSaved(const CellValue &figure);
     void notifySaved();
     void sendNext();
@@ -88,6 +92,6 @@ private:
     QHash<QString, PendingValue> pendingValues;
     QHash<QString, SavedValue> savedValues;
     QList<Callback<QVariantList>> waitingReplies;
-    QStringList errors; // since something was last typed in peace
+    QStringList errors; // the errors of the current series of saves, which are shown together
     int version = 0;
 };

@@ -17,20 +17,20 @@
 
 namespace {
 
-// A ZIP archive whose files are stored as they are.
+// Creates a ZIP archive without compression. A spreadsheet file is such an archive.
 class ZipArchive
 {
 public:
     void add(const QByteArray &name, const QByteArray &content)
     {
         const auto crc = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));
-        // Version, flags, method, time and the first of January 1980.
-        const auto facts = numbers<quint16>({20, 0x800, 0, 0, 33}) +
-                           numbers<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
-                           numbers<quint16>({quint16(name.size()), 0});
-        directory += "PK\1\2" + numbers<quint16>({20}) + facts + numbers<quint16>({0, 0, 0}) +
+        // Version, flags, compression method, time and date (1 January 1980).
+        const auto header = numbers<quint16>({20, 0x800, 0, 0, 33}) +
+                            numbers<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
+                            numbers<quint16>({quint16(name.size()), 0});
+        directory += "PK\1\2" + numbers<quint16>({20}) + header + numbers<quint16>({0, 0, 0}) +
                      numbers<quint32>({0, quint32(files.size())}) + name;
-        files += "PK\3\4" + facts + name + content;
+        files += "PK\3\4" + header + name + content;
         ++count;
     }
     QByteArray bytes() const
@@ -61,7 +61,7 @@ QString textCell(QString text)
     return "<c t=\"inlineStr\"><is><t xml:space=\"preserve\">" + text.toHtmlEscaped() + "</t></is></c>";
 }
 
-// A sheet is kept: a date there has its year, also where the screen leaves it out.
+// Adds the year to dates that the screen shows without it, because the file may still be read years later.
 QString withYear(const QString &text, const QDateTime &date)
 {
     const bool isCut = date.isValid() && text.startsWith(DateUtils::format(date, DateUtils::MM_DD));
@@ -78,7 +78,7 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
     for (int i = 0; i < model.columnCount(); ++i)
         if (model.columns[i].kind != GridColumn::Select) {
             columns.append(i);
-            // In characters, of which each takes some seven points.
+            // The unit of the widths is a character, which is about seven points wide.
             widths += QStringLiteral("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>")
                           .arg(columns.size())
                           .arg(grid.columnWidth(i) / Theme::scale() / 7, 0, 'f', 1);

@@ -6,11 +6,12 @@ class Grid;
 
 namespace FileExportUtil {
 
-// Asks for a file and writes the rows into it as a spreadsheet, in the columns of the grid; a tree with all its
-// branches.
+// Asks the user for a file, and writes the rows to it as a spreadsheet with the columns of the grid. For a tree, the
+// rows of closed branches are written, too.
 void exportXls(const QVariantList &rows, Grid *grid);
 
-// The file's content. Texts stay texts, whatever they begin with; only numbers are numbers.
+// Returns the content of the spreadsheet file. A text is always stored as a text, even if it looks like a number or a
+// formula.
 QByteArray spreadsheet(const QVariantList &rows, const Grid &grid);
 
 } // namespace FileExportUtil

@@ -34,7 +34,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
         if (!(records->flags(cell) & Qt::ItemIsEditable))
             pick(cell);
     });
-    horizontalHeader()->setResizeContentsPrecision(50); // the rows that are read first
+    horizontalHeader()->setResizeContentsPrecision(50); // only the first rows determine the widths of the columns
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
         fittedRows.clear();
         isFitByUser |= !fitting && QApplication::mouseButtons() && horizontalHeader()->underMouse();
@@ -106,7 +106,7 @@ void Grid::setRows(const QVariantList &rows)
     const auto current = currentIndex();
     auto currentKey = current.isValid() ? records->key(current.row()) : QString();
     for (auto *keys : {&selected, &open})
-        keys->remove({}); // rows without an identity aren't the same one
+        keys->remove({}); // rows without a key can't be found again
     const int top = verticalScrollBar()->value();
     const bool hadSelection = selectionModel()->hasSelection();
 
@@ -135,7 +135,8 @@ void Grid::setRows(const QVariantList &rows)
             found.select(records->index(first, 0), records->index(row, records->columnCount() - 1));
         }
     if (records->rowCount() > 0 && current.isValid()) {
-        // The arrow keys go on from where they were, also when the row is gone.
+        // The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the row at
+        // the same position becomes the current one.
         const int same = records->findKey(currentKey);
         const int row = same >= 0         ? same
                         : found.isEmpty() ? std::min(current.row(), records->rowCount() - 1)
@@ -144,7 +145,7 @@ void Grid::setRows(const QVariantList &rows)
         selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(top);
-    if (!isFitted || hasCutTexts()) // else they stay where they are from page to page
+    if (!isFitted || hasCutTexts()) // if no text is cut off, the columns have the same widths on all pages
         fitColumns();
     isReplacingRows = false;
     if (hadSelection)
@@ -183,15 +184,15 @@ void Grid::selectKey(const QString &key)
         selectRow(number);
 }
 
-void Grid::selectWhere(const std::function<bool(const QVariant &)> &isMeant)
+void Grid::selectWhere(const std::function<bool(const QVariant &)> &matches)
 {
-    QItemSelection meant;
+    QItemSelection selection;
     for (int row = 0; row < records->rowCount(); ++row)
-        if (isMeant(records->row(row)))
-            meant.select(records->index(row, 0), records->index(row, records->columnCount() - 1));
-    if (!meant.isEmpty())
-        selectionModel()->setCurrentIndex(records->index(meant.first().top(), 0), QItemSelectionModel::NoUpdate);
-    selectionModel()->select(meant, QItemSelectionModel::ClearAndSelect);
+        if (matches(records->row(row)))
+            selection.select(records->index(row, 0), records->index(row, records->columnCount() - 1));
+    if (!selection.isEmpty())
+        selectionModel()->setCurrentIndex(records->index(selection.first().top(), 0), QItemSelectionModel::NoUpdate);
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
 }
 
 QStringList Grid::namesOf(const QVariantList &rows) const
@@ -211,7 +212,8 @@ QSet<QString> Grid::keys() const
     return all;
 }
 
-// A colleague may have added one, too: ours was stored last.
+// If there are several new rows, because a colleague has also added one, selects the row with the highest key, which
+// was added last.
 void Grid::selectAdded(const QSet<QString> &before)
 {
     int added = -1;
@@ -252,11 +254,12 @@ void Grid::pick(const QModelIndex &cell)
 
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    const auto takes = [this](const QModelIndex &cell) { return bool(records->flags(cell) & Qt::ItemIsEditable); };
+    const auto isEditable = [this](const QModelIndex &cell) { return bool(records->flags(cell) & Qt::ItemIsEditable); };
     const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
     const QPersistentModelIndex typed = currentIndex();
     QTableView::closeEditor(editor, hint);
-    const bool isPassed = step && (!takes(currentIndex()) || currentIndex() == typed); // by Tab
+    // Tab has found no other cell that can be edited.
+    const bool isPassed = step && (!isEditable(currentIndex()) || currentIndex() == typed);
     if (isPassed)
         setCurrentIndex(typed);
     else if (step)
@@ -267,11 +270,11 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         return;
     const int columns = records->columnCount();
     auto next = currentIndex();
-    do { // Enter goes down, and Tab to whatever takes something next
+    do { // Enter goes to the cell below, Tab to the next cell that can be edited
         const int cell = next.row() * columns + next.column() + (isPassed ? step : columns);
         next = records->index(cell / columns, cell % columns);
-    } while (isPassed && next.isValid() && !takes(next));
-    if (takes(next)) {
+    } while (isPassed && next.isValid() && !isEditable(next));
+    if (isEditable(next)) {
         setCurrentIndex(next);
         rowOrigin = GoneOn;
     } else if (rowOrigin == GoneOn) {
@@ -279,7 +282,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     }
 }
 
-// The field of a code leaves Tab to the window.
+// Some cell editors don't handle Tab, so Qt would move the focus out of the grid. Moves it to the next cell instead.
 bool Grid::focusNextPrevChild(bool next)
 {
     auto *cell = QApplication::focusWidget();
@@ -297,7 +300,7 @@ bool Grid::rejectsTyping() const
     if (rowOrigin == Ended)
         TypeAhead::rejectTyping(Language::text("list_ended"));
     else if (canEdit && !canEdit(currentIndex().isValid() ? records->row(currentIndex().row()) : QVariant()))
-        TypeAhead::rejectTyping({}); // the rest of it doesn't ask again
+        TypeAhead::rejectTyping({}); // ignores the following keys, so that canEdit isn't called again for each of them
     else
         return false;
     return true;
@@ -308,7 +311,8 @@ bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
     return (trigger == AnyKeyPressed && rejectsTyping()) || QTableView::edit(cell, trigger, event);
 }
 
-// Who types on a row means the cell that takes it.
+// Returns the cell that receives typed text: the current one, or if it can't be edited, the first one in its row that
+// can.
 QModelIndex Grid::editableCell() const
 {
     auto cell = currentIndex();
@@ -317,7 +321,7 @@ QModelIndex Grid::editableCell() const
     return editTriggers() & AnyKeyPressed && records->flags(cell) & Qt::ItemIsEditable ? cell : currentIndex();
 }
 
-// Chinese and Korean names come past the keys.
+// Opens the cell editor for text from an input method, such as Chinese names. Qt does that only for key presses.
 void Grid::inputMethodEvent(QInputMethodEvent *event)
 {
     const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
@@ -327,12 +331,14 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
     if (isFirst)
         selectionModel()->setCurrentIndex(editableCell(), QItemSelectionModel::NoUpdate);
     QTableView::inputMethodEvent(event);
-    // What comes as a whole, such as after a wait, only opens the cell.
+    // If the whole text arrives in a single event, for example from the queue, that event has only opened the editor.
+    // So it is sent once more, to the editor.
     if (isFirst && event->preeditString().isEmpty() && state() == EditingState)
         QApplication::sendEvent(QApplication::focusWidget(), event);
 }
 
-// Qt asks only the cell that the frame is around.
+// Allows input methods if the user can type in the current row. Qt allows them only if the current cell itself can be
+// edited.
 void Grid::enableInputMethod()
 {
     if (const auto cell = editableCell();
@@ -352,7 +358,7 @@ void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previou
     enableInputMethod();
 }
 
-// Answers whether the press was for what stands in the cell, and not for the row.
+// Toggles the checkbox in a cell. Returns false if there is none.
 bool Grid::toggleCell(const QModelIndex &cell)
 {
     if (records->columns[cell.column()].kind == GridColumn::Select) {
@@ -373,7 +379,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
     pressedCell = cell;
     pressedRow.clear();
     if (event->button() == Qt::LeftButton && cell.isValid()) {
-        // A box that selects its row is chosen like the row.
+        // A checkbox that selects its row isn't toggled here: QTableView handles the click, like any click on a row.
         if (records->columns[cell.column()].kind != GridColumn::Select && toggleCell(cell))
             return;
         if (const auto link = cells->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
@@ -388,8 +394,8 @@ void Grid::mousePressEvent(QMouseEvent *event)
     QTableView::mousePressEvent(event);
 }
 
-// Who presses an arrow or a box twice means it twice, and not the row. Where the rows came again in between, the one
-// that was pressed is meant, and not what stands there now.
+// A double click on an arrow or a checkbox counts as two clicks there, and doesn't pick the row. If the rows were
+// replaced between the two clicks, the row of the first click is picked, not the one that is below the mouse now.
 void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 {
     if (!pressedCell.isValid()) {
@@ -417,19 +423,22 @@ void Grid::keyPressEvent(QKeyEvent *event)
     }
     if (isArrow && plain && std::exchange(isPreselected, false))
         return;
-    // Where nothing is selected yet, the arrows begin with the row that the frame is around. Where Space selects, they
-    // only go there.
+    // If no row is selected, the first arrow key selects the current one instead of moving to the next. In lists with
+    // MultiSelection, arrow keys don't select rows, because Space does.
     if (isArrow && plain && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection() &&
         selectionMode() != MultiSelection) {
         selectRow(cell.row());
         return;
     }
-    // Where Enter opens a row it goes nowhere else, also while none is chosen: the next place may be a button.
+    // In a list in which Enter picks a row, it does nothing if there is no row to pick. Otherwise, it would move the
+    // focus, and the next Enter might press a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && plain && state() != EditingState && isSignalConnected(pickedSignal)) {
         if (!OCContainer::isRepeatedEnter(this))
             pick(cell);
-        else if (cell.isValid() && TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause) // and no Enter too many
+        else if (cell.isValid() &&
+                 // The user has paused before this Enter, so it isn't an accidental repetition.
+                 TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause)
             TypeAhead::rejectTyping(Language::text("list_row_unchosen"));
         return;
     }
@@ -490,15 +499,16 @@ QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &in
     return QTableView::selectionCommand(index, event);
 }
 
-// Rows are selected whole, so Home and End go to the first and the last one.
+// Home and End go to the first and last row, instead of the first and last cell of the current row.
 QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
     if (action == MoveHome || action == MoveEnd)
         modifiers |= Qt::ControlModifier;
     const auto cell = QTableView::moveCursor(action, modifiers);
-    const bool isRound =
+    const bool wrapsAround =
         (action == MoveNext && cell < currentIndex()) || (action == MovePrevious && currentIndex() < cell);
-    return isRound ? QModelIndex() : cell; // who has typed in the last cell doesn't mean the first one
+    // Tab in the last cell would go to the first one, where the user doesn't want to type.
+    return wrapsAround ? QModelIndex() : cell;
 }
 
 void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
@@ -511,7 +521,6 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
     Q_EMIT rowsSelected();
 }
 
-// What stands in it, and its caption.
 int Grid::requiredWidth(int column) const
 {
     const auto *head = static_cast<const SelectAllHeader *>(horizontalHeader());
@@ -520,10 +529,12 @@ int Grid::requiredWidth(int column) const
                                                     : Theme::size(records->columns[column].width));
 }
 
-// Where the user has to scroll anyway, no text lacks a few letters.
+// Whether the column needs at most a quarter more than its default width. If the columns don't fit into the window
+// anyway, such a column gets the width that it needs, so that its texts aren't cut off by a few letters.
 static bool isNearDefaultWidth(int need, int made) { return need <= made * 5 / 4; }
 
-// A number in any case, others beside a column that has room.
+// Whether the widths of the columns have to be computed again: if a number is cut off, or if another text is cut off
+// although a different column is wider than necessary.
 bool Grid::hasCutTexts() const
 {
     const bool scrolls = horizontalHeader()->length() > viewport()->width();
@@ -541,9 +552,9 @@ bool Grid::hasCutTexts() const
     return cuts && hasRoom;
 }
 
-// Numbers stand there whole, and where they need the room, the widest text gives up to half of its own. Then comes what
-// stands in the other columns, short texts before long ones; then the arrows of columns that may be sorted and the air
-// that they were made with. What is left goes to the last text, which is the remark where there is one.
+// Distributes the available width. Numbers are always shown in full, if necessary at the cost of the widest text
+// column. Then the columns get the width of their content, short ones first, then space for sort arrows, then their
+// default width. The rest goes to the last text column, usually the remark.
 void Grid::fitColumns()
 {
     const int count = records->columnCount();
@@ -578,7 +589,7 @@ void Grid::fitColumns()
     QList<Column *> order;
     for (auto &column : columns)
         order << &column;
-    if (widest >= 0 && room + forNumbers >= 0) { // else the user has to scroll anyway
+    if (widest >= 0 && room + forNumbers >= 0) { // if even this weren't enough, the user would have to scroll anyway
         const int less = std::clamp(-room, 0, columns[widest].width / 2);
         columns[widest].width -= less;
         room += less;
@@ -613,7 +624,8 @@ void Grid::resizeEvent(QResizeEvent *event)
     fitColumns();
 }
 
-// Rows get their height when they come into view, so that a long list opens as fast as a short one.
+// Adapts the height of the visible rows to their content. Other rows follow when the user scrolls to them, so that a
+// long list opens as fast as a short one.
 void Grid::fitRows()
 {
     if (!hasMultilineCells || records->rowCount() == 0)

@@ -6,16 +6,16 @@
 
 #include <QTableView>
 
-// All lists and trees. Columns are a table, rows are records or maps:
+// Shows a list or a tree. Each column is described by a GridColumn; the rows are records or maps:
 //
 //     auto *guests = new Grid({{"rmno", "room_no", 60}, {"name", "guest_name", 160}, {"arr", "arr_date"}});
 //     connect(guests, &Grid::picked, this, [this](const QVariant &guest) { open(toRecord<Guest>(guest)); });
-//     guests->setRows(answer);
+//     guests->setRows(rows);
 //
-// What is selected, open and in view stays so when the rows are loaded again. Enter picks a row, Right and Left open
-// and close a branch, Space presses the row's box. The menu key or the right button offers the export. What is being
-// typed in a cell stays there whatever else changes, and Enter takes it and goes on to the next row. Whoever has come
-// to the last one so types over none before choosing it.
+// When the rows are loaded again, the selection, the open branches, the scroll position and text that the user is
+// typing are preserved. Enter or a double click emits picked(). Right and Left open and close a branch, and Space
+// toggles the row's checkbox. The context menu offers to export the rows. If cells can be edited, Enter saves the typed
+// text and moves to the next row. After the last row, the user has to select a row before they can type again.
 class Grid : public QTableView, public ItemKeyProvider
 {
     Q_OBJECT
@@ -25,31 +25,32 @@ public:
                   QWidget *parent = nullptr);
 
     void setColumns(const QList<GridColumn> &columns);
-    // Rows with a list "children" open and close.
+    // If true, rows with a list in their field "children" are branches, which can be opened and closed.
     void setTree(bool tree) { records->tree = tree; }
     void setIdentity(const RowIdentity &identity) { records->identity = identity; }
-    // The fields that name a row where somebody is asked about it: "rmno username"
+    // Sets the fields that identify a row in questions to the user, such as "rmno username".
     void setNameFields(const QByteArray &fields)
     {
         records->nameFields = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
     }
     QStringList namesOf(const QVariantList &rows) const;
-    // Whether a new row was made of one that was selected, which is then the selected one in its place.
+    // Optional. Called when the rows are loaded again: returns whether the new row `row` replaces the selected row
+    // `before`. If so, it is selected instead.
     std::function<bool(const QVariant &row, const QVariant &before)> isReplacementOf;
     void setRowColour(RowColour function);
-    // The picture before the first column of a tree.
+    // Sets the icon that a tree shows at the beginning of each row.
     void setTreeIcon(std::function<QIcon(const QVariant &row, bool open)> icon);
-    // Off, a press with Ctrl selects only the pressed row.
+    // If false, Ctrl has no effect on clicks: the clicked row becomes the only selected one.
     bool useCtrlKey = true;
 
-    // Not before the cell that is being typed in is left.
+    // Replaces the rows. If the user is typing in a cell, waits until they leave it.
     void setRows(const QVariantList &rows);
     template <IsRecord T>
     void setRows(const QList<T> &rows)
     {
         setRows(toVariantRows(rows));
     }
-    // With what was ticked and typed in the grid.
+    // Returns the rows, including the changes that the user has made in the grid.
     QVariantList rows() const { return records->rows(); }
     template <IsRecord T>
     QList<T> rows() const
@@ -57,7 +58,7 @@ public:
         return toRecords<T>(rows());
     }
 
-    // The selected row, or none.
+    // Returns the first selected row, or an invalid QVariant.
     QVariant selectedItem() const;
     QVariantList selectedItems() const;
     template <IsRecord T>
@@ -66,48 +67,51 @@ public:
         return toRecords<T>(selectedItems());
     }
     QString itemKeyAt(QPoint place) const override;
-    // By its identity; nothing selects nothing.
+    // Selects the row with the same identity as `row`: see setIdentity(). If there is none, clears the selection.
     void select(const QVariant &row) { selectKey(records->keyOf(row)); }
     void selectKey(const QString &key);
-    // Several, of which the first is where the arrow keys go on.
-    void selectWhere(const std::function<bool(const QVariant &row)> &isMeant);
-    // In place of one that is gone: the first arrow chooses it.
+    // Selects all rows for which the function returns true. The first of them becomes the current row.
+    void selectWhere(const std::function<bool(const QVariant &row)> &matches);
+    // Selects a row because the selected one was removed. The user hasn't chosen it, so their first arrow key only
+    // confirms this row and doesn't move to the next one.
     void preselectRow(int row)
     {
         selectRow(row);
         isPreselected = true;
     }
-    // What tells its rows apart, and the one that came since then; none is selected where that isn't in the list.
+    // To select a row that an action has added: save keys() before the rows are loaded again, and pass them to
+    // selectAdded() afterwards. If no row was added, it clears the selection.
     QSet<QString> keys() const;
     void selectAdded(const QSet<QString> &before);
 
     using QTableView::edit;
-    // Whether the user chose the line that is typed in. A screen ends that when the line only happens to stand there.
+    // Whether the user has selected the current row. False if it became the current one automatically, for example with
+    // Enter in the row above.
     bool isRowChosen() const { return rowOrigin == Chosen; }
-    void setRowChosen(bool isMeant) { rowOrigin = isMeant ? Chosen : GoneOn; }
+    void setRowChosen(bool chosen) { rowOrigin = chosen ? Chosen : GoneOn; }
 
-    // Whether the press of a click has opened or closed its branch already.
+    // Whether the last click was on the arrow of a branch, or on a checkbox or link.
     bool isArrowPressed() const { return pressedRow.isEmpty(); }
-    // Opens or closes a branch, unless mayOpen refuses.
+    // Opens a branch, or closes it if `open` is false. Does nothing if canExpand returns false.
     void expandItem(int row, bool open = true);
     std::function<bool(const QVariant &row, bool opening)> canExpand;
-    // Whoever types on a row hears why nobody may.
+    // Optional. Called when the user starts typing in a row. If the row can't be edited, the function has to tell the
+    // user why, and return false.
     std::function<bool(const QVariant &row)> canEdit;
-    // For children that come later; nothing happens when the row is gone.
+    // Sets the children of a branch, for trees that load them when the branch is opened. Does nothing if the row
+    // doesn't exist any more.
     void setChildren(const QVariant &row, const QVariantList &children);
 
-    // Row by row, for lists that are edited.
     RecordModel *model() const { return records; }
 
-    // Writes all rows of the list to a spreadsheet, or others, such as those of the other pages. What the menu offers;
-    // a screen may do something else there.
+    // Writes rows to a spreadsheet file, by default those of the grid. The context menu calls onExport. Replace that
+    // function if the grid shows only one page of a longer list.
     void exportFile(const std::optional<QVariantList> &rows = {});
     std::function<void()> onExport = [this] { exportFile(); };
 
 Q_SIGNALS:
     void picked(const QVariant &row);
     void rowsSelected();
-    // A box was pressed or a cell typed in.
     void edited(int row, const QByteArray &field);
     void itemOpen(const QVariant &row);
     void itemClose(const QVariant &row);
@@ -142,13 +146,15 @@ private:
     void fitRows();
 
     RecordModel *records;
-    QPersistentModelIndex pressedCell; // with the mouse
+    QPersistentModelIndex pressedCell; // the cell that was last pressed with the mouse
     QString pressedRow;
-    std::optional<QVariantList> rowsAfterEditing;                // rows that came meanwhile
-    bool isReplacingRows = false;                                // while rows are replaced
-    bool isPreselected = false;                                  // the selected row, which nobody has chosen yet
-    bool fitting = false, isFitted = false, isFitByUser = false; // the columns
-    bool hasMultilineCells = false;                              // some cells need more than one line
-    QSet<int> fittedRows{};                                      // rows that have their height
-    enum { Chosen, GoneOn, Ended } rowOrigin = Chosen;           // how the line came that is typed in next
+    std::optional<QVariantList> rowsAfterEditing; // rows that have arrived while the user was typing
+    bool isReplacingRows = false;
+    bool isPreselected = false; // the selected row wasn't chosen by the user
+    // Whether the column widths are being computed, were computed, or were set by the user.
+    bool fitting = false, isFitted = false, isFitByUser = false;
+    bool hasMultilineCells = false;
+    QSet<int> fittedRows{}; // rows whose height already fits their content
+    // How the current row was reached: the user has chosen it, Enter has moved there, or there was no next row.
+    enum { Chosen, GoneOn, Ended } rowOrigin = Chosen;
 };

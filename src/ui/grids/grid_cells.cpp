@@ -21,7 +21,7 @@ namespace {
 
 QVariant valueOf(const QWidget *editor) { return editor->metaObject()->userProperty().read(editor); }
 
-// Names one a line, each as far as it fits.
+// Returns a list of names with one name per line. Names that are wider than `width` are shortened with "…".
 QString lines(QString names, const QFontMetrics &metrics, int width)
 {
     names.remove(u'\n');
@@ -33,7 +33,8 @@ QString lines(QString names, const QFontMetrics &metrics, int width)
 
 int textMargin() { return Theme::size(Theme::Gap); }
 
-// Where a formatted text, which has a margin of its own, stands in line with the others.
+// Returns the area for formatted text in a cell. The text has its own margin, which is subtracted, so that it is
+// aligned with the texts of other cells.
 QRect messageRoom(const QRect &cell)
 {
     const int more = textMargin() - int(HtmlText({}, {}).documentMargin());
@@ -63,7 +64,7 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
     GridDelegate::initStyleOption(option, index);
     if (records->tree && index.column() == 0)
         option->rect.setLeft(arrow(option->rect, index).right());
-    if (records->columns[index.column()].editor) // as in a field
+    if (records->columns[index.column()].editor) // the icon of an editable cell is at its end, as in an input field
         option->decorationPosition = QStyleOptionViewItem::Right;
     switch (records->columns[index.column()].kind) {
     case GridColumn::NameList:
@@ -82,7 +83,8 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
     default:
         break;
     }
-    // Beside its figure, and not beside the one before.
+    // If the text is aligned to the right, the icon is placed directly beside it. At the left edge of the cell, it
+    // would seem to belong to the previous column.
     if (!option->icon.isNull() && option->displayAlignment & Qt::AlignRight) {
         const auto needed =
             option->widget->style()->sizeFromContents(QStyle::CT_ItemViewItem, option, {}, option->widget);
@@ -133,7 +135,7 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
     painter->restore();
 }
 
-// A tip stands above its cell, in the middle of what is seen of it, and hides neither it nor the next row.
+// Returns the position of a tooltip above its cell, so that it covers neither the cell nor the row below.
 static QPoint tipAbove(const QRect &cell, QSize tip, const QWidget *view)
 {
     const QPoint corner = view->mapToGlobal(QPoint(cell.center().x() - tip.width() / 2, cell.top() - tip.height()));
@@ -161,10 +163,11 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
 QWidget *GridCellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
 {
     auto *editor = records->columns[index.column()].editor(parent, records->row(index.row()));
-    if (!editor) // this row stays as it is
+    if (!editor) // this row can't be edited
         return nullptr;
     editor->setParent(parent);
-    // The focus is in the text of such a field, where the grid doesn't see it go.
+    // A DropField contains a line edit, which has the focus. When that loses it, the grid isn't notified, and wouldn't
+    // close the editor. So a FocusOut event is sent to the field itself.
     if (auto *field = qobject_cast<DropField *>(editor))
         connect(field, &DropField::committed, field, [field] {
             QFocusEvent leaves(QEvent::FocusOut);
@@ -173,7 +176,7 @@ QWidget *GridCellDelegate::createEditor(QWidget *parent, const QStyleOptionViewI
     return editor;
 }
 
-// What is typed in has the whole cell, also where an icon stands in it.
+// The editor fills the whole cell, even if the cell has an icon.
 void GridCellDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
                                             const QModelIndex &index) const
 {
@@ -194,9 +197,10 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
         return;
     const auto value = valueOf(editor);
-    // A date that was refused doesn't empty its cell, nor does a text that is no number.
-    if (const auto why = fieldError(editor); !why.isEmpty() && value.typeId() != QMetaType::QString)
-        return showFieldHint(Control::tableOf(editor), why);
+    // If the text is an invalid date or number, shows the error and doesn't change the cell. Otherwise, the cell would
+    // become empty.
+    if (const auto error = fieldError(editor); !error.isEmpty() && value.typeId() != QMetaType::QString)
+        return showFieldHint(Control::tableOf(editor), error);
     const auto *line = qobject_cast<QLineEdit *>(editor);
     const bool edited = value != editor->property("shown") || (line && line->isModified());
     if (edited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))

@@ -4,7 +4,8 @@
 
 class RecordModel;
 
-// The cells of a grid: branches, boxes, several lines, formatted messages, fields to type in.
+// Paints and edits the cells of a Grid, including the arrows of tree branches, checkboxes, texts with several lines and
+// formatted messages.
 class GridCellDelegate : public GridDelegate
 {
     Q_OBJECT
@@ -20,14 +21,12 @@ public:
     void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
                               const QModelIndex &index) const override;
     void setEditorData(QWidget *editor, const QModelIndex &index) const override;
-    // Merely opening a cell writes nothing, and nor does a text that is no number.
+    // Writes the editor's value to the model, but only if the user has changed it and it is valid.
     void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override;
 
-    // Whether a press at this point of the cell opens or closes its branch.
+    // Whether the arrow that opens and closes a branch is at this point of the cell.
     bool isArrow(const QRect &cell, const QModelIndex &index, QPoint point) const;
-    // The link of a message under this point.
     QString linkAt(const QRect &cell, const QModelIndex &index, QPoint point) const;
-    // What a cell of this width needs for all its lines.
     int heightFor(const QModelIndex &index, int width) const;
 
 protected:
@@ -39,7 +38,7 @@ private:
     const RecordModel *records;
 };
 
-// The head of a grid. Over the boxes that select rows stands one that selects all.
+// The header of a Grid. If a column has a checkbox in each row to select it, the header has one that selects all rows.
 class SelectAllHeader : public GridHeader
 {
     Q_OBJECT

@@ -22,7 +22,7 @@ QColor mix(const QColor &a, const QColor &b, double share)
     return QColor::fromRgbF(part(a.redF(), b.redF()), part(a.greenF(), b.greenF()), part(a.blueF(), b.blueF()));
 }
 
-// The colour that a field's name gives when the field holds "T"; a name without a colour marks nothing.
+// Returns the colour that a field defines by its name, such as "c_0xCC6666", if its value is "T".
 std::optional<QRgb> mark(QByteArrayView field, const QVariant &value)
 {
     if (!field.startsWith("c_0x") || value.typeId() != QMetaType::QString || value.toString() != "T")
@@ -92,12 +92,13 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
         fill = coloured ? mix(row, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
     painter->fillRect(given.rect, fill);
 
-    // A selected row keeps the colour of its record as a bar at its start.
+    // If the row is selected, its own colour is still shown as a bar at the left.
     if (selected && coloured && !isSheet && view->visualRect(index).left() <= 0)
         painter->fillRect(QRect(given.rect.topLeft(), QSize(Theme::size(4), given.rect.height())), row);
     const QColor line = Theme::colour(Theme::Line);
     painter->fillRect(QRect(given.rect.bottomLeft(), QSize(given.rect.width(), 1)), line);
-    // Where the keyboard is, unless the selection tells.
+    // Marks the current row with lines above and below it, for users of the keyboard. If only one row can be selected,
+    // and this is the one, the selection is sufficient.
     if (current && !isSheet && view->hasFocus() && (several || !selected))
         for (const QPoint start : {given.rect.topLeft(), given.rect.bottomLeft()})
             painter->fillRect(QRect(start, QSize(given.rect.width(), 1)), Theme::colour(Theme::Accent));
@@ -111,11 +112,11 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     option.features &= ~QStyleOptionViewItem::Alternate;
     if (enabled && coloured && !selected && !index.data(Qt::ForegroundRole).isValid())
         option.palette.setColor(QPalette::Text, Theme::textColourOn(fill));
-    // It is read as ever while nothing can be chosen.
+    // A disabled list is still readable, because its texts aren't as pale as those of other disabled widgets.
     option.palette.setColor(QPalette::Disabled, QPalette::Text, Theme::colour(Theme::TextMuted));
     option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
 
-    // The cell that the next key changes stands out, also while a button has the focus.
+    // In a sheet, the current cell has a frame, even if the focus is on a button.
     if (isSheet && index == view->currentIndex()) {
         const double width = Theme::size(2);
         painter->setPen(QPen(Theme::colour(view->hasFocus() ? Theme::Accent : Theme::Border), width, Qt::SolidLine,
@@ -139,17 +140,19 @@ void GridDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
 bool GridDelegate::eventFilter(QObject *object, QEvent *event)
 {
     if (object == view) {
-        // From a click on a header, say: keys would be lost while the cell is open.
+        // The user may leave a cell with invalid text, for example with a click on the header. The view then has the
+        // focus, but the cell is still open. So the focus returns to the cell.
         const auto goBack = [this] { isInvalidCellOpen(view) && focusInvalidField(viewport); };
         if (event->type() == QEvent::FocusIn && isInvalidCellOpen(view))
             QMetaObject::invokeMethod(this, goBack, Qt::QueuedConnection);
         return false;
     }
     if (object != viewport) {
-        // At once, so that what is typed on doesn't go into the same cell.
+        // Enter closes the cell editor immediately. Qt would do that later, and the next keys would be typed into the
+        // old cell.
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
         auto *line = qobject_cast<QLineEdit *>(object);
-        // What is no number is no price: its cell stays open, and only Esc leaves it.
+        // If the text is invalid, the cell editor stays open. Only Esc closes it.
         if (!Control::inputError(static_cast<QWidget *>(object)).isEmpty()) {
             static constexpr int leaving[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
                                               Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
@@ -191,12 +194,12 @@ void GridDelegate::hover(int row)
 bool isInvalidCellOpen(const QAbstractItemView *view)
 {
     const auto cells = view->viewport()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly);
-    return std::ranges::any_of(cells, [now = view->window()->focusWidget()](const auto *cell) {
-        return cell != now && !Control::inputError(cell).isEmpty();
+    return std::ranges::any_of(cells, [focused = view->window()->focusWidget()](const auto *cell) {
+        return cell != focused && !Control::inputError(cell).isEmpty();
     });
 }
 
-static constexpr int arrowSide = 7; // of the one that shows how a column is sorted
+static constexpr int arrowSide = 7; // the width and height of the sort arrow
 
 GridHeader::GridHeader(QWidget *parent, Density density)
     : QHeaderView(Qt::Horizontal, parent)
@@ -245,7 +248,7 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     const QVariant own = model()->headerData(section, Qt::Horizontal, Qt::TextAlignmentRole);
     const QVariant cells = own.isValid() ? own : model()->index(0, section).data(Qt::TextAlignmentRole);
     const int side = (cells.isValid() ? cells.toInt() : int(Qt::AlignLeft)) & Qt::AlignHorizontal_Mask;
-    // In a sheet the column of the cursor stands out.
+    // In a sheet, the caption of the current column is highlighted.
     const auto *sheet = qobject_cast<QAbstractItemView *>(parentWidget());
     const bool current = sheet && sheet->selectionBehavior() == QAbstractItemView::SelectItems &&
                          sheet->currentIndex().column() == section;
@@ -263,7 +266,7 @@ int GridHeader::captionWidth(int section) const
 {
     const QFontMetrics metrics(Theme::font(Theme::Secondary, true));
     return metrics.horizontalAdvance(model()->headerData(section, Qt::Horizontal).toString()) +
-           2 * Theme::size(Theme::Gap) + 1; // the text may be a fraction wider
+           2 * Theme::size(Theme::Gap) + 1; // one pixel more, because the width of the text is rounded
 }
 
 QSize GridHeader::sectionSizeFromContents(int section) const

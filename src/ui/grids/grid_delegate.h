@@ -9,24 +9,27 @@
 class QAbstractItemView;
 class QTableView;
 
-// How much room rows take: a plain grid, or a board with lines between its columns.
+// The look of a table: normal rows, or lower rows with lines between the columns (Board).
 enum class Density { Normal, Board };
 
-// A screen's own colour for a row: gets the record and the colour that the row would have.
+// A function with which a screen chooses the colour of a row. `plain` is the colour that the row would have without it.
 using RowColour = std::function<QColor(const QVariant &record, const QColor &plain)>;
 
-// The colour of a row: the screen's function decides alone where there is one; else a field such as "c_0xCC6666" that
-// holds "T" marks the record; else rows alternate. Models answer it for Qt::BackgroundRole.
+// Returns the background colour of a row; models return it for Qt::BackgroundRole. If `function` is set, it decides.
+// Otherwise, the server can define the colour with a field such as "c_0xCC6666" whose value is "T". All other rows have
+// one of two alternating colours.
 QColor rowColour(const QVariant &record, int row, const RowColour &function = {});
 
-// Paints cells on their row's colour, which stays visible under the pointer and while selected.
+// Paints cells with the colour of their row. That stays visible even if the mouse is above the row, or if the row is
+// selected.
 class GridDelegate : public QStyledItemDelegate
 {
 public:
     explicit GridDelegate(QAbstractItemView *view, Density density = Density::Normal);
     void paint(QPainter *, const QStyleOptionViewItem &, const QModelIndex &) const override;
     QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override;
-    // Once: what is being typed stays when the cell's neighbours change.
+    // Fills the editor only when it opens. Qt would also do that when other cells of the row change, and overwrite the
+    // typed text.
     void setEditorData(QWidget *editor, const QModelIndex &index) const override;
 
 protected:
@@ -41,18 +44,18 @@ private:
     int hoveredRow = -1;
 };
 
-// Rows that come wait for whoever types in a cell. A slip that was left there, which nobody can take, goes with its
-// row.
+// Whether a cell editor is open only because its text is invalid, while the focus is elsewhere. New rows may replace
+// such a cell. In any other case, they have to wait until the user has finished typing.
 bool isInvalidCellOpen(const QAbstractItemView *view);
 
-// Captions stand like the cells below them; the arrow points up while the column ascends.
+// The header of a table. Aligns each caption like the cells below it. The arrow points up if the column is sorted in
+// ascending order.
 class GridHeader : public QHeaderView
 {
 public:
     explicit GridHeader(QWidget *parent = nullptr, Density density = Density::Normal);
-    // The most lines that a caption takes, one at first.
     void setMaxDisplayedLines(int lines);
-    // The section's size has room for the arrow of a sorted one besides.
+    // Returns the width that the caption needs without the sort arrow. sectionSizeHint() includes the arrow.
     int captionWidth(int section) const;
 
 protected:
@@ -64,5 +67,4 @@ private:
     int maxDisplayedLines = 1;
 };
 
-// Gives a table the program's look: delegate, header, row heights, selection by row.
 void applyGridStyle(QTableView *, Density = Density::Normal);

@@ -71,7 +71,7 @@ void PageBar::goToPage(int page)
 
 void PageBar::fetchPage(int page)
 {
-    // The rows of the page before stand until the answer comes, which it may not.
+    // The grid still shows the previous page until the reply arrives, so the button of that page has to stay checked.
     showButtons();
     if (fetch)
         fetch(page, pageSize, {this, latest([this, page](const Container &answer) { showPage(page, answer); })});
@@ -91,7 +91,8 @@ void PageBar::showPage(int page, const Container &answer)
 {
     totalRecords = answer.totalRows;
     totalPage = pageSize > 0 ? (answer.totalRows + pageSize - 1) / pageSize : 1;
-    // The last page goes with its last row.
+    // The requested page doesn't exist any more, for example because its last row was deleted. So the last existing
+    // page is fetched.
     if (page > totalPage && totalPage > 0) {
         fetchPage(totalPage);
         return;
@@ -108,7 +109,8 @@ void PageBar::showPage(int page, const Container &answer)
 
 void PageBar::showButtons()
 {
-    // Beside a form the pages next to this one take the place of the arrows.
+    // If the grid is narrow, for example because a form is beside it, the buttons for the previous and the next page
+    // are hidden.
     const bool isNarrow = grid->isVisible() && grid->width() < Theme::size(450);
     const auto window = pageWindow(currentPage, totalPage, isNarrow ? 3 : int(pageButtons.size()));
     for (int i = 0; i < pageButtons.size(); ++i) {
@@ -128,7 +130,7 @@ void PageBar::showButtons()
 PageWindow pageWindow(int currentPage, int totalPage, int showPages)
 {
     if (totalPage == 1)
-        return {1, 0, false, false, false, false}; // nowhere to go
+        return {1, 0, false, false, false, false}; // no buttons, because there is only one page
     if (totalPage <= showPages)
         return {1, totalPage, false, false, false, false};
     const double half = showPages / 2.0;

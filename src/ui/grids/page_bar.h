@@ -10,34 +10,33 @@ class Grid;
 class QLineEdit;
 class QPushButton;
 
-// Below a grid whose rows the server hands out by pages. The screen says how a page is asked for:
+// Buttons to go to other pages of a grid whose rows are fetched page by page. The screen sets the function that fetches
+// a page:
 //
 //     auto *pages = new PageBar(list, 20);
 //     pages->fetch = [this](int page, int size, auto show) { findCards({}, query(), page, size, show); };
 //     pages->restart();
 //
-// An answer that comes after another page was asked for is dropped.
+// If the user requests another page before the reply arrives, that reply is ignored.
 class PageBar : public QFrame
 {
     Q_OBJECT
 
 public:
-    // All rows are one page, with a size of 0.
+    // If `pageSize` is 0, all rows are on one page.
     explicit PageBar(Grid *grid, int pageSize = 20, QWidget *parent = nullptr);
 
     std::function<void(int page, int pageSize, Callback<Container> show)> fetch;
-    // Another page of what stands in the grid is asked for.
+    // Called when the user has clicked a button for another page, before the page is fetched.
     std::function<void()> beforePageChange = [] {};
-    // Puts the rows of a page into the grid, unless a list has more to do with them.
+    // Called with the rows of a page when they have arrived. By default, shows them in the grid.
     std::function<void(const QVariantList &rows)> show;
 
     void setPageSize(int size) { pageSize = size; }
-    // Page 1, for a new question.
     void restart() { fetchPage(1); }
     void reload() { fetchPage(std::max(1, currentPage)); }
-    // No pages; answers that are still out are dropped.
     void clear();
-    // Nothing happens for a page that isn't there.
+    // Fetches and shows a page. Does nothing if it doesn't exist.
     void goToPage(int page);
 
     int getCurrentPage() const { return currentPage; }
@@ -53,7 +52,8 @@ private:
     Grid *grid;
     int pageSize;
     int currentPage = 0, totalPage = 0, totalRecords = 0;
-    bool isPageChangedByUser = false; // by the user, who goes on in the grid
+    // The user has clicked a page button, so the grid gets the focus when the page is shown.
+    bool isPageChangedByUser = false;
     StaleReplyFilter latest;
     QPushButton *beginButton, *previousButton, *nextButton, *endButton;
     QList<QPushButton *> pageButtons;
@@ -61,12 +61,14 @@ private:
     ElidedLabel *recordLabel;
 };
 
-// The numbered buttons of a list of pages, and which of the others have something to lead to.
+// Which buttons a PageBar shows: those for the pages from `first` to `last`, and the buttons for the first, previous,
+// next and last page.
 struct PageWindow
 {
     int first, last;
     bool begin, previous, next, end;
 };
 PageWindow pageWindow(int currentPage, int totalPage, int showPages = 4);
-// The page that a typed text asks for; none for an empty text or one that is no number.
+// Returns the page number that the user has typed. A number that is too large or too small is replaced by the last or
+// first page. Returns nothing if the text isn't a number.
 std::optional<int> parsePageNumber(const QString &text, int totalPage);

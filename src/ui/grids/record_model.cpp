@@ -60,7 +60,7 @@ void RecordModel::setRows(const QVariantList &rows)
 {
     beginResetModel();
     topNodes = makeNodes(rows, nullptr);
-    if (!rows.isEmpty()) // else the captions stay where they are
+    if (!rows.isEmpty()) // if the list becomes empty, the captions keep their alignment
         isNumberCache.clear();
     sortNodes(topNodes);
     shown.clear();
@@ -120,7 +120,8 @@ int RecordModel::countVisibleDescendants(int row) const
             other = other->parent;
         return other != nullptr;
     };
-    // What follows a node and doesn't descend from it ends its branch.
+    // The descendants of a node are directly below it, so the first row that isn't a descendant marks the end of the
+    // branch.
     const auto end =
         node->open ? std::partition_point(shown.begin() + row + 1, shown.end(), isBelow) : shown.begin() + row + 1;
     return int(end - shown.begin()) - row - 1;
@@ -206,7 +207,7 @@ void RecordModel::setOpen(int row, bool open)
         const int count = countVisibleDescendants(row);
         beginRemoveRows({}, row + 1, row + count);
         shown.erase(shown.begin() + row + 1, shown.begin() + row + 1 + count);
-        // The branches below close with it.
+        // Also closes the open branches inside this one.
         const std::function<void(Node &)> close = [&close](Node &node) {
             for (auto &child : node.children)
                 if (std::exchange(child->open, false))
@@ -247,15 +248,15 @@ bool RecordModel::toggle(const QModelIndex &cell)
     const auto &column = columns[cell.column()];
     auto *node = shown[cell.row()];
     const auto ticked = value(node->row, column.field);
-    const auto now = ticked.toString();
+    const auto state = ticked.toString();
     if (column.kind == GridColumn::CheckBox && ticked.typeId() == QMetaType::Bool)
         return setData(cell, !ticked.toBool());
     if (column.kind == GridColumn::CheckBox)
-        return setData(cell, now == u"T" ? "F" : "T");
+        return setData(cell, state == u"T" ? "F" : "T");
     if (column.kind != GridColumn::TriStateBox)
         return false;
 
-    setCheckState(*node, column.field, now == checked ? unchecked : checked);
+    setCheckState(*node, column.field, state == checked ? unchecked : checked);
     for (auto *parent = node->parent; parent; parent = parent->parent) {
         const auto all = [&](const QString &mark) {
             return std::all_of(parent->children.begin(), parent->children.end(),
@@ -283,7 +284,8 @@ QString RecordModel::text(const QVariant &row, int column) const
     return valueToText(shown);
 }
 
-// What the hotel has named in Chinese alone may stand among its translations; names of people and companies don't.
+// Returns the text that a cell shows. If a description exists only in Chinese, returns its translation once that is
+// loaded. Doesn't translate names of people and companies.
 QString RecordModel::localizedText(const QVariant &row, int column) const
 {
     const auto &field = columns[column].field;
@@ -298,7 +300,7 @@ QString RecordModel::localizedText(const QVariant &row, int column) const
                                                 }});
 }
 
-// As the columns show them.
+// Returns the values of the `nameFields`, in the same format as in their columns.
 QString RecordModel::nameOf(const QVariant &row) const
 {
     QStringList parts;
@@ -311,12 +313,12 @@ QString RecordModel::nameOf(const QVariant &row) const
     return parts.join(u' ');
 }
 
-// A column of numbers stands right, its caption too; the first rows tell.
+// Whether the column contains numbers. Checks only the first row that has a value.
 bool RecordModel::isNumberColumn(int column) const
 {
-    const auto known = isNumberCache.constFind(column);
-    if (known != isNumberCache.constEnd())
-        return *known;
+    const auto cached = isNumberCache.constFind(column);
+    if (cached != isNumberCache.constEnd())
+        return *cached;
     bool number = false;
     for (size_t row = 0; row < std::min<size_t>(shown.size(), 20); ++row) {
         const auto value = content(shown[row]->row, column);
@@ -390,14 +392,14 @@ Qt::ItemFlags RecordModel::flags(const QModelIndex &index) const
     return flags;
 }
 
-// The first row that has something in the field tells.
+// Whether the column shows dates as texts. Checks only the first row that has a value.
 bool RecordModel::showsDatesAsText(const Nodes &nodes, int column) const
 {
     if (!columns[column].text)
         return false;
     for (const auto &node : nodes)
-        if (const auto held = value(node->row, columns[column].field); !valueToText(held).isEmpty())
-            return DateUtils::toDate(held).isValid() && content(node->row, column).typeId() == QMetaType::QString;
+        if (const auto fieldValue = value(node->row, columns[column].field); !valueToText(fieldValue).isEmpty())
+            return DateUtils::toDate(fieldValue).isValid() && content(node->row, column).typeId() == QMetaType::QString;
     return false;
 }
 
@@ -415,11 +417,12 @@ void RecordModel::sortNodes(Nodes &nodes) const
     QCollator collator{QLocale(Language::locale())};
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
-    const bool byField = showsDatesAsText(nodes, column); // or 01-02 would stand before 12-31
+    // Sorts by the dates themselves; sorted as texts, 01-02 would always come before 12-31.
+    const bool byField = showsDatesAsText(nodes, column);
     const auto dateOrText = [this, column](const QVariant &row) -> QVariant {
-        const auto held = value(row, columns[column].field);
-        const auto date = DateUtils::toDate(held);
-        return date.isValid() || valueToText(held).isEmpty() ? date : content(row, column);
+        const auto fieldValue = value(row, columns[column].field);
+        const auto date = DateUtils::toDate(fieldValue);
+        return date.isValid() || valueToText(fieldValue).isEmpty() ? date : content(row, column);
     };
     std::vector<Key> keys;
     keys.reserve(nodes.size());

@@ -7,40 +7,40 @@
 #include <QIcon>
 #include <memory>
 
-// A column of a grid. Most need the first three:
+// A column of a Grid. Most columns need only the field, the title and the width:
 //     {"rmno", "room_no", 60}
 struct GridColumn
 {
     enum Kind : quint8 {
         Text,
-        NameList,    // entries separated by semicolons, one a line
-        Wrapped,     // breaks its lines
-        CheckBox,    // a box for a field that holds "T" or "F", or true or false
-        TriStateBox, // a box for a field that holds "checked", "unchecked" or, above its children, "indeterminate"
-        Select,      // a box that adds the row to the selection
+        NameList,    // names separated by semicolons, each shown in its own line
+        Wrapped,     // text that is wrapped to several lines
+        CheckBox,    // a checkbox for a field with the value "T" or "F", or true or false
+        TriStateBox, // a checkbox for "checked", "unchecked", or "indeterminate" if only some children are checked
+        Select,      // a checkbox that selects the row
         Message,     // formatted text with links
     };
 
-    QByteArray field{}; // "masterBase.rmno"; "descript|descriptEn" is read in the user's language
-    QString title{};    // a text or the key of one
-    int width = 80;     // points on a window of 1024 by 768
+    QByteArray field{}; // such as "masterBase.rmno", or "descript|descriptEn" for two languages: see localizedValue()
+    QString title{};    // a text or its language key
+    int width = 80;     // in points: see Theme::Size
     Kind kind = Text;
-    QString format{}; // of a date
-    // Shown in place of the field: a text, a number or a date. A text is sorted by the field where that holds a date.
+    QString format{}; // the format of a date, such as "YYYY-MM-DD"
+    // Optional. Returns a text, number or date to show instead of the field's value. If the field contains a date and
+    // this returns a text, the column is still sorted by date.
     std::function<QVariant(const QVariant &row)> text{};
     std::function<QIcon(const QVariant &row)> icon{};
-    // Makes the field that changes a cell.
     std::function<QWidget *(QWidget *parent, const QVariant &row)> editor{};
 };
 
-// The field of a row; of "descript|descriptEn" the first in Chinese, else the second, and the other where that is
-// empty.
+// Returns the value of a field. "descript|descriptEn" stands for two fields: the first one is used if the program's
+// language is Chinese, otherwise the second one. If the field is empty, the other one is used.
 QVariant localizedValue(const QVariant &row, QByteArrayView field);
-// Whether a value is a number or an amount, and no text of digits.
+// Whether the type of the value is a number or an amount. False for a text that consists of digits.
 bool isNumber(const QVariant &value);
 
-// Tells a row from others when the list is loaded again: a field, or what a function makes of the row where rows of
-// several kinds share their numbers, or have none:
+// Returns a text that identifies a row, to find it again after the list was reloaded. By default, that is the value of
+// the field "id". Pass a function if several rows may have the same id, or none:
 //     grid->setIdentity([](const QVariant &message) { return kindOf(message) + value(message, "id").toString(); });
 class RowIdentity
 {
@@ -58,8 +58,8 @@ private:
     std::function<QString(const QVariant &row)> key;
 };
 
-// The rows of a grid: records or maps, read by field name. In a tree the list "children" of a row follows it while it
-// is open. Row numbers count what is shown.
+// The model of a Grid. The rows are records or maps, whose fields are read by name. In a tree, the rows in the field
+// "children" follow their row while that is open. Row numbers count only the rows that are visible in this way.
 class RecordModel : public QAbstractTableModel
 {
     Q_OBJECT
@@ -70,13 +70,13 @@ public:
     QList<GridColumn> columns;
     bool tree = false;
     RowIdentity identity;
-    QByteArrayList nameFields; // the fields that tell a person which row is meant
+    QByteArrayList nameFields; // the fields that identify a row in questions to the user
     RowColour rowColour;
     std::function<QIcon(const QVariant &row, bool open)> treeIcon;
 
     void setColumns(const QList<GridColumn> &columns);
     void setRows(const QVariantList &rows);
-    // With all changes that were made in the grid.
+    // Returns the rows, including the changes that the user has made in the grid.
     QVariantList rows() const;
 
     const QVariant &row(int row) const { return shown[row]->row; }
@@ -84,25 +84,24 @@ public:
     QString keyOf(const QVariant &row) const { return identity(row); }
     int find(const QVariant &row) const { return findKey(keyOf(row)); }
     int findKey(const QString &key) const;
-    // Before this row, beside it; at the end of the list without one.
+    // Inserts a row above the row number `before`, as a child of the same parent. By default, appends it to the list.
     void addRow(const QVariant &value, int before = -1);
     void removeRow(int row);
     bool setValue(int row, const QByteArray &field, const QVariant &value);
 
     int level(int row) const;
-    int parentRow(int row) const; // -1 at the top
+    int parentRow(int row) const; // -1 if the row has no parent
     bool isBranch(int row) const { return isBranch(*shown[row]); }
     bool isOpen(int row) const { return shown[row]->open; }
     void setOpen(int row, bool open);
     void setChildren(int row, const QVariantList &children);
-    // Presses the box of a cell; false where there is none.
+    // Toggles the checkbox of a cell. Returns false if the cell has none.
     bool toggle(const QModelIndex &cell);
 
     QVariant content(const QVariant &row, int column) const;
     QString text(const QVariant &row, int column) const;
-    QString localizedText(const QVariant &row, int column) const; // or the hotel's translation, once it is known
+    QString localizedText(const QVariant &row, int column) const; // uses the hotel's own translation if there is one
     QString nameOf(const QVariant &row) const;
-    // The column's texts stand at the right.
     bool isNumberColumn(int column) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(shown.size()); }
@@ -114,7 +113,7 @@ public:
     void sort(int column, Qt::SortOrder order = Qt::AscendingOrder) override;
 
 Q_SIGNALS:
-    // By the user: a box was pressed or a cell typed in.
+    // The user has toggled a checkbox or edited a cell.
     void edited(int row, const QByteArray &field);
 
 private:
@@ -125,7 +124,7 @@ private:
         QVariant row;
         Node *parent = nullptr;
         Nodes children{};
-        bool loaded = false; // the children have become nodes
+        bool loaded = false; // whether `children` has been created from the row
         bool open = false;
     };
 
@@ -135,7 +134,6 @@ private:
     static QVariant withChildren(const Node &node);
     Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : topNodes; }
     void appendVisible(const Nodes &nodes, std::vector<Node *> &into) const;
-    // How many rows below a node are shown.
     int countVisibleDescendants(int row) const;
     bool showsDatesAsText(const Nodes &nodes, int column) const;
     void sortNodes(Nodes &nodes) const;

@@ -13,7 +13,7 @@
 #include <QKeyEvent>
 #include <QScrollBar>
 
-// The cells of a sheet, and the field that a figure is typed in.
+// Paints the cells of a sheet and creates the editors for their values.
 class SheetDelegate : public GridDelegate
 {
 public:
@@ -33,8 +33,8 @@ public:
     void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &) const override
     {
         const auto *input = static_cast<QLineEdit *>(editor);
-        if (const auto why = fieldError(editor); !why.isEmpty())
-            showFieldHint(sheet, why);
+        if (const auto error = fieldError(editor); !error.isEmpty())
+            showFieldHint(sheet, error);
         else if (input->isModified())
             sheet->write(sheet->editTargets, input->text());
     }
@@ -44,7 +44,8 @@ protected:
     {
         auto *input = qobject_cast<QLineEdit *>(object);
         const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
-        // In a figure that is typed anew these are for the sheet; one that was opened is walked through.
+        // If the user has opened the cell by typing a new value, Left and Right go to the next cell. If they edit the
+        // existing value, these keys move the cursor.
         if (!input || !key || key->modifiers() != Qt::NoModifier || !input->property("isNew").toBool() ||
             (key->key() != Qt::Key_Left && key->key() != Qt::Key_Right))
             return GridDelegate::eventFilter(object, event);
@@ -97,7 +98,8 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     setVerticalScrollMode(ScrollPerPixel);
     TypeAhead::guardAmountField(this);
 
-    // What stays in view takes the place of the row heads.
+    // The columns that don't scroll are a separate table. It is placed above the row headers, which are as wide as
+    // these columns.
     auto *heads = verticalHeader();
     heads->show();
     heads->setFont(Theme::font(Theme::Secondary));
@@ -120,7 +122,8 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
         fitColumns();
     };
     connect(model, &QAbstractItemModel::modelReset, this, fit);
-    // A longer figure widens its column; none gets narrower under the hand of who types.
+    // If a new value is too long for its column, the column gets wider. It never gets narrower, because that would be
+    // distracting while the user is typing.
     connect(model, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
         for (int column = from.column(); column <= to.column(); ++column)
             if (!isColumnHidden(column))
@@ -134,7 +137,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
 
 void SheetTable::fitColumns()
 {
-    horizontalHeader()->setResizeContentsPrecision(0); // the rows in view
+    horizontalHeader()->setResizeContentsPrecision(0); // only the visible rows determine the widths of the columns
     for (int column = 0; column < model()->columnCount(); ++column)
         if (!isColumnHidden(column))
             setColumnWidth(column, std::max({Theme::size(64), horizontalHeader()->sectionSizeHint(column),
@@ -188,7 +191,7 @@ bool SheetTable::write(const QModelIndex &cell, const QString &text)
         return false;
     if (text.isEmpty())
         return model()->setData(cell, {});
-    auto copied = amountFormat; // with all decimals of another program, which are rounded
+    auto copied = amountFormat; // a value that was copied from another program may have more decimals, and is rounded
     copied.floatFigure = 9;
     const auto figure = parseTypedAmount(text, copied);
     return figure && model()->setData(cell, formatAmount(*figure, amountFormat).toDouble());
@@ -235,7 +238,8 @@ void SheetTable::copy() const
     QApplication::clipboard()->setText(text);
 }
 
-// From the top left selected cell on. An empty cell leaves what is there, and one figure fills all that is selected.
+// Pastes a table from the clipboard, beginning at the first selected cell. Empty cells of that table change nothing. If
+// the clipboard contains a single value, it is written to all selected cells.
 void SheetTable::paste()
 {
     const auto selection = selectionModel()->selection();
@@ -292,10 +296,10 @@ void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint
     Q_EMIT typingChanged();
 }
 
-bool SheetTable::moveCurrentCell(Qt::Orientation way, int step)
+bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)
 {
     int row = currentIndex().row(), column = currentIndex().column();
-    if (way == Qt::Vertical) {
+    if (direction == Qt::Vertical) {
         row += step;
     } else {
         const auto isOut = [&] { return column < 0 || column >= model()->columnCount() || isColumnHidden(column); };
@@ -313,16 +317,17 @@ bool SheetTable::moveCurrentCell(Qt::Orientation way, int step)
     return next.isValid();
 }
 
-// Qt itself begins where an arrow key or the mouse came last, wherever Enter has gone since.
+// Extends the selection to this cell, for Shift with a click or an arrow key. Qt's own function would begin at a wrong
+// cell if the user has moved with Enter before.
 void SheetTable::selectTo(const QModelIndex &cell)
 {
     const auto selection = selectionModel()->selection();
     if (selection.isEmpty() || !cell.isValid())
         return;
     const auto &range = selection.first();
-    const auto now = currentIndex();
-    const auto start = model()->index(now.row() == range.top() ? range.bottom() : range.top(),
-                                      now.column() == range.left() ? range.right() : range.left());
+    const auto current = currentIndex();
+    const auto start = model()->index(current.row() == range.top() ? range.bottom() : range.top(),
+                                      current.column() == range.left() ? range.right() : range.left());
     selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
     selectionModel()->select({start, cell}, QItemSelectionModel::ClearAndSelect);
 }
@@ -353,7 +358,7 @@ void SheetTable::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
         if (!moveCurrentCell(Qt::Horizontal, event->key() == Qt::Key_Tab ? 1 : -1))
-            event->ignore(); // leaves the sheet
+            event->ignore(); // there is no next cell, so the focus moves out of the sheet
         return;
     default:
         QTableView::keyPressEvent(event);
@@ -370,10 +375,10 @@ void SheetTable::mousePressEvent(QMouseEvent *event)
         Q_EMIT cellPicked(before);
 }
 
-void SheetTable::currentChanged(const QModelIndex &now, const QModelIndex &before)
+void SheetTable::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
-    QTableView::currentChanged(now, before);
+    QTableView::currentChanged(current, previous);
     horizontalHeader()->viewport()->update();
-    if (now.isValid())
-        Q_EMIT cellPicked(now);
+    if (current.isValid())
+        Q_EMIT cellPicked(current);
 }

@@ -4,15 +4,16 @@
 
 #include <QTableView>
 
-// Figures as in a spreadsheet, over any model. Some of its columns may stay in view at the left:
+// A table of numbers that is edited like a spreadsheet. It works with any model. The first columns can stay visible at
+// the left while the user scrolls:
 //
-//     auto *prices = new SheetTable(model, {48, 120});    // the first two, and how wide they are
+//     auto *prices = new SheetTable(model, {48, 120}); // the widths of two such columns
 //     connect(prices, &SheetTable::cellPicked, this, &Prices::showDay);
 //
-// What is typed on a cell takes the place of its figure, and goes into all selected cells; a double click opens the
-// figure as it is, and in a dialog F2 does. Enter goes on the way that `onward` tells, Tab to the next column, both
-// from the last cell of a row into the next one. The model says which cells are typed in, and refuses a figure by
-// answering false: the old one stays. Figures that the hotel stores one by one are a FigureSheet.
+// If several cells are selected, a typed value is written to all of them. A double click or F2 edits the existing
+// value. Enter moves to the next cell in `enterDirection`, and Tab to the next column. The flags() of the model decide
+// which cells can be edited, and its setData() returns false if a value is invalid. To save each value on the server as
+// soon as it is entered, use AutoSaveSheet.
 class SheetTable : public QTableView
 {
     Q_OBJECT
@@ -22,25 +23,24 @@ public:
 
     AmountFormat amountFormat;
     Qt::Orientation enterDirection = Qt::Vertical;
-    // The columns that stay in view, if any.
+    // The table with the columns that stay visible; null if there are none.
     QTableView *const fixedColumns;
 
-    // The top left figure.
     void selectFirst();
-    // These rows of the selected columns.
+    // Selects the rows from `from` to `to`. The selected columns stay the same.
     void selectRows(int from, int to);
-    // The first selected row's figures to the others; a single cell takes the one above.
+    // Copies the values of the first selected row to the other selected rows. If only one row is selected, copies the
+    // values from the row above.
     void copyDown();
-    // A figure is being typed, and isn't in the model yet.
+    // Whether a cell editor contains a value that isn't in the model yet.
     bool isTyping() const;
 
 Q_SIGNALS:
-    // With the mouse or the keys; another press on the same cell counts, too.
+    // The user has moved to this cell, or has clicked it again.
     void cellPicked(const QModelIndex &cell);
     void headerClicked(int column);
-    // The first key of a figure, and its end.
     void typingChanged();
-    // Somebody wants to type in a cell that isn't typed in.
+    // The user has tried to type in a cell that can't be edited.
     void editRejected(const QModelIndex &cell);
 
 protected:
@@ -48,15 +48,16 @@ protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
-    void currentChanged(const QModelIndex &now, const QModelIndex &before) override;
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void updateGeometries() override;
-    void keyboardSearch(const QString &) override {} // would go elsewhere before the next digit
+    void keyboardSearch(const QString &) override {} // Qt would go to a cell that begins with the typed digit
 
 private:
     friend class SheetDelegate;
     void selectTo(const QModelIndex &cell);
-    bool moveCurrentCell(Qt::Orientation way, int step);
-    // Takes a text that is a figure, or none to clear the cell.
+    bool moveCurrentCell(Qt::Orientation direction, int step);
+    // Writes a number to the model, or clears the cell if the text is empty. Returns false if the text isn't a number
+    // or the model rejects it.
     bool write(const QModelIndex &cell, const QString &text);
     void write(const QModelIndexList &cells, const QString &text);
     void showRejectedToast(const QString &text);
@@ -65,5 +66,5 @@ private:
     void fitColumns();
 
     QPersistentModelIndex editedCell;
-    QModelIndexList editTargets; // of what is being typed
+    QModelIndexList editTargets; // the cells to which the typed value will be written
 };

@@ -17,8 +17,8 @@ namespace {
 struct ChangedButton
 {
     QPointer<const QAbstractButton> button;
-    bool isTargetChanged;            // it was there before, and would act on something else now
-    QDeadlineTimer ignoreUntil{400}; // sooner nobody aims at it
+    bool isTargetChanged;            // true if the button was already visible, but applies to another row now
+    QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
 QList<ChangedButton> fresh;
 
@@ -30,23 +30,25 @@ const Kind *around(const QWidget *widget)
     return static_cast<const Kind *>(widget);
 }
 
-// A panel looks after itself.
-bool isJustChanged(const QWidget *widget, bool isForNext)
+// Whether a button has just appeared, or applies to another row since a moment ago. Ignores buttons in a Popup, which
+// has its own protection.
+bool isJustChanged(const QWidget *widget, bool isTargetChanged)
 {
     const auto *button = around<QAbstractButton>(widget);
     return !DoubleClickFilter::acceptsDoubleClick(widget) && !around<Popup>(widget) &&
-           std::ranges::any_of(fresh, [=](const ChangedButton &one) {
-               return one.button == button && one.isTargetChanged == isForNext && !one.ignoreUntil.hasExpired();
+           std::ranges::any_of(fresh, [=](const ChangedButton &changed) {
+               return changed.button == button && changed.isTargetChanged == isTargetChanged &&
+                      !changed.ignoreUntil.hasExpired();
            });
 }
 
-void note(const QObject *object, bool isForNext)
+void note(const QObject *object, bool isTargetChanged)
 {
     const auto *button = qobject_cast<const QAbstractButton *>(object);
     if (!button)
         return;
-    fresh.removeIf([](const ChangedButton &one) { return one.ignoreUntil.hasExpired(); });
-    fresh.append({button, isForNext});
+    fresh.removeIf([](const ChangedButton &changed) { return changed.ignoreUntil.hasExpired(); });
+    fresh.append({button, isTargetChanged});
 }
 
 } // namespace
@@ -65,7 +67,7 @@ bool DoubleClickFilter::accepts(const QMouseEvent &press)
 {
     static struct
     {
-        QPointer<QWidget> widget; // of the first of them
+        QPointer<QWidget> widget; // the widget under the first press of a series
         QPoint place;
         quint64 began = 0, at = 0;
         Qt::MouseButton button = Qt::NoButton;
@@ -75,16 +77,17 @@ bool DoubleClickFilter::accepts(const QMouseEvent &press)
     auto *widget = QApplication::widgetAt(place);
     const auto *hints = QGuiApplication::styleHints();
     const auto away = place - last.place;
-    const bool isThere = press.button() == last.button &&
-                         std::max(std::abs(away.x()), std::abs(away.y())) <= hints->mouseDoubleClickDistance();
-    // Whoever presses a panel's button again may not have seen yet that the panel has closed.
+    const bool isSamePlace = press.button() == last.button &&
+                             std::max(std::abs(away.x()), std::abs(away.y())) <= hints->mouseDoubleClickDistance();
+    // If the first press has closed a popup, the user may press again before they notice that. So the time for a
+    // repeated press is longer in this case.
     const bool isClosed = last.isOfPanel && !(last.widget && last.widget->isVisible()) && !around<Popup>(widget);
-    const bool isAgain = press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval()) ||
-                         (isClosed && press.timestamp() - last.began < quint64(TypeAhead::typingPause.count()));
-    const bool follows = isThere && isAgain;
-    const bool isSame = widget == last.widget;
-    const bool isUnseen = isThere && (isSame || last.isSecond) && isJustChanged(widget, isSame);
-    if (!follows) {
+    const bool isSoonAfter = press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval()) ||
+                             (isClosed && press.timestamp() - last.began < quint64(TypeAhead::typingPause.count()));
+    const bool isRepeated = isSamePlace && isSoonAfter;
+    const bool isSameWidget = widget == last.widget;
+    const bool isUnseen = isSamePlace && (isSameWidget || last.isSecond) && isJustChanged(widget, isSameWidget);
+    if (!isRepeated) {
         last.widget = isUnseen ? nullptr : widget;
         last.isOfPanel = around<QAbstractButton>(widget) && around<Popup>(widget);
         last.began = press.timestamp();
@@ -92,8 +95,8 @@ bool DoubleClickFilter::accepts(const QMouseEvent &press)
     last.place = place;
     last.at = press.timestamp();
     last.button = press.button();
-    last.isSecond = follows;
-    return !isUnseen && (!follows || (widget == last.widget && acceptsDoubleClick(widget)));
+    last.isSecond = isRepeated;
+    return !isUnseen && (!isRepeated || (widget == last.widget && acceptsDoubleClick(widget)));
 }
 
 void DoubleClickFilter::allowRepeatedClicks(QAbstractButton *button) { button->setProperty(repeatableProperty, true); }

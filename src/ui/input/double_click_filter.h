@@ -5,19 +5,24 @@ class QMouseEvent;
 class QObject;
 class QWidget;
 
-// The second press of a double click is no second order: what has come up under the pointer meanwhile isn't meant, and
-// a button is pressed once. Nor does whoever double-clicks again because nothing has opened yet mean the button of the
-// next screen, which comes there at that moment, or whoever presses a panel's button again what stood below the panel.
+// Ignores mouse presses that the user didn't mean for the widget under the pointer:
+// - the second press of a double click on a button, or on a widget that has just appeared there
+// - a press on a button of the next screen, which appears while the user double-clicks again because nothing has
+//   happened yet
+// - a second press on a button of a popup that the first press has already closed
 namespace DoubleClickFilter {
 
-// Asked once for each press that comes to a window.
+// Returns false if the press has to be ignored. Must be called exactly once for each mouse press, because it compares
+// the press with the previous ones.
 bool accepts(const QMouseEvent &press);
 void recordShown(const QObject *object);
-// The button would do the same to the next row now, which nobody has seen yet.
+// Call this when a button of a list applies to another row than before, for example because the previous row was
+// deleted. Clicks that follow immediately are ignored, because the user hasn't noticed the new row yet.
 void recordTargetChange(const QObject *object);
-// A box is ticked and cleared again.
+// Whether each press of a double click has an effect on this widget. True for checkboxes, for example, but not for a
+// normal button.
 bool acceptsDoubleClick(const QWidget *widget);
-// Months, pages, plus and minus: who presses such a button twice means two.
+// Accepts all clicks on this button, even in quick succession. For buttons such as "next month", plus and minus.
 void allowRepeatedClicks(QAbstractButton *button);
 
 } // namespace DoubleClickFilter

@@ -8,9 +8,9 @@
 
 FocusGuard::FocusGuard()
 {
-    QObject::connect(qApp, &QApplication::focusChanged, qApp, [this](QWidget *, QWidget *now) {
+    QObject::connect(qApp, &QApplication::focusChanged, qApp, [this](QWidget *, QWidget *focused) {
         if (UserAction::current().isLast())
-            userFocus = now;
+            userFocus = focused;
     });
 }
 
@@ -32,7 +32,8 @@ bool FocusGuard::restoreFocus(QWidget *field) const
     if (mayGo)
         Popup::focusAfterClose(next);
     field->setFocus(Qt::NoFocusReason);
-    // Chinese is written where Qt has just told that the focus is.
+    // Input methods send their text to the widget of the last focusObjectChanged() signal. So the signal has to be
+    // emitted again for this field.
     QMetaObject::invokeMethod(
         field,
         [field] {

@@ -3,17 +3,18 @@
 #include <QPointer>
 #include <QWidget>
 
-// An answer moves the focus only from where nobody has typed or clicked since it was asked for, and what nobody asked
-// for never moves it.
+// Prevents the program from moving the focus while the user is working elsewhere. The reply to a request may move the
+// focus only if the user hasn't typed or clicked since they triggered the request. Code that no user action has
+// triggered, such as a timer, may never move it.
 class FocusGuard
 {
 public:
     FocusGuard();
-    // The user begins something here.
     void beginUserAction();
-    // Whether the field keeps it, and hears nothing of having lost it.
+    // Called when `field` has lost the focus. If that wasn't allowed, gives the focus back to the field and returns
+    // true. The caller then has to discard the FocusOut event.
     bool restoreFocus(QWidget *field) const;
 
 private:
-    QPointer<QWidget> userFocus; // as the user knows it
+    QPointer<QWidget> userFocus; // the focus after the last user action
 };

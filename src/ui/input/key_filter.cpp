@@ -12,7 +12,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
-// Longer than between two keys of one text.
+// If more milliseconds pass between two key presses, the second one begins a new text.
 static constexpr qint64 maxKeyInterval = 1500;
 
 qint64 KeyFilter::now()
@@ -44,22 +44,23 @@ void KeyFilter::stopRejecting()
 
 bool KeyFilter::rejects(const QKeyEvent &key) const
 {
-    // Whoever selects what a field has refused has seen it, and types it anew.
-    const bool isAnew = key.key() == Qt::Key_Escape || (isFieldRejection && key.matches(QKeySequence::SelectAll));
-    return isRejecting() && !isAnew;
+    // If the user presses Esc or Ctrl+A, they have noticed the error and will type the text again.
+    const bool startsAgain = key.key() == Qt::Key_Escape || (isFieldRejection && key.matches(QKeySequence::SelectAll));
+    return isRejecting() && !startsAgain;
 }
 
 bool KeyFilter::filterKeyPress(const QKeyEvent &key)
 {
-    const bool goes = rejects(key);
+    const bool isRejected = rejects(key);
     idleBeforeKey = now() - lastKeyTime;
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
         recordTyping();
-    isActive = goes;
-    return goes;
+    isActive = isRejected;
+    return isRejected;
 }
 
-// A question may also come to who was waiting.
+// Whether the user can't have read the focused popup yet. `rested` is the time since their last key press in
+// milliseconds. A question also needs a minimum time, even if the user wasn't typing when it appeared.
 bool KeyFilter::isNewPanelUnread(qint64 rested)
 {
     const auto since = Popup::unreadDuration();
@@ -99,7 +100,7 @@ void KeyFilter::addAmountField(QWidget *field)
     QObject::connect(field, &QObject::destroyed, [this, field] { amountFields.remove(field); });
 }
 
-// Whatever is typed behind it, "35 706" is no number.
+// Appends a blank, so that the text isn't a number any more, even if the user goes on typing digits: "35 706".
 void KeyFilter::invalidateAmount(QWidget *field) const
 {
     auto *number = isAmountField(field) ? qobject_cast<QLineEdit *>(field) : nullptr;
@@ -109,7 +110,7 @@ void KeyFilter::invalidateAmount(QWidget *field) const
     number->insert(" ");
 }
 
-// A capital or a correction doesn't end a text.
+// Whether the key belongs to a text that the user is typing. Includes keys such as Shift and Backspace.
 static bool continuesText(const QKeyEvent &key)
 {
     static constexpr int within[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
@@ -121,14 +122,14 @@ static bool continuesText(const QKeyEvent &key)
 
 bool KeyFilter::isTextFromOtherField(QObject *field, const QKeyEvent &key, qint64 pressedAt)
 {
-    // A dialog may hand on to its first field what is typed on its button.
+    // If the focus is on a button, the text doesn't begin in a field yet: some dialogs forward it to their first field.
     if (!continuesText(key) || qobject_cast<QAbstractButton *>(field)) {
         textStartField = nullptr;
         return false;
     }
     if (pressedAt - std::exchange(lastTextKeyTime, pressedAt) > maxKeyInterval)
         textStartField = nullptr;
-    // In a list the first key opens the cell, and the others go on there.
+    // In a table, the first key opens a cell editor, which receives the following keys. Both count as the same field.
     const auto *list = qobject_cast<QAbstractItemView *>(textStartField);
     if (!textStartField || (list && list->isAncestorOf(static_cast<QWidget *>(field))))
         textStartField = field;

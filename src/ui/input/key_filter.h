@@ -8,35 +8,39 @@
 class QKeyEvent;
 class QWidget;
 
-// What is typed doesn't count when it was meant for something else: for what a refused key would have opened, for the
-// form before one that takes money, or for what stood there before a question came up.
+// Ignores keys that the user didn't mean for the focused widget. For example, they go on typing for a window that
+// hasn't opened, because its shortcut was disabled. Or they are still typing when a payment form or a question appears.
 class KeyFilter
 {
 public:
-    // Milliseconds, for keys and all that is compared with them.
+    // Returns the current time in milliseconds. All times in this class are relative to the same start.
     static qint64 now();
 
-    // With what is typed behind it until the hands have rested that long.
+    // Ignores all keys until the user hasn't typed for the time `until`. If `why` isn't empty, shows it in a toast.
     void rejectTyping(const QString &why, std::chrono::milliseconds until);
     bool isRejecting() const { return isActive && now() - lastKeyTime < requiredIdleTime; }
     bool rejects(const QKeyEvent &key) const;
-    // Something else is begun.
+    // Accepts keys again, because the user has started a new action, for example with a click.
     void stopRejecting();
-    // Each key that is pressed. Answers whether it goes with the refused one.
+    // Returns true if the key has to be ignored. Must be called for each key press, because it measures the pauses
+    // between them.
     bool filterKeyPress(const QKeyEvent &key);
     void recordTyping() { lastKeyTime = now(); }
     qint64 idleTime() const { return now() - lastKeyTime; }
-    // Nobody has read yet what came with an answer or by itself.
+    // Whether the focused popup has opened by itself, for example after a reply, and the user hasn't had time to read
+    // it.
     bool isNewPanelUnread() const { return isNewPanelUnread(now() - lastKeyTime); }
-    bool wasNewPanelUnread() const { return isNewPanelUnread(idleBeforeKey); } // before the key that is at work
+    // The same, at the time before the current key press.
+    bool wasNewPanelUnread() const { return isNewPanelUnread(idleBeforeKey); }
     qint64 idleTimeBeforeKey() const { return idleBeforeKey; }
 
-    // Forms that take money, and the keys of before they stood there.
+    // Registers a payment form. It ignores keys that were pressed before it was displayed.
     void addPaymentForm(QWidget *form);
     void recordFormShown(const QObject *form);
     bool isBeforeFormShown(const QWidget *place, qint64 pressedAt) const;
 
-    // Amounts, in which no text of another field goes on, nor a number behind a refused key.
+    // Registers a field for amounts. It ignores the rest of a text that the user began to type in another field, and
+    // the rest of a number in which a key was rejected.
     void addAmountField(QWidget *field);
     void invalidateAmount(QWidget *field) const;
     bool isAmountField(const QObject *field) const { return amountFields.contains(field); }
@@ -47,10 +51,10 @@ private:
     static bool isNewPanelUnread(qint64 rested);
 
     bool isActive = false, isFieldRejection = false;
-    QPointer<QWidget> toast; // about it
+    QPointer<QWidget> toast; // shows why keys are ignored
     qint64 lastKeyTime = 0, idleBeforeKey = 0, requiredIdleTime = 0;
     QHash<const QObject *, qint64> formShownAt;
     QSet<const QObject *> amountFields;
-    QPointer<QObject> textStartField; // where the running text began
+    QPointer<QObject> textStartField; // the field in which the user began to type the current text
     qint64 lastTextKeyTime = 0;
 };

@@ -18,7 +18,8 @@ bool isClicking() { return isReplayingClick || QApplication::mouseButtons() != Q
 
 void exemptFromClickQueue(QWidget *panel) { panel->setProperty(immediateClickProperty, true); }
 
-// A button that leads to another step by now is another one; one with a name stays the same, whatever it counts.
+// Returns a text that identifies the clicked item. For a button, that is its text, because the text changes if the
+// button gets another function. If a button shows a changing number, it has an object name, which is used instead.
 static QString itemKeyAt(const QWidget *widget, QPoint place)
 {
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
@@ -64,7 +65,7 @@ bool QueuedClick::isOnButton(const char *textKey) const
     return button == Qt::LeftButton && widget->property("key_text").toString() == QLatin1String(textKey);
 }
 
-// As Qt finds it for a press.
+// Finds the widget to which Qt would give the focus after a mouse press.
 QWidget *QueuedClick::focusTarget() const
 {
     for (auto *place = widget.data(); place; place = place->isWindow() ? nullptr : place->parentWidget()) {
@@ -115,7 +116,7 @@ bool QueuedClick::isTargetUnchanged() const
 {
     if (!widget || !widget->isVisible() || !widget->isEnabled() || Popup::covers(widget))
         return false;
-    // A list knows by itself which of its rows was pressed before.
+    // A view with rows compares them itself after a double click, so the row may have changed.
     return (isDouble && qobject_cast<QAbstractItemView *>(widget->parentWidget())) ||
            itemKeyAt(widget, pressPosition.toPoint()) == itemKey;
 }
@@ -127,11 +128,12 @@ void QueuedClick::sendMouseEvent(QEvent::Type type, QPointF place) const
     const auto held = type == QEvent::MouseButtonRelease ? Qt::NoButton : button;
     QMouseEvent event(type, place, widget->mapToGlobal(place), type == QEvent::MouseMove ? Qt::NoButton : button, held,
                       modifiers);
-    event.setTimestamp(pressedAt); // by which Qt knows the second press of a double click
+    event.setTimestamp(pressedAt); // some widgets compare the timestamps to detect double clicks
     QCoreApplication::sendEvent(widget, &event);
 }
 
-// It goes past whatever has opened above the place meanwhile, such as a list, which closes by it.
+// Sends the events directly to the widget, even if something has opened above it meanwhile, such as a drop-down list.
+// The list then closes, because it loses the focus.
 void QueuedClick::replay() const
 {
     const QScopedValueRollback isAtWork(isReplayingClick, true);

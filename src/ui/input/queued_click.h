@@ -8,7 +8,8 @@
 class DropDown;
 class QMouseEvent;
 
-// A view of several things, such as rooms or days, tells which one stands at a place in it.
+// Interface of widgets that paint several clickable items, such as rooms or days. itemKeyAt() returns a text that
+// identifies the item at a position.
 class ItemKeyProvider
 {
 public:
@@ -16,32 +17,36 @@ public:
     virtual QString itemKeyAt(QPoint place) const = 0;
 };
 
-// What is pressed here ends the waiting itself.
+// Clicks in this panel take effect at once, even while other input is queued. For panels in which the user can cancel
+// what the program is waiting for.
 void exemptFromClickQueue(QWidget *panel);
 
-// A button of the mouse is down, by hand or in its turn.
+// Whether a mouse button is pressed, or a queued click is being replayed.
 bool isClicking();
 
-// A click that waits for its turn. It is meant for what stood there when it was pressed, and for nothing else.
+// A mouse click that waits until the program isn't busy any more. It is replayed only if the same widget and item are
+// still at its position.
 class QueuedClick
 {
 public:
-    // The click before, unless something was typed since; and whether what still waits closes a list.
+    // `before` is the previous click, or null if the user has typed since then. `isLeft` tells whether a drop-down list
+    // will be closed by input that is still in the queue.
     QueuedClick(const QMouseEvent &press, const QueuedClick *before,
                 const std::function<bool(const DropDown &list)> &isLeft);
 
-    // What it is meant for stands below a list.
+    // Whether a drop-down list has opened above the target, so that Qt would send the click to the list.
     bool isCoveredByList() const;
-    // Neither the guest's own screen nor an open menu waits for what is typed at reception.
+    // Whether the click takes effect at once. True for open menus, and for the window on the guest's own screen, which
+    // doesn't depend on the receptionist's input.
     bool isExemptFromQueue() const;
-    // On the button with this text.
     bool isOnButton(const char *textKey) const;
-    // Whoever clicks on a field, a row or a box goes on there.
+    // Whether the click is on a widget for input, such as a field, a row or a checkbox, rather than on a button.
     bool isOnInput() const;
-    // Whoever presses a button or what is being opened once more doesn't mean more by it, nor does impatience while the
-    // program is at work on the press before.
+    // Whether this click only repeats the previous one on the same target, and must not trigger a second action. True
+    // on a button, on an item that the previous double click is already opening, or if the program is still busy with
+    // the previous click (`isAtWork`).
     bool isRepeated(bool isAtWork) const;
-    // The press before has chosen what this one opens.
+    // Whether this is the second press of a double click that opens an item.
     bool opensSelectedItem() const;
 
     void makeDoubleClick() { isDouble = true; }
@@ -49,9 +54,9 @@ public:
     bool isButtonDown() const { return !isReleased; }
 
     const QWidget *target() const { return widget; }
-    // Who gets the focus.
     QWidget *focusTarget() const;
-    // Where a button is off, its name.
+    // Returns the text of the clicked button; empty if it is another widget. Used in the message that the button can't
+    // be pressed now.
     QString buttonText() const;
     bool isTargetUnchanged() const;
     void replay() const;
@@ -65,6 +70,6 @@ private:
     Qt::MouseButton button;
     Qt::KeyboardModifiers modifiers;
     quint64 pressedAt;
-    bool isSameTarget, isOpenedByPrevious; // as the one before, and by it
+    bool isSameTarget, isOpenedByPrevious; // results of the comparison with the previous click
     bool isDouble = false, isReleased = false;
 };

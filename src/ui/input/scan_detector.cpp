@@ -11,15 +11,15 @@
 static constexpr qint64 maxScanInterval = 60;
 static constexpr int minCodeLength = 10;
 
-// Where a number is counted up and down, its text stands within.
+// Returns the line edit of the field. In a spin box, it is a child widget.
 static QLineEdit *textOf(QWidget *field)
 {
     auto *counter = qobject_cast<QAbstractSpinBox *>(field);
     return counter ? counter->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(field);
 }
 
-ScanDetector::ScanDetector(std::function<void(const QString &code)> whole)
-    : codeScanned(std::move(whole))
+ScanDetector::ScanDetector(std::function<void(const QString &code)> onCode)
+    : codeScanned(std::move(onCode))
 {
     endTimer.setSingleShot(true);
     endTimer.setInterval(int(2 * maxScanInterval));
@@ -82,7 +82,8 @@ void ScanDetector::restoreField() const
     if (!scan.field || scan.field->text() == scan.textBefore)
         return;
     scan.field->selectAll();
-    scan.field->insert(scan.textBefore); // as typed: "38o" is no number that the program shows
+    // insert() restores the text exactly as the user has typed it; setText() of an amount would change "38o".
+    scan.field->insert(scan.textBefore);
 }
 
 void ScanDetector::finish()

@@ -7,23 +7,24 @@
 class QKeyEvent;
 class QLineEdit;
 
-// Tells what a scanner types from what hands do: it is faster, and a code has more digits than an amount.
+// Recognizes codes from a barcode scanner, which sends them as key presses like a keyboard. Digits are a code if they
+// follow each other faster than a person types, and if there are more of them than in an amount.
 class ScanDetector
 {
 public:
-    explicit ScanDetector(std::function<void(const QString &code)> whole);
+    explicit ScanDetector(std::function<void(const QString &code)> onCode);
 
     void addField(QLineEdit *field, QWidget *before);
     bool isScanField(const QWidget *field) const;
-    // Into the first such field that can be reached.
+    // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
     bool enterCode(const QString &code) const;
 
-    // Whether this key makes a code of the digits before it. They went like any others: to where the cursor stood, or
-    // they wait.
+    // Returns true as soon as enough digits have arrived to recognize a code. Until then they were treated as typed
+    // text, so the caller has to remove them from the focused field or the input queue.
     bool detectCode(const QKeyEvent &key);
     const QString &digits() const { return scan.digits; }
     qint64 startTime() const { return scan.startTime; }
-    // From here on its digits go nowhere until it is whole.
+    // Keeps the following digits out of the focused field until the code is complete.
     void startCapture() { scan.isCode = true; }
     bool isCapturing();
     void restoreField() const;
@@ -31,15 +32,16 @@ public:
 private:
     struct Scan
     {
-        QString digits, textBefore; // what stood in the field
+        QString digits, textBefore; // the field's text before the scan
         QPointer<QLineEdit> field;
-        qint64 startTime = 0, lastDigitTime = 0; // its last digit, by the keyboard's clock
+        qint64 startTime = 0, lastDigitTime = 0; // lastDigitTime is a timestamp of a key event
         bool isCode = false;
     };
     void finish();
 
     Scan scan;
-    QTimer endTimer; // ends a code without Enter
+    QTimer endTimer; // ends the code if the scanner doesn't send Enter after it
     std::function<void(const QString &code)> codeScanned;
-    QList<std::pair<QPointer<QLineEdit>, QPointer<QWidget>>> fields; // and those before them
+    // Each with the widget whose selection shows the field.
+    QList<std::pair<QPointer<QLineEdit>, QPointer<QWidget>>> fields;
 };

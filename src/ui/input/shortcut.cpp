@@ -10,7 +10,8 @@
 #include <QShortcut>
 #include <QToolTip>
 
-// A short key moves no focus. What is typed in the cell of a list or a sheet counts before it acts.
+// Writes the text of an open cell editor to its table, because the shortcut may save it. Normally, that happens when
+// the editor loses the focus, but a shortcut doesn't move the focus.
 static void commitCellEditor()
 {
     auto *field = QApplication::focusWidget();
@@ -41,7 +42,7 @@ void bindShortcut(QWidget *where, const QKeySequence &keys, std::function<void()
 
 namespace {
 
-// Adds the key to the tip when that shows, whatever set or translated it.
+// Adds the shortcut to a tooltip when it is shown. So the text of the tooltip can be changed or translated at any time.
 class ShortcutToolTip : public QObject
 {
 public:
@@ -99,7 +100,8 @@ QString disabledActionName(QKeyCombination key)
 {
     const auto written = QKeySequence(key).toString(QKeySequence::NativeText);
     const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
-    // Fields have keys of their own, such as those that copy.
+    // If there is no shortcut for a Ctrl key, returns an empty name, because text fields handle some of these keys,
+    // such as Ctrl+C.
     auto name = isFunction || key.keyboardModifiers() & Qt::ControlModifier ? QString() : written;
     const auto *window = QApplication::activeWindow();
     const auto all = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();

@@ -6,15 +6,17 @@
 class QAbstractButton;
 class QWidget;
 
-// A short key that runs the handler, or presses the button, while the widget can be seen and no modal panel lies over
-// it.
+// Adds a shortcut that calls the handler or clicks the button. It works while the widget is visible and no modal popup
+// covers it.
 void bindShortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler);
 void bindShortcut(QAbstractButton *button, const QKeySequence &keys);
-// The same for a button that every row of a form has: it is meant for the one that is typed in.
+// For a button that exists in each row of a form. The shortcut clicks the button of the row that has the focus.
 void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &keys);
-// Names a key in the button's tip, as the line above does by itself.
+// Adds the shortcut to the button's tooltip. Only needed for shortcuts that weren't added with bindShortcut(button,
+// keys).
 void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys);
-// What can't be done now, for a short key that nothing answered; null where a field has a use for it.
+// Returns the name of the action that belongs to a shortcut, if the action is disabled or doesn't exist here. Returns a
+// null string if the shortcut works, or if it may be one of a text field, such as Ctrl+C.
 QString disabledActionName(QKeyCombination key);
-// Short keys are written as a letter where Alt goes with it.
+// Returns the shortcut with Alt added if it is only a letter or digit.
 QKeySequence withAlt(const QKeySequence &keys);

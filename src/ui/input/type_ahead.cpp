@@ -24,7 +24,8 @@
 
 #include <deque>
 
-// How Qt's own tests press keys: short keys count like others.
+// Sends a key press to a window as if it came from the keyboard, so that it also triggers shortcuts. Qt exports this
+// function for its own tests.
 QT_BEGIN_NAMESPACE
 Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers,
                                     const QString &text, bool isRepeated, ushort count);
@@ -38,7 +39,7 @@ bool isWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier
 bool isNone(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
 bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
 
-// What the hands do, in its order.
+// Implements the functions of TypeAhead: queues the user's input while the program is busy, and replays it afterwards.
 class InputQueue : public QObject
 {
 public:
@@ -54,7 +55,8 @@ public:
     {
         if (first) {
             queueKey(*first);
-            // Asked whether the field has a use for it; the press itself is still to come.
+            // The key is queued now. After a ShortcutOverride event, Qt also sends a KeyPress event for the same key,
+            // which has to be ignored.
             ignoresNextKeyPress = first->type() == QEvent::ShortcutOverride;
         }
         const std::shared_ptr<void> token(this, [this](void *) { scheduleNext(); });
@@ -63,26 +65,26 @@ public:
         return token;
     }
 
-    void runInOrder(std::function<void()> act, std::function<void()> forgotten = {})
+    void runInOrder(std::function<void()> action, std::function<void()> onDiscarded = {})
     {
         if (!isQueueing()) {
             focusGuard.beginUserAction();
-            return act();
+            return action();
         }
-        enqueue({.pressedAt = KeyFilter::now(), .action = std::move(act), .onDiscarded = std::move(forgotten)});
+        enqueue({.pressedAt = KeyFilter::now(), .action = std::move(action), .onDiscarded = std::move(onDiscarded)});
     }
 
     void discardQueue()
     {
         std::erase_if(pauses, [](const Pause &pause) { return pause.isForField || pause.isForSearch; });
-        for (const auto &deed : std::exchange(queue, {}))
-            if (deed.onDiscarded)
-                deed.onDiscarded();
+        for (const auto &input : std::exchange(queue, {}))
+            if (input.onDiscarded)
+                input.onDiscarded();
     }
 
     bool isTextQueued() const { return !queue.empty() && !queue.back().text.isEmpty(); }
 
-    // New ones queue up behind those that wait.
+    // Whether new input has to be queued.
     bool isQueueing()
     {
         discardCoveredKeys();
@@ -105,7 +107,8 @@ public:
     ScanDetector scanDetector;
 
 protected:
-    // What is held goes no further: it waits for its turn, or nobody meant it for what stands there now.
+    // Receives all events of the application. Returns true for input that is queued or discarded, so that Qt doesn't
+    // deliver it.
     bool eventFilter(QObject *object, QEvent *event) override
     {
         switch (event->type()) {
@@ -146,7 +149,7 @@ protected:
         case QEvent::ShortcutOverride:
             if (allowShortcut(object, *static_cast<QKeyEvent *>(event)))
                 return false;
-            event->accept(); // so that it comes as a key
+            event->accept(); // Qt then sends the key as a KeyPress event, instead of triggering a shortcut
             return true;
         case QEvent::KeyPress:
             return interceptKey(object, *static_cast<QKeyEvent *>(event));
@@ -162,11 +165,14 @@ private:
         Qt::KeyboardModifiers modifiers;
         QString text;
         qint64 pressedAt = 0;
-        std::function<void()> action{};       // in place of a key
-        std::function<void()> onDiscarded{};  // what becomes of it then
-        std::shared_ptr<QueuedClick> click{}; // or this
+        std::function<void()> action{};       // set if this is an action, not a key
+        std::function<void()> onDiscarded{};  // called if the action is discarded
+        std::shared_ptr<QueuedClick> click{}; // set if this is a click, not a key
     };
-    static bool leavesField(const QueuedInput &deed) { return deed.key == Qt::Key_Tab || deed.key == Qt::Key_Backtab; }
+    static bool leavesField(const QueuedInput &input)
+    {
+        return input.key == Qt::Key_Tab || input.key == Qt::Key_Backtab;
+    }
     struct Pause
     {
         std::weak_ptr<void> token;
@@ -174,27 +180,30 @@ private:
         bool isGlobal, isForField, isForSearch;
     };
 
-    // As a short key, before it is pressed.
+    // Returns whether the key may trigger a shortcut now. Called for each key press, because Qt sends a
+    // ShortcutOverride event first.
     bool allowShortcut(const QObject *object, const QKeyEvent &key)
     {
         hasTypedSinceClick |= !isReplaying && !isNone(key) && !isModifier(key.key());
         if (isText(key) && !isWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isRejecting())
             Popup::deferQuestion();
-        const bool may = isReplaying ? !isBeforeFormShown(key)
-                                     : !keyFilter.rejects(key) && !keyFilter.isNewPanelUnread() && !isQueueing();
-        if (may)
+        const bool isAllowed = isReplaying ? !isBeforeFormShown(key)
+                                           : !keyFilter.rejects(key) && !keyFilter.isNewPanelUnread() && !isQueueing();
+        if (isAllowed)
             recordShortcut(object, key);
-        return may;
+        return isAllowed;
     }
 
     bool interceptKey(QObject *object, const QKeyEvent &key)
     {
         if (std::exchange(ignoresNextKeyPress, false))
             return true;
-        // The Enter that chose from an opened list comes once more, for the list, which has closed by then.
+        // If the user presses Enter in the list of a combo box, Qt sends the key once more to the window of the list,
+        // which is already closed.
         if (object->isWindowType() && !static_cast<QWindow *>(object)->isVisible())
             return false;
-        // A new key comes to the window; the one that asked the server is still on its way up from its field.
+        // Qt sends a new key press to the window first, and then to the focused widget. Only the first event decides
+        // whether the key is queued.
         if (!isReplaying && object->isWindowType() && interceptNewKey(key))
             return true;
         if (isReplaying && isBeforeFormShown(key)) {
@@ -207,7 +216,8 @@ private:
             const auto action = disabledActionName(key.keyCombination());
             if (!action.isNull() && !key.isAutoRepeat())
                 TypeAhead::rejectAction(action);
-            if (!action.isNull() || isWithAlt(key)) // which writes no letter into a name either
+            // If Alt+letter isn't a shortcut here, the letter must not appear in a text field.
+            if (!action.isNull() || isWithAlt(key))
                 return true;
         }
         return object == QApplication::focusWidget() &&
@@ -232,7 +242,8 @@ private:
         return true;
     }
 
-    // Accents, Chinese and Korean come whole, past the keys.
+    // Handles text from an input method, such as Chinese or letters with accents. It arrives without key presses.
+    // Returns true if it is queued or discarded.
     bool interceptComposedText(const QInputMethodEvent &composed)
     {
         const auto text = composed.commitString();
@@ -247,7 +258,7 @@ private:
         if (isTooSoon)
             rejectTyping(Language::text("keys_unread"), TypeAhead::shortTypingPause);
         else if (keyFilter.isRejecting())
-            keyFilter.recordTyping(); // still the same breath
+            keyFilter.recordTyping(); // this is more typing, so the pause that ends the rejection begins again
         else if (!text.isEmpty() && !isReplaying)
             enqueue({.pressedAt = KeyFilter::now(), .action = [this, text] { sendComposedText(text); }});
         return true;
@@ -263,18 +274,20 @@ private:
         isReplaying = false;
     }
 
-    // Only one that came all the way up: a field may have asked the hotel because of it, and then it has to wait.
+    // Remembers the last shortcut, to recognize repetitions. Counts it only when the event reaches the top-level
+    // widget. Before that, a field may intercept the key to validate its text on the server, and the key is queued.
     void recordShortcut(const QObject *object, const QKeyEvent &key)
     {
         if (isModifier(key.key()) || isNone(key))
             return;
-        if (object->isWindowType()) // to which it comes first
+        if (object->isWindowType()) // true only for the first event of a key press
             beginUserAction();
         const bool isThrough = object->isWidgetType() && static_cast<const QWidget *>(object)->isWindow();
         lastShortcut = isThrough && key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
     }
 
-    // Whoever presses a short key again while the program is at work on it doesn't mean the next screen.
+    // Whether the user has pressed the same shortcut again while the program is still handling it. The repetition is
+    // ignored, because it isn't meant for the screen that opens next.
     bool isRepeatedShortcut(const QKeyEvent &key) const
     {
         return lastShortcut != QKeyCombination() && key.keyCombination() == lastShortcut &&
@@ -283,29 +296,29 @@ private:
 
     void queueKey(const QKeyEvent &key)
     {
-        // One that has to wait once more stays before the others.
+        // If a replayed key has to wait again, it goes back to the beginning of the queue.
         enqueue({key.key(), key.modifiers(), key.text(), isReplaying ? currentKeyTime : KeyFilter::now(), {}},
                 isReplaying ? queue.begin() : queue.end());
     }
 
-    void enqueue(const QueuedInput &deed) { enqueue(deed, queue.end()); }
-    void enqueue(const QueuedInput &deed, std::deque<QueuedInput>::iterator before)
+    void enqueue(const QueuedInput &input) { enqueue(input, queue.end()); }
+    void enqueue(const QueuedInput &input, std::deque<QueuedInput>::iterator before)
     {
         if (queue.empty())
             focusAtStart = QApplication::focusWidget();
-        queue.insert(before, deed);
+        queue.insert(before, input);
     }
 
-    // Whether the press goes no further: it is the second one of an order, it waits behind the keys, or it is
-    // impatience while the program works.
+    // Returns true if the mouse press is queued or discarded. It is queued if earlier input is still in the queue. It
+    // is discarded if it only repeats the previous click, or if the user clicks impatiently while the program is busy.
     bool interceptClick(const QMouseEvent &press)
     {
         if (lastClick && lastClick->isButtonDown())
-            lastClick->release(press); // two buttons at once
+            lastClick->release(press); // the user has pressed a second mouse button before releasing the first one
         const auto isLeft = [this](const DropDown &list) {
-            return std::ranges::any_of(queue, [&list](const QueuedInput &deed) {
-                const auto *next = deed.click ? deed.click->focusTarget() : nullptr;
-                return leavesField(deed) || (next && !list.isFieldOrPanel(next));
+            return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
+                const auto *next = input.click ? input.click->focusTarget() : nullptr;
+                return leavesField(input) || (next && !list.isFieldOrPanel(next));
             });
         };
         lastClick = std::make_shared<QueuedClick>(
@@ -314,7 +327,8 @@ private:
             return true;
         if (lastClick->isExemptFromQueue())
             return false;
-        // Whoever presses a button again at once hasn't seen that it takes the next sum by now.
+        // The user has clicked the same button again right after the payment form was displayed. They haven't noticed
+        // yet that it asks for another amount.
         const bool isUnread =
             !lastClick->isOnInput() && lastClick->isRepeated(false) &&
             keyFilter.isBeforeFormShown(lastClick->target(), KeyFilter::now() - TypeAhead::typingPause.count());
@@ -333,19 +347,20 @@ private:
             enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
             return true;
         }
-        // An Enter that still waits before "Cancel" pays nothing.
+        // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
         const bool ends = lastClick->isOnButton("cancelLabel") ||
-                          (lastClick->isOnButton("close_label") && isPaused(&Pause::isForField)); // as by Esc
+                          // "Close" discards the queue only if a field has paused the input, as Esc does.
+                          (lastClick->isOnButton("close_label") && isPaused(&Pause::isForField));
         if (ends || isPaused(&Pause::isForSearch))
             discardQueue();
-        // The first click on a screen that is still being filled is no impatience.
+        // The first click on a screen that is still loading isn't an impatient one, so it is queued.
         const bool isAlone = queue.empty(),
                    isFirst = isAlone && !ends && OCContainer::isJustOpened(lastClick->target());
         if (isAlone && !isFirst && !isPaused(&Pause::isGlobal))
             return false;
         if ((isAlone && !isFirst && !ends && !lastClick->isOnInput()) || lastClick->isRepeated(isAlone))
             return true;
-        // The click says where to go on.
+        // If the last queued key is Tab, it is removed, because the click chooses the next field instead.
         if (!isAlone && lastClick->isOnInput() && leavesField(queue.back()))
             queue.pop_back();
         enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
@@ -369,7 +384,7 @@ private:
         return isKept;
     }
 
-    // By one of this kind, or any.
+    // Whether a pause is active for which the member `kind` is true. If `kind` is null, any pause counts.
     bool isPaused(bool Pause::*kind) const
     {
         return std::ranges::any_of(pauses, [kind](const Pause &pause) {
@@ -378,11 +393,11 @@ private:
         });
     }
 
-    // Keys that were pressed before a question stood there.
+    // Discards queued keys if a question has appeared above their form, because they weren't meant as an answer.
     void discardCoveredKeys()
     {
         const bool isUnread = focusAtStart ? Popup::covers(focusAtStart) : !queue.empty() && Popup::unreadDuration();
-        if (isUnread && !std::ranges::all_of(queue, [](const QueuedInput &deed) { return bool(deed.onDiscarded); }))
+        if (isUnread && !std::ranges::all_of(queue, [](const QueuedInput &input) { return bool(input.onDiscarded); }))
             rejectTyping(Language::text("keys_unread"), TypeAhead::shortTypingPause);
         else if (isUnread)
             discardQueue();
@@ -394,7 +409,7 @@ private:
             nextTimer.start(0);
     }
 
-    // One at a time, as they would come from the hands: what each brings about is done before the next one.
+    // Replays the first input in the queue. The next one follows later, when all effects of this one are complete.
     void processNext()
     {
         auto *window = QGuiApplication::focusWindow();
@@ -403,29 +418,29 @@ private:
         discardCoveredKeys();
         if (isPaused() || queue.empty() || (queue.front().click && queue.front().click->isButtonDown()))
             return;
-        const auto deed = queue.front();
+        const auto input = queue.front();
         queue.pop_front();
-        currentKeyTime = deed.pressedAt;
-        if (deed.action) {
+        currentKeyTime = input.pressedAt;
+        if (input.action) {
             focusGuard.beginUserAction();
-            deed.action();
+            input.action();
         } else {
-            deed.click ? replay(*deed.click) : replay(window, deed);
-            // What follows an order is typed for the form that it has opened.
-            auto *now = QApplication::focusWidget();
-            if ((deed.click || deed.modifiers & (Qt::ALT | Qt::CTRL)) && focusAtStart && Popup::covers(focusAtStart) &&
-                !qobject_cast<QAbstractButton *>(now))
-                focusAtStart = now;
-            if (!deed.click && isPaused())
+            input.click ? replay(*input.click) : replay(window, input);
+            // If a click or shortcut has opened a form, the following keys in the queue are meant for that form.
+            auto *focused = QApplication::focusWidget();
+            if ((input.click || input.modifiers & (Qt::ALT | Qt::CTRL)) && focusAtStart &&
+                Popup::covers(focusAtStart) && !qobject_cast<QAbstractButton *>(focused))
+                focusAtStart = focused;
+            if (!input.click && isPaused())
                 discardRepeatedShortcuts();
         }
         scheduleNext();
     }
 
-    // The program is at work on it, as in isAgain().
+    // Removes repetitions of the current shortcut from the queue: see isRepeatedShortcut().
     void discardRepeatedShortcuts()
     {
-        const auto isOther = [](const QueuedInput &deed) { return !isModifier(deed.key); };
+        const auto isOther = [](const QueuedInput &input) { return !isModifier(input.key); };
         for (auto next = std::ranges::find_if(queue, isOther);
              lastShortcut != QKeyCombination() && next != queue.end() && next->key == lastShortcut.key() &&
              next->modifiers == lastShortcut.keyboardModifiers();
@@ -454,7 +469,7 @@ private:
         isReplaying = false;
     }
 
-    // The key waited, and a form that takes money stands there only since.
+    // Whether the key was queued before the payment form was displayed.
     bool isBeforeFormShown() const { return keyFilter.isBeforeFormShown(QApplication::focusWidget(), currentKeyTime); }
     bool isBeforeFormShown(const QKeyEvent &key) const
     {
@@ -462,7 +477,7 @@ private:
         return !goesElsewhere && !isModifier(key.key()) && isBeforeFormShown();
     }
 
-    // What was refused before, and said about it, is over.
+    // The user has started a new action, so keys aren't ignored any more, and the message about that disappears.
     void beginUserAction()
     {
         keyFilter.stopRejecting();
@@ -479,7 +494,8 @@ private:
     bool withdrawScannedDigits()
     {
         const auto before = scanDetector.digits().chopped(1);
-        // What the scanner typed just before them, such as the Enter of another code, stays.
+        // Finds the digits of this code at the end of the queue. Other keys before them stay there, such as the Enter
+        // after a previous code.
         auto first = queue.end();
         for (auto digit = before.crbegin(); digit != before.crend() && first != queue.begin(); ++digit, --first)
             if (std::prev(first)->text != *digit || std::prev(first)->pressedAt < scanDetector.startTime())
@@ -493,7 +509,8 @@ private:
         return true;
     }
 
-    // Where a code would be taken for something else, or belongs to the field beside it.
+    // Whether a scanned code must not be typed into this field. True for amounts, and for the control beside a field
+    // that has been registered for codes.
     bool rejectsCode(const QWidget *field) const
     {
         return keyFilter.isAmountField(field) || scanDetector.isScanField(field);
@@ -501,42 +518,43 @@ private:
 
     void enterCode(const QString &code)
     {
-        const QPointer<QWidget> now = QApplication::focusWidget();
-        if (!rejectsCode(now)) {
+        const QPointer<QWidget> field = QApplication::focusWidget();
+        if (!rejectsCode(field)) {
             for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
                 queue.push_front({digit->unicode(), {}, *digit, currentKeyTime, {}});
             return scheduleNext();
         }
-        // What stands in a cell by now goes with its field.
-        const auto *table = Control::tableOf(now);
+        // If the focus is in the editor of a table cell, the editor is closed without saving its text.
+        const auto *table = Control::tableOf(field);
         if (table)
-            Q_EMIT table->itemDelegate()->closeEditor(now, QAbstractItemDelegate::RevertModelCache);
+            Q_EMIT table->itemDelegate()->closeEditor(field, QAbstractItemDelegate::RevertModelCache);
         else
-            now->clearFocus(); // a way to pay that is left shows what it asks for
+            // The field for codes may appear only now: the list of payment methods shows it when it loses the focus.
+            field->clearFocus();
         if (scanDetector.enterCode(code))
             return;
-        if (now && !table)
-            now->setFocus(Qt::OtherFocusReason);
+        if (field && !table)
+            field->setFocus(Qt::OtherFocusReason);
         rejectTyping(Language::text("scan_no_amount"));
     }
 
     std::deque<QueuedInput> queue;
-    QPointer<QWidget> focusAtStart; // the focus when the first of them came
+    QPointer<QWidget> focusAtStart; // the focus when the first input was queued
     std::vector<Pause> pauses;
     QTimer nextTimer;
-    QKeyCombination lastShortcut; // the short key that was pressed last
+    QKeyCombination lastShortcut;
     bool isReplaying = false, ignoresNextKeyPress = false;
-    std::shared_ptr<QueuedClick> lastClick; // the last one
-    Qt::MouseButtons interceptedButtons;    // from the program, or for later
-    bool hasTypedSinceClick = false;        // since
+    std::shared_ptr<QueuedClick> lastClick;
+    Qt::MouseButtons interceptedButtons; // mouse buttons whose press was queued or discarded
+    bool hasTypedSinceClick = false;
     qint64 currentKeyTime = 0;
     FocusGuard focusGuard;
 };
 
 InputQueue &inputQueue()
 {
-    static auto *hands = new InputQueue; // as long as the program
-    return *hands;
+    static auto *queue = new InputQueue; // never deleted, because it is needed until the program ends
+    return *queue;
 }
 
 } // namespace
@@ -556,9 +574,9 @@ std::shared_ptr<void> TypeAhead::pause(QWidget *field, const QKeyEvent &first, C
     return inputQueue().pause(field, &first, click);
 }
 
-void TypeAhead::runInOrder(std::function<void()> act, std::function<void()> forgotten)
+void TypeAhead::runInOrder(std::function<void()> action, std::function<void()> onDiscarded)
 {
-    inputQueue().runInOrder(std::move(act), std::move(forgotten));
+    inputQueue().runInOrder(std::move(action), std::move(onDiscarded));
 }
 
 bool TypeAhead::isQueueing() { return inputQueue().isQueueing(); }
@@ -582,7 +600,8 @@ void TypeAhead::discardQueue(QWidget *refused)
     if (refused && inputQueue().keyFilter.isAmountField(refused))
         inputQueue().rejectTyping({});
     else if (refused && inputQueue().isTextQueued())
-        inputQueue().rejectTyping({}, shortTypingPause); // or half a name would stand there
+        // Otherwise, the rest of a queued text would be typed into the rejected field.
+        inputQueue().rejectTyping({}, shortTypingPause);
     else
         inputQueue().discardQueue();
 }

@@ -9,60 +9,62 @@ class QKeyEvent;
 class QLineEdit;
 class QWidget;
 
-// Keys and clicks that come faster than the program. While it can't take them they wait; then they go on in their
-// order, the keys to whatever has the focus.
+// Lets the user type and click ahead while the program is busy. Their keys and clicks are queued, and later replayed in
+// the same order. A replayed key goes to the widget that has the focus at that time.
 //
-// They reach only what they were meant for: a click counts for what stood there when it was pressed, an answer moves
-// the focus only if nothing was typed or clicked since it was asked for, and a panel that didn't open within a key or
-// click takes none until the hands have rested.
+// Several rules prevent input from reaching a widget for which it wasn't meant. A click is replayed only if its target
+// hasn't changed. A reply moves the focus only if the user hasn't typed or clicked since the request. A popup that
+// opens by itself ignores input until the user pauses.
 namespace TypeAhead {
 
-// From here on it is known where a text began.
+// Starts to observe all input of the application. Call this when the program starts.
 void start();
 
-// What a click does to keys that wait: it waits behind them, or gives up what was only being looked for.
+// What a click does while keys are queued: it waits until they are replayed, or discards them. DiscardKeys is for
+// searches, because the user has clicked something else instead of waiting for the result.
 enum ClickPolicy { QueueClick, DiscardKeys };
-// Keys wait as long as a copy of the answer lives: those for this form, such as while a save asks for a price, or all
-// of them. Questions above the form take theirs.
+// Queues input until all copies of the returned token are destroyed. With a `form`, only input for that form is queued,
+// for example while a save waits for a price; a question above the form can be answered. Without one, all input is
+// queued.
 [[nodiscard]] std::shared_ptr<void> pause(QWidget *form = nullptr, ClickPolicy click = QueueClick);
-// The same, beginning with a key that the field can't take before its records are there. Esc gives them up.
+// Like pause(form), for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user
+// can discard the queue with Esc.
 [[nodiscard]] std::shared_ptr<void> pause(QWidget *field, const QKeyEvent &first, ClickPolicy click = QueueClick);
 
-// What comes another way, such as a document that is laid down, has its turn among them. Where they are forgotten,
-// `forgotten` may keep it.
-void runInOrder(std::function<void()> act, std::function<void()> forgotten = {});
+// Runs the action after all input that is already queued. For events that don't come from the keyboard or mouse, such
+// as a document on the scanner. `onDiscarded` is called if the queue is discarded before.
+void runInOrder(std::function<void()> action, std::function<void()> onDiscarded = {});
 bool isQueueing();
-// Something is under way that they would wait for.
+// Whether a token of pause() exists, so that input has to wait.
 bool isPaused();
-// The hands are in the middle of a text.
 bool isTyping(const QLineEdit *field);
-// How long ago the key was pressed that is at work now.
 std::chrono::milliseconds currentKeyAge();
-// And how long the hands had rested before it.
+// Returns the time between the current key press and the one before.
 std::chrono::milliseconds idleTimeBeforeKey();
 
-// What they waited for doesn't come or was refused, and elsewhere they would do something else. A refused field takes
-// no rest of a text that began among them, and a refused amount nothing that is still being typed.
+// Discards the queued input. Call this if an operation has failed, because the user typed the input in the belief that
+// it would succeed. If a field was rejected, pass it as `refused`: if the user is still typing a text, the rest of it
+// is then ignored, too.
 void discardQueue(QWidget *refused = nullptr);
 
-// The rest of the hands that ends a breath.
+// If the user hasn't pressed a key for this time, they have finished typing.
 extern std::chrono::milliseconds typingPause;
-// The shorter one in which whoever types looks up.
+// If the user hasn't pressed a key for this shorter time, they have noticed what the screen shows now.
 extern std::chrono::milliseconds shortTypingPause;
-// A key whose action can't run says so, and takes along what is typed behind it in one breath. Short keys whose button
-// is off do so by themselves.
+// Shows the message `why` and ignores all keys until the user pauses for the time `until`.
 void rejectTyping(const QString &why, std::chrono::milliseconds until = typingPause);
 void rejectAction(const QString &name);
 
-// The form accepts only keys that were pressed after it stood there. Who asks for the next sum in the same form calls
-// it again.
+// Makes a payment form ignore keys that were pressed before it was displayed. Call this again each time the form asks
+// for another amount.
 void protectPaymentForm(QWidget *form);
-// For an amount that Enter takes: a text that began in another field doesn't go on in this one, and an action that is
-// refused ends the number.
+// Protects a field in which Enter confirms an amount. It ignores the rest of a text that the user began to type in
+// another field. If a shortcut is rejected while the user is typing a number, the number is made invalid, because it
+// may be incomplete.
 void guardAmountField(QWidget *field);
 
-// What a scanner types goes into this field, also while the cursor still stands in an amount, or in the field before,
-// whose choice shows this one. No amount takes it.
+// Makes `field` receive scanned codes even if the focus is in a field for amounts, or in the widget `before`. For
+// example, that is the field for the payment method, and the selection there makes `field` visible.
 void acceptScannedCodes(QLineEdit *field, QWidget *before = nullptr);
 
 } // namespace TypeAhead

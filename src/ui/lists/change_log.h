@@ -3,12 +3,12 @@
 #include "base/callback.h"
 #include "ui/grids/record_model.h"
 
-// What was changed in a record, when and by whom.
+// The history of a record: a list of its changes, with their time and the user who made them.
 namespace ChangeLog {
 
 QList<GridColumn> columns();
 void load(const QString &entity, const QString &id, const Callback<QVariantList> &rows);
-// In a window.
+// Opens a window with the changes of the record.
 void open(const QString &entity, const QString &id);
 
 } // namespace ChangeLog

@@ -17,7 +17,7 @@ static bool isEmptyCondition(const QVariant &value)
         return !value.toDateTime().isValid();
     case QMetaType::Double:
         return std::isnan(value.toDouble());
-    case QMetaType::Int: // a count that nobody chose
+    case QMetaType::Int: // 0 means that the user hasn't entered a number
         return value.toInt() == 0;
     default:
         return !value.isValid() || (value.metaType() == QMetaType::fromType<Num>() && !value.value<Num>().isSet());
@@ -38,7 +38,8 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
     QVariantList values;
     for (auto found = place.globalMatch(condition); found.hasNext();) {
         const auto beside = found.next().captured();
-        // Numbers and codes have no full-width letters, whatever the keyboard made of them.
+        // If the value is compared exactly, it is a number or code. An input method may have typed full-width
+        // characters, which are replaced by normal ones.
         values << (beside.size() > 1 ? QVariant(QString(beside).replace(u'?', text))
                    : isText          ? QVariant(text.normalized(QString::NormalizationForm_KC))
                                      : value);

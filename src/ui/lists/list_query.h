@@ -9,30 +9,33 @@
 #include <QVariantMap>
 #include <functional>
 
-// What somebody may look for in a list. The condition is SQL text over the list's columns, with the value in the place
-// of each "?" and whatever stands beside it: "m.name LIKE ?%". Or it is the field of the record that the list is asked
-// with: "gname". An empty or hidden field and a box without a tick ask for nothing.
+// A search field above a list. `condition` is an SQL condition in which "?" stands for the entered value, for example
+// "m.name LIKE ?%". If the server expects the search values in a record instead, `condition` is only the name of the
+// record's field, for example "gname". An empty or hidden field adds no condition to the query, nor does an unticked
+// checkbox.
 //
-// A field without a condition is a filter: it chooses among the rows that are there already, as soon as it changes.
+// A field without a `condition` is a filter. It isn't sent to the server, but hides some of the loaded rows as soon as
+// its value changes.
 struct SearchField
 {
     const char *caption;
     QWidget *field;
     QString condition{};
-    FieldRules rules{};                       // checks, fields that depend on others, "to" beside "from"
-    std::function<QVariant()> initialValue{}; // what it holds at first and after a reset, such as the business date
-    std::function<bool(const QVariant &row, const QVariant &chosen)> matches{}; // of a filter
-    bool searchesOnEdit = false;                                                // another value searches by itself
-    bool isAdvanced = false;                                                    // stands behind "More"
+    FieldRules rules{};                       // the rules of a FieldTable, such as `check`
+    std::function<QVariant()> initialValue{}; // the value at the start and after a reset
+    // For a filter: whether it shows the row.
+    std::function<bool(const QVariant &row, const QVariant &chosen)> matches{};
+    bool searchesOnEdit = false; // searches as soon as the value changes
+    bool isAdvanced = false;     // hidden until the user clicks "More"
 };
 
-// A question for a page of a list.
+// A query for one page of a list.
 struct ListQuery
 {
     QString condition{};
     QVariantMap fields{};
-    int page = 0, size = 0; // all rows, without a size
-    QByteArray sortedBy{};  // a column's field
+    int page = 0, size = 0; // a size of 0 means all rows
+    QByteArray sortedBy{};  // the field to sort by
     bool descending = false;
 
     template <IsRecord T>
@@ -40,20 +43,18 @@ struct ListQuery
     {
         return toRecord<T>(fields);
     }
-    // Whether they look for the same, on whichever page.
+    // Compares only the conditions, not the page or the order.
     friend bool operator==(const ListQuery &a, const ListQuery &b)
     {
         return a.condition == b.condition && a.fields == b.fields;
     }
 };
 
-// Adds a field's value to the question.
 void addCondition(ListQuery &query, const QString &condition, const QVariant &value);
-// What stands in the fields now.
 ListQuery queryFromFields(const QList<SearchField> &fields);
 
-// Takes the rows of a list: a page of them, or all at once. Stands for the callback of any remote method that answers
-// some.
+// The callback that receives the rows of a list, either one page or all of them. Converts to the callback of any remote
+// method that returns rows.
 class ListCallback
 {
 public:
@@ -74,23 +75,23 @@ private:
     Callback<Container> show;
 };
 
-// For a list whose columns are named as in the hotel's books, "bill_no": its rows come with the names of fields.
+// Returns a callback that first renames the fields of each row. For replies in which they have the names of database
+// columns, such as "bill_no" instead of "billNo".
 ListCallback mapToFieldNames(const ListCallback &answer);
 
-// Of a list that the server defines by its code.
+// Queries a list that the server defines, such as "list_ratecode_f".
 void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer,
                const Callback<Fault> &failed = {});
 
-// Where the rows come from: a list that the server defines by its code, or a remote method that answers a page or all
-// rows.
+// The source of a list's rows: a list that the server defines by its code, or a remote method.
 class ListSource
 {
 public:
-    // `always` holds for every question.
+    // `always` is an SQL condition that is added to every query.
     ListSource(const char *list, const QString &always = {});
     template <class F>
-    requires std::is_invocable_v<F, const ListQuery &, ListCallback> ListSource(F ask)
-        : fetch(std::move(ask))
+    requires std::is_invocable_v<F, const ListQuery &, ListCallback> ListSource(F fetchRows)
+        : fetch(std::move(fetchRows))
     {}
     void operator()(const ListQuery &query, const Callback<Container> &show) const { fetch(query, show); }
 

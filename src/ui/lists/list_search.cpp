@@ -29,7 +29,7 @@ QList<FormField> toFormFields(const QList<SearchField> &searches)
     return fields;
 }
 
-// Rare ones ask for something only while they can be seen.
+// Hides the advanced fields unless the "More" button is checked. Hidden fields add no conditions to the query.
 QList<SearchField> withVisibilityRule(const QPushButton *more, QList<SearchField> searches)
 {
     for (auto &search : searches)
@@ -61,7 +61,7 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
         if (text && !isFilter(search))
             connect(text, &QLineEdit::returnPressed, this, &ListSearch::searchRequested);
         if (text && (isFilter(search) || search.searchesOnEdit)) {
-            // Whoever types is left to finish the word.
+            // Searches or filters when the user pauses, and not after each letter.
             auto *pause = new QTimer(this);
             pause->setSingleShot(true);
             pause->setInterval(isFilter(search) ? 200 : 1000);
@@ -83,7 +83,7 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
     } else {
         auto *resetBtn = pushButton("reset_label", this, [this] {
             reset();
-            fields->focusFirst(); // where the next search begins
+            fields->focusFirst(); // the user will probably enter the next search
         });
         Row buttons{noMargin, resetBtn, button};
         if (moreButton) {
@@ -105,7 +105,7 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
         setDefaultButton(button);
     else
         button->hide();
-    // A list that is left open goes on with the new day.
+    // If a new business day begins while the list is open, it is searched again for the new date.
     bizDate = DateUtils::bizDate.addNotifier([this] {
         const LookupScope background(this);
         if (openFlag() && updateUneditedDefaults([](const SearchField &search) { return search.searchesOnEdit; }))
@@ -130,7 +130,8 @@ QLayout *ListSearch::makeSearchLine(QPushButton *button)
             row->addWidget(caption);
         }
         row->addWidget(search.field);
-        // Where the bar lacks room, the choices give way: of a date everything counts.
+        // If there isn't enough space in the line, only the combo boxes get smaller, because dates have to be shown in
+        // full.
         if (auto *choice = qobject_cast<QComboBox *>(search.field))
             choice->setMinimumContentsLength(4);
         else
@@ -142,7 +143,8 @@ QLayout *ListSearch::makeSearchLine(QPushButton *button)
     return row;
 }
 
-// Where a screen is opened again, the next search takes the place of the last one.
+// When the screen is opened again, the search field gets the focus. Its previous text is selected, so that typing
+// replaces it.
 bool ListSearch::eventFilter(QObject *field, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::OtherFocusReason)
@@ -158,17 +160,18 @@ void ListSearch::opened()
         Q_EMIT defaultsChanged(before);
 }
 
-// What nobody has changed follows the day. Answers whether something is another now.
-bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchField &search)> &isMeant)
+// Updates initial values that the user hasn't edited, such as the business date. Returns whether any of them has
+// changed.
+bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchField &search)> &isIncluded)
 {
     bool isChanged = false;
     for (int i = 0; i < searchFields.size(); ++i)
         if (const auto name = nameOf(searchFields[i]);
-            searchFields[i].initialValue && isMeant(searchFields[i]) && fields->value(name) == initialValues[i]) {
+            searchFields[i].initialValue && isIncluded(searchFields[i]) && fields->value(name) == initialValues[i]) {
             fields->set(name, searchFields[i].initialValue());
-            const auto now = fields->value(name);
-            isChanged |= now != initialValues[i];
-            initialValues[i] = now;
+            const auto current = fields->value(name);
+            isChanged |= current != initialValues[i];
+            initialValues[i] = current;
         }
     return isChanged;
 }

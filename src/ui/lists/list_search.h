@@ -5,13 +5,13 @@
 
 #include <QProperty>
 
-// What a list is searched by, above it: a few fields stand in one line, more of them as a form with a button that
-// empties it.
+// The search fields above a list. A few fields are placed in a single line. More fields are placed in a form with
+// several lines and a reset button.
 class ListSearch : public OCContainer
 {
     Q_OBJECT
 
-    QPushButton *const moreButton; // shows the rare fields, if there are some
+    QPushButton *const moreButton; // shows the advanced fields; null if there are none
     const QList<SearchField> searchFields;
 
 public:
@@ -19,22 +19,22 @@ public:
     void opened() override;
 
     ListQuery query() const { return queryFromFields(searchFields); }
-    // Back to what the fields held at first; the filters, too, unless they are to stay.
+    // Restores the initial values of the fields. If `filters` is false, fields that only filter the loaded rows keep
+    // their values.
     void reset(bool filters = true);
-    // Those of the rows that the filters leave.
     QVariantList applyFilters(QVariantList rows) const;
-    // Named by their conditions, or by captions where there are none.
+    // The name of a search field in this table is its `condition`; a filter has none, so its name is its caption.
     FieldTable *const fields;
-    // Whether there is a button to search with; else the fields choose among the rows by themselves.
+    // If false, there is no search button, because each field searches or filters as soon as it changes.
     bool hasSearchButton = false;
 
 Q_SIGNALS:
     void searchRequested();
-    // Somebody who types a text that searches `atOnce` made a pause.
+    // The user has typed in a field with `searchesOnEdit` and then paused, so the search can start.
     void typingPaused();
-    // Another filter is chosen.
     void filterChanged();
-    // What nobody has changed is of another day than before.
+    // The initial values of some fields have changed, for example because a new business day has begun. Fields that the
+    // user has edited keep their values. `before` is the query with the old values.
     void defaultsChanged(const ListQuery &before);
 
 protected:
@@ -42,8 +42,8 @@ protected:
 
 private:
     QLayout *makeSearchLine(QPushButton *button);
-    bool updateUneditedDefaults(const std::function<bool(const SearchField &search)> &isMeant);
+    bool updateUneditedDefaults(const std::function<bool(const SearchField &search)> &isIncluded);
 
-    QVariantList initialValues; // what the fields held at first
+    QVariantList initialValues;
     QPropertyNotifier bizDate;
 };

@@ -90,20 +90,22 @@ ListView::ListView(const Table &table, QWidget *parent)
         const auto keys = std::make_shared<std::shared_ptr<void>>();
         if (const auto earlier = keysForReply.lock())
             keys->swap(*earlier);
-        // What follows a search is meant for what it finds, and not for the row that is still selected.
+        // Keys that the user presses after starting a search are meant for its result, and not for the row that is
+        // still selected. So they are queued until the result arrives.
         if (isSearchedByUser && !*keys) {
             *keys = TypeAhead::pause(this, TypeAhead::DiscardKeys);
-            const auto goOnElsewhere = [held = std::weak_ptr(keys)] {
-                if (const auto here = held.lock())
-                    here->reset();
+            const auto releaseKeys = [weakKeys = std::weak_ptr(keys)] {
+                if (const auto pending = weakKeys.lock())
+                    pending->reset();
             };
-            connect(qApp, &QApplication::focusChanged, this, goOnElsewhere, Qt::SingleShotConnection);
+            connect(qApp, &QApplication::focusChanged, this, releaseKeys, Qt::SingleShotConnection);
         }
         keysForReply = keys;
         this->table.source(requestedQuery, {this, [show, keys](const Container &answer) { show(answer); }});
     };
     pages->beforePageChange = [this] {
-        requestedQuery = loadedQuery; // a search without an answer has no pages
+        // The page belongs to the shown result, and not to a search that hasn't been answered yet.
+        requestedQuery = loadedQuery;
         isNewResult = true;
         isSearchedByUser = false;
     };
@@ -153,7 +155,7 @@ ListView::ListView(const Table &table, QWidget *parent)
 
 bool ListView::event(QEvent *event)
 {
-    // A number is whole, or another one: beside many pages it takes a line of its own.
+    // If there isn't enough space for the totals beside the page buttons, they are placed in a separate line.
     if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) {
         const int need = statusLabel->sizeHint().width() + footer->spacing() + pages->sizeHint().width();
         const bool fits = pages->isHidden() || need <= width();
@@ -162,7 +164,8 @@ bool ListView::event(QEvent *event)
     return OCContainer::event(event);
 }
 
-// What is pressed for rows that are still to come waits for them.
+// If the user presses a key for rows, such as an arrow key, while the first rows are being fetched, the key is queued
+// until they arrive.
 bool ListView::eventFilter(QObject *object, QEvent *event)
 {
     static constexpr int forRows[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
@@ -181,26 +184,27 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
 void ListView::opened()
 {
     if (std::exchange(isStale, false) || table.loadsWhenOpened) {
-        isChangedByAction = grid->selectedItem().isValid(); // on the way, perhaps
+        isChangedByAction = grid->selectedItem().isValid(); // the selected row may have been removed
         reload();
     }
-    // An empty list would say that there is nothing. Some screens search by themselves.
-    const auto say = [this] {
+    // Tells the user that nothing has been searched yet, because an empty list would look as if no record existed. This
+    // is done later, because some screens start a search when they open.
+    const auto showHint = [this] {
         if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isNewResult)
             this->showStatus(Language::text("list_not_searched"));
     };
-    QMetaObject::invokeMethod(this, say, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, showHint, Qt::QueuedConnection);
 }
 
 void ListView::submitSearch()
 {
-    const auto ask = [this] {
+    const auto startSearch = [this] {
         if (table.requiresCondition && typedQuery() == ListQuery())
             return showFieldHint(table.search.first().field, Language::text("list_nothing_typed"));
         isSearchedByUser = true;
         search();
     };
-    searchBar ? FieldTable::submit({searchBar->fields}, {this, ask}) : ask();
+    searchBar ? FieldTable::submit({searchBar->fields}, {this, startSearch}) : startSearch();
 }
 
 ListQuery ListView::typedQuery() const { return searchBar ? searchBar->query() : ListQuery(); }
@@ -230,7 +234,7 @@ void ListView::reload()
     if (isRowsLoaded && requestedQuery == loadedQuery)
         pages->reload();
     else if (!(requestedQuery == ListQuery()))
-        pages->restart(); // its first answer is still to come, or never came
+        pages->restart(); // the first page hasn't arrived yet, or its request has failed
     else if (!isDetailList)
         table.startsWithAllRows ? search(ListQuery()) : search();
 }
@@ -242,14 +246,15 @@ void ListView::reloadAfterChange(bool isKnown, bool isAdded)
     this->isRowAdded = openFlag() && isAdded && !table.startsUnselected;
     if (!openFlag())
         return;
-    // Another Enter would do the same to another row.
+    // The user may press Enter twice by accident. The second press must not repeat the action on the next row.
     if (auto *from = focusedActionWidget(); from && !Popup::covers(this))
         containerOf(from)->parkFocusOn(from, false);
     isChangedByFocusedButton = true;
     reload();
 }
 
-// Where the next Enter would act.
+// Returns the focused widget if it is the grid or a button, because Enter would start an action there. Otherwise,
+// returns null.
 QWidget *ListView::focusedActionWidget() const
 {
     auto *from = window()->focusWidget();
@@ -303,10 +308,10 @@ void ListView::showDetailsOf(ListView *list, const QString &condition, const QBy
         addCondition(query, condition, value(list->selected().value(0), field));
         if (query == ListQuery())
             return clear();
-        const LookupScope background(this); // the arrow keys go on
+        const LookupScope background(this); // the user can go on to other rows without waiting for the details
         if (query == requestedQuery)
             return reload();
-        clear(); // nothing of one row stands beside another
+        clear(); // so that the details of the previous row aren't shown beside the new one
         search(query);
     });
 }
@@ -322,12 +327,13 @@ void ListView::fill(const QVariantList &rows)
         grid->clearSelection();
     const auto before = grid->keys();
     updateRows();
-    // What comes from one page to the next wasn't added.
+    // On the second page and later, a row that wasn't there before isn't necessarily the added one. It may have moved
+    // there from the previous page.
     if (std::exchange(isRowAdded, false) && !isFirst)
         pages->getCurrentPage() > 1 ? grid->clearSelection() : grid->selectAdded(before);
     else if (isFirst)
         selectFirst();
-    // Who searched goes on in the list, unless the next search is being typed already.
+    // Moves the focus to the list, unless the user has already changed the search fields for the next search.
     if (std::exchange(isSearchedByUser, false) && typedQuery() == loadedQuery) {
         endFocusParking();
         if (grid->model()->rowCount() > 0)
@@ -337,17 +343,18 @@ void ListView::fill(const QVariantList &rows)
     }
 }
 
-// Where none is selected yet.
+// Selects the initial row, unless the user has already selected one.
 void ListView::selectFirst()
 {
     const auto rows = grid->rows();
     if (table.startsUnselected || grid->selectedItem().isValid() || rows.isEmpty())
         return;
-    const auto meant = table.isInitialRow ? std::ranges::find_if(rows, table.isInitialRow) : rows.end();
-    grid->selectRow(meant == rows.end() ? 0 : int(meant - rows.begin()));
+    const auto initial = table.isInitialRow ? std::ranges::find_if(rows, table.isInitialRow) : rows.end();
+    grid->selectRow(initial == rows.end() ? 0 : int(initial - rows.begin()));
 }
 
-// The order of one page would pass for that of all.
+// Allows or forbids sorting. If there are several pages, the grid can only sort the shown one, but that would look as
+// if all of them were sorted.
 void ListView::setSortable(bool sortable)
 {
     auto *head = grid->horizontalHeader();
@@ -365,12 +372,12 @@ QVariantList ListView::visibleRows(const QVariantList &rows, bool inOurOrder) co
 void ListView::updateRows()
 {
     grid->setRows(visibleRows(loaded));
-    const auto here = grid->currentIndex();
-    const bool isGone = std::exchange(isChangedByAction, false) && here.isValid() && !grid->selectedItem().isValid() &&
-                        !table.startsUnselected;
+    const auto current = grid->currentIndex();
+    const bool isGone = std::exchange(isChangedByAction, false) && current.isValid() &&
+                        !grid->selectedItem().isValid() && !table.startsUnselected;
     auto *from = std::exchange(isChangedByFocusedButton, false) ? focusedActionWidget() : nullptr;
     if (isGone) {
-        from ? grid->preselectRow(here.row()) : grid->selectRow(here.row());
+        from ? grid->preselectRow(current.row()) : grid->selectRow(current.row());
         DoubleClickFilter::recordTargetChange(from);
     }
     if (from && isGone) {
@@ -383,7 +390,7 @@ void ListView::updateRows()
     Q_EMIT filled();
 }
 
-// Those that stand below others, not the heads above them.
+// Returns the number of records. In a tree, these are the children; the rows above them are only headings.
 static int countOf(const QVariantList &rows)
 {
     int count = 0;
@@ -440,7 +447,8 @@ void ListView::exportAll()
     exportPagesFrom(all, {});
 }
 
-// Some lists have pages of their own size.
+// Fetches the rows for an export, and appends them to `before`. Some lists return fewer rows than requested, so this is
+// repeated with the next page until all rows have arrived.
 void ListView::exportPagesFrom(const ListQuery &page, const QVariantList &before)
 {
     const auto collect = [=, this](const Container &answer) {

@@ -10,7 +10,8 @@ class ListSearch;
 class PageBar;
 class QBoxLayout;
 
-// A figure below a list, worked out from the rows that it shows, or from those that are selected.
+// A value below a list, such as a total. It is computed from the selected rows if there are several, otherwise from all
+// shown rows.
 struct ListSummary
 {
     QString caption;
@@ -18,37 +19,40 @@ struct ListSummary
 };
 ListSummary sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount);
 
-// Money, in whichever form the server sends it; what has none stays empty.
+// Returns a column that shows amounts. The server may send them as numbers or texts. If a row has no amount, its cell
+// is empty.
 GridColumn amountColumn(const QByteArray &field, const QString &title, int width);
-// What a code means: codeColumn("market", "market", 90, StaticConst::MARKET). An unknown one stands for itself.
+// Returns a column that shows the descriptions of codes: codeColumn("market", "market", 90, StaticConst::MARKET). For
+// an unknown code, the code itself is shown.
 GridColumn codeColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue);
-// The text of one of a few fixed values; an unknown one stands for itself.
+// Returns a column that shows a text for each of a few fixed values. For an unknown value, the value itself is shown.
 GridColumn choiceColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices);
 inline constexpr auto dayFormat = "YYYY-MM-DD";
 
-// A list that is looked through, as a table: what can be searched for, where the rows come from, and the columns.
+// A list, described by its source, its columns and its search fields:
 //
 //     guests = new ListView({
-//         .source = "list_guest_f",                       // or a function that calls a remote method
+//         .source = "list_guest_profile_f", // or a function that calls a remote method
 //         .columns = {{"name", "guest_name", 160}, codeColumn("vip", "vip", 80, "vip"), {"mobile", "mobile", 110}},
 //         .search = {{"guest_name", new QLineEdit, "name LIKE %?%"},
 //                    {"arr_date", from, "arr >= ?", {.check = required("begin_date_not_null")}},
-//                    {"to", to, "arr < ? + interval 1 day", {.beside = true}},
-//                    {.caption = "status", .field = status, .keeps = isInState}}, // a filter of the rows that came
-//         .pageSize = 20,                                 // all rows at once, without it
-//         .counted = "guests_counted",                    // "1 guest|{0} guests"
-//         .figures = {sumOf("balance", balanceOf)},
-//         .opensLoaded = true,
+//                    {"to", to, "arr < ? + interval 1 day", {.sharesCaption = true}},
+//                    {.caption = "status", .field = status, .matches = isInState}}, // filters the loaded rows
+//         .loadsWhenOpened = true,
+//         .pageSize = 20,                // without it, all rows are loaded at once
+//         .countText = "guests_counted", // "1 guest|{0} guests"
+//         .summaries = {sumOf("balance", balanceOf)},
 //     });
 //
-// The search that was made stays in force while pages are turned and when the list is loaded again. What was selected
-// stays selected by its identity, and answers to earlier questions are dropped. The export fetches all pages.
+// If the user goes to another page or reloads the list, the conditions of the last search are used again, not edits
+// made in the search fields since then. After a reload, the same records are selected as before. An export contains all
+// pages.
 //
-// The rows that belong to the selected one stand in a list of their own, here at the right of the guests:
+// A second list can show the records of the selected row, here to the right of the guests:
 //     guests->addDetails(new ListView({...}), "m.guest_id = ?");
 //
-// What can be done with rows is a table as well (app/records/list_actions.h), and so is a form beside the list
-// (app/records/record_form.h). Lists of one kind stand behind tabs (ui/lists/tabs.h).
+// See also: buttons for actions on rows (app/records/list_actions.h), a form beside the list
+// (app/records/record_form.h), and tabs with several lists (ui/lists/tabs.h).
 class ListView : public OCContainer
 {
     Q_OBJECT
@@ -59,69 +63,74 @@ public:
         ListSource source;
         QList<GridColumn> columns;
         RowIdentity identity{};
-        QByteArray nameFields{}; // the fields by which a question names the selected rows: "rmno username"
+        QByteArray nameFields{}; // the fields that identify a row in questions to the user, such as "rmno username"
         QList<SearchField> search{};
-        bool requiresCondition = false; // nothing typed finds nothing, where all rows are too many
-        bool loadsWhenOpened = false;   // is read by itself whenever it comes in front of the user
-        bool startsWithAllRows = false; // what the search fields offer counts only once it is searched for
+        // A search without any condition does nothing, because it would find too many rows.
+        bool requiresCondition = false;
+        bool loadsWhenOpened = false;   // loads its rows each time it is shown
+        bool startsWithAllRows = false; // the first load ignores the initial values of the search fields
         int pageSize = 0;
         bool allowsMultiSelection = false;
-        bool startsUnselected = false;                           // where lines are money, the user chooses them
-        std::function<bool(const QVariant &row)> isInitialRow{}; // the row that is selected in place of the first
-        bool sortedByServer = false;                             // so that all pages are in one order
-        QByteArray exportOrder{};                                // orders an export of all pages, if set
-        std::function<QVariantList(const QVariantList &rows)>
-            arrangeRows{};               // the rows that are shown of those that came
-        const char *countText = nullptr; // what the rows are: "1 room|{0} rooms"
+        bool startsUnselected = false; // selects no row after loading, so that the user has to choose one
+        // The row to select after a search, instead of the top one.
+        std::function<bool(const QVariant &row)> isInitialRow{};
+        bool sortedByServer = false; // sorting a column sorts the rows of all pages, not only those of the shown page
+        QByteArray exportOrder{};    // the field by which an export of all pages is sorted
+        std::function<QVariantList(const QVariantList &rows)> arrangeRows{}; // filters or sorts the loaded rows
+        // Language key of the text that tells the number of rows, such as "1 room|{0} rooms".
+        const char *countText = nullptr;
         QList<ListSummary> summaries{};
         const char *emptyText = "list_nothing_found";
     };
     explicit ListView(const Table &table, QWidget *parent = nullptr);
 
     Grid *const grid;
-    // The fields above the list, if it has any.
+    // The search fields; null if the list has none.
     ListSearch *const searchBar;
     QVariantList selected() const { return grid->selectedItems(); }
 
-    // What the search button does: the fields are checked, and the user goes on in the list.
+    // Validates the search fields, searches, and moves the focus to the list. Called by the search button.
     void submitSearch();
-    // Asks for what stands in the search fields, from the first page on.
+    // Fetches the first page for the current values of the search fields.
     void search();
-    // Asks for what a window of its own found out.
+    // Fetches the first page for this query instead of the values of the search fields.
     void search(const ListQuery &query);
-    // The same rows again, as they are now; those of the search fields, while there are none.
+    // Fetches the shown page again. If no page has been loaded yet, does the same as search().
     void reload();
-    // The same after something was done with them: the row after one that is gone is selected, unless nobody knows that
-    // it was done, and might do it once more; or the one that was added. A hidden list is read when it is shown again.
+    // Reloads the list after an action on its rows, such as deleting one. If the selected row doesn't exist any more,
+    // the next one is selected. Pass `isKnown = false` if the action may have failed. No other row is selected then,
+    // because the user might repeat the action on the wrong row. Pass `isAdded = true` to select a new row. If the list
+    // is hidden, it is reloaded when it is shown again.
     void reloadAfterChange(bool isKnown = true, bool isAdded = false);
-    // Shows them anew, after a change of what `show` depends on.
+    // Calls `arrangeRows` again and shows the result, without a request to the server.
     void updateRows();
-    // Empties it; what is still under way is dropped.
+    // Removes all rows and ignores replies that haven't arrived yet.
     void clear();
-    // Ends the search, if there is one, and takes away what it found. The filters stay.
+    // Resets the search fields and removes all rows. Fields that only filter the loaded rows keep their values.
     void clearSearch();
     void exportAll();
-    // A word below the list, until it is loaded again.
+    // Shows a text below the list. It disappears when the list is loaded again.
     void showStatus(const QString &text);
-    // Where the hotel defines it.
+    // Sets the number of rows per page. For lists for which it is a setting of the hotel.
     void setPageSize(int rows);
-    // What else is known of the selected row, to be read beside the list.
+    // Adds labels beside the list that show more fields of the selected row.
     void addDetails(const QList<FormField> &labels);
-    // Puts a list beside this one that shows what belongs to the selected row.
+    // Adds a second list beside this one. It shows the records that belong to the selected row: see showDetailsOf().
     void addDetails(ListView *details, const QString &condition, const QByteArray &field = "id");
-    // The same for one that stands elsewhere: its condition is asked with a field of the row.
+    // Makes this list show the records that belong to the selected row of another `list`. `condition` is an SQL
+    // condition in which "?" stands for the value of `field` in that row.
     void showDetailsOf(ListView *list, const QString &condition, const QByteArray &field = "id");
 
-    // What the shown rows were asked with.
+    // The query that returned the shown rows.
     const ListQuery &query() const { return loadedQuery; }
-    // As they came from the server.
+    // The rows as the server sent them.
     const QVariantList &rows() const { return loaded; }
     bool isLoaded() const { return isRowsLoaded; }
 
     void opened() override;
 
 Q_SIGNALS:
-    // The list's rows are new, or others of them are shown.
+    // The shown rows have changed, because new ones were loaded or a filter has changed.
     void filled();
 
 protected:
@@ -129,9 +138,9 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    // What stands in the search fields that can be seen.
+    // Returns the query for the current values of the search fields, which may have been edited since the last search.
     ListQuery typedQuery() const;
-    // What is asked for next is another search.
+    // Sets the query for the next request.
     void setQuery(const ListQuery &query);
     void fill(const QVariantList &rows);
     void selectFirst();
@@ -145,17 +154,18 @@ private:
     PageBar *pages;
     ElidedLabel *statusLabel;
     QBoxLayout *body, *footer;
-    ListQuery requestedQuery, loadedQuery; // last, and with an answer
+    ListQuery requestedQuery, loadedQuery; // the query of the last request, and that of the last reply
     QVariantList loaded;
     bool isRowsLoaded = false;
-    bool isStale = false;                  // since it was hidden
-    bool isChangedByAction = false;        // by what was done with its rows
-    bool isRowAdded = false;               // one of them
-    bool isChangedByFocusedButton = false; // and that was just done
-    bool isNewResult = false;              // the rows of a search or of another page, not of a refresh
-    bool isSearchedByUser = false;         // who goes on in the list
-    bool isDetailList = false;             // of another list, which says what is asked for
-    // While one is still to come
+    bool isStale = false;           // reloaded when it is shown again
+    bool isChangedByAction = false; // the selected row may have been removed
+    bool isRowAdded = false;        // an action on this list has added a row, which will be selected
+    // The focus may still be on the button of the action, so another Enter might repeat it.
+    bool isChangedByFocusedButton = false;
+    bool isNewResult = false;      // the next rows are the result of a search or of another page, not of a reload
+    bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
+    bool isDetailList = false;     // shows the records of a row in another list
+    // While the rows of a search are being fetched, keys are queued, because they are meant for these rows.
     std::weak_ptr<std::shared_ptr<void>> keysForReply;
     StaleReplyFilter latestExport;
 };

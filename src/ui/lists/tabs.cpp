@@ -19,22 +19,23 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
     }
     buttons->setTexts(captions);
     connect(buttons, &ButtonBar::changed, this, [this](int tab) {
-        buttons->setSelectedIndex(currentIndex()); // until what was typed there is settled
+        // The current button stays selected until the user has agreed to leave the page.
+        buttons->setSelectedIndex(currentIndex());
         UnsavedChanges::confirmLeave(currentWidget(), {this, [this, tab] { open(tab); }});
     });
-    // Most pages say themselves where the typing starts, also for the second press of a double click.
-    const auto begin = [this] {
+    // Moves the focus to the page, unless the page has already set it.
+    const auto focusPage = [this] {
         if (!currentWidget()->isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::OtherFocusReason);
     };
-    connect(buttons, &ButtonBar::pressed, this, [this, begin](int tab) {
+    connect(buttons, &ButtonBar::pressed, this, [this, focusPage](int tab) {
         if (tab == currentIndex())
-            begin();
+            focusPage();
     });
     for (auto *button : buttons->findChildren<QAbstractButton *>())
-        connect(button, &QAbstractButton::pressed, this, [button, begin] {
+        connect(button, &QAbstractButton::pressed, this, [button, focusPage] {
             if (button->isChecked())
-                begin();
+                focusPage();
         });
 }
 
@@ -42,7 +43,7 @@ void Tabs::open(int tab)
 {
     if (!std::exchange(isCreated[tab], true)) {
         auto *place = widget(tab), *page = tabs[tab].make();
-        // The screen around it has a margin already.
+        // The page needs no margins, because the screen around it already has some.
         if (page->layout())
             page->layout()->setContentsMargins({});
         insertWidget(tab, page);

@@ -5,8 +5,9 @@
 
 class ButtonBar;
 
-// Lists of one kind, or other pages, behind a row of buttons; each is made when it is first shown, and asked before it
-// is left with something typed. A screen that is nothing else is a TabScreen (app/records/list_screen.h).
+// Several pages, such as similar lists, and a row of buttons to switch between them. A page is created when it is shown
+// for the first time. If the current page has unsaved input, the user is asked before another one opens. For a screen
+// that contains only tabs, use TabScreen (app/records/list_screen.h).
 //
 //     tabs = new Tabs({{"rented", [this] { return makeList(Rented); }}, {"rental_articles", [this] { ... }}});
 //     connect(tabs, &Tabs::opened, this, ...);
@@ -23,10 +24,10 @@ public:
     };
     explicit Tabs(const QList<Tab> &tabs, QWidget *parent = nullptr);
 
-    // To be laid out beside it.
+    // The buttons that switch between the pages. Add them to the layout of the screen.
     ButtonBar *const buttons;
     void open(int tab);
-    // The page of a tab, or none while nobody has seen it.
+    // Returns the page of a tab, or null if it hasn't been created yet.
     template <class Page>
     Page *page(int tab) const
     {

@@ -22,7 +22,7 @@ void CalloutFrame::paint(QWidget *panel) const
     QPainterPath outline;
     outline.addRoundedRect(face, Theme::size(Theme::Radius), Theme::size(Theme::Radius));
     if (!triangle.isEmpty()) {
-        // The frame runs around the arrow too, which stands beside the round corners.
+        // Limits the position of the arrow, so that it doesn't overlap the rounded corners of the frame.
         const auto inwards = [frame](double before, double after) {
             return before > 0 ? frame : after > 0 ? -frame : 0;
         };

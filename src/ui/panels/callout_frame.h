@@ -4,21 +4,21 @@
 #include <QPolygonF>
 #include <QWidget>
 
-// The frame of a pop-up, with an arrow that points at the control it belongs to. The pop-up keeps one, takes its
-// margins and lets it paint.
+// The frame of a popup, with an arrow that points at the widget for which it opened. The popup calls paint() in its
+// paintEvent() and keeps its content inside margins().
 struct CalloutFrame
 {
-    // The side that carries the arrow: "left", "right", "top", "none", or any other word for the bottom.
+    // The side of the popup on which the arrow is: "left", "right" or "top"; "none" for no arrow. Any other text means
+    // the bottom.
     QString side = "none";
-    // Without an anchor there is no arrow.
+    // The widget at which the arrow points. If null, no arrow is drawn.
     QPointer<QWidget> anchor = nullptr;
 
     QMargins margins() const;
     void paint(QWidget *panel) const;
 };
 
-// Where the arrow goes on a panel of this size when the middle of its anchor lies there; the margins are the strip that
-// the panel leaves free for it.
+// The arrow of a popup: its shape, and the margin that it needs on its side.
 struct CalloutArrow
 {
     QPolygonF triangle;

@@ -74,13 +74,13 @@ void CalloutPanel::close(bool call)
     if (!isOpen())
         return;
     closePopup();
-    // Taken first: the caller may open the panel again.
+    // `closeFunc` is cleared before it is called, because it may open this dialog again with a new one.
     const auto function = std::exchange(closeFunc, {});
     if (call)
         function();
 }
 
-// By Esc, of which the caller hears nothing, or by the cross.
+// Only the close button in the title calls `closeFunc`, not Esc.
 void CalloutPanel::closeRequested() { close(isCrossPressed); }
 
 void CalloutPanel::place()
@@ -129,12 +129,12 @@ LayoutItem CalloutPanel::okCancel(std::function<void()> ok)
 QPushButton *CalloutPanel::makeActionButton(const QString &textKey, std::function<void()> chosen)
 {
     auto *button = pushButton(textKey, this, [this, chosen = std::move(chosen)] {
-        const auto goOn = chosen; // the panel may be gone
+        const auto action = chosen; // closing may delete the panel
         close(false);
-        goOn();
+        action();
     });
     setLook(button, "side");
-    button->setParent(content()); // also one that is never laid out goes with the panel
+    button->setParent(content()); // so that it is deleted with the panel, even without a layout
     return button;
 }
 
@@ -142,7 +142,7 @@ CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side,
 {
     const int w = panel.width(), h = panel.height();
     const QPoint middle(anchor.x() + anchor.width() / 2 - w / 2, anchor.y() + anchor.height() / 2 - h / 2);
-    // The panel stands opposite to its arrow.
+    // `side` is the side with the arrow. If the arrow is on the left, the panel is to the right of its anchor.
     const auto corner = [&](const QString &side) {
         return side == "left"    ? QPoint(anchor.x() + anchor.width(), middle.y())
                : side == "right" ? QPoint(anchor.x() - w, middle.y())

@@ -8,8 +8,8 @@
 class ElidedLabel;
 class QToolButton;
 
-// The frame of all dialogs: a title, the content, and an arrow to the control that opened it. Derive from it, put the
-// fields into content(), fill them in opened():
+// Base class of all dialogs. Has a title, a content widget, and an arrow that points at the control for which the
+// dialog was opened (the anchor). Subclasses add their fields to content() and set the values in opened():
 //
 //     struct RenameRoom : CalloutPanel
 //     {
@@ -19,7 +19,7 @@ class QToolButton;
 //         }
 //     };
 //
-// Esc and a press outside close it without a word to the caller.
+// Esc and a click outside close the dialog without calling `closeFunc`.
 class CalloutPanel : public Popup
 {
     Q_OBJECT
@@ -27,31 +27,34 @@ class CalloutPanel : public Popup
 public:
     explicit CalloutPanel(const QString &titleKey = {}, QWidget *owner = nullptr);
 
-    // The side that points at the anchor: "left", "right", "top", "none", or any other word for the bottom.
+    // The side of the dialog on which the arrow is: "left", "right" or "top"; "none" for no arrow. Any other text means
+    // the bottom.
     QString arrowStyle = "none";
-    // How far from its place beside the anchor.
+    // The distance between the dialog and its usual position beside the anchor.
     QPoint offset;
     void showTitleBar(bool show);
     void showTopCloseButton(bool show);
-    // An OK button that closes.
+    // Shows an OK button that closes the dialog.
     void showCloseButton(bool show);
 
     void setTitleText(const QString &text);
     QWidget *content() const { return body; }
 
-    // Beside the anchor, or in the middle of the application. While it is open for one anchor, it closes for that
-    // before it opens for another.
+    // Opens the dialog beside the anchor, or without one in the middle of the window. If the dialog is already open
+    // beside another anchor, it moves to the new one.
     void open(QWidget *anchor = nullptr, bool modal = false, Callback<> closeFunc = {});
-    // The caller hears of it unless it is told not to.
+    // Closes the dialog, and calls the `closeFunc` of open() unless `call` is false.
     void close(bool call = true);
 
-    // The usual last row of a dialog. OK is the default button; Cancel does what Esc does.
+    // Creates a row with the buttons OK and Cancel, for the end of a dialog. OK is the default button. It calls `ok` if
+    // no field shows an error. Cancel does the same as Esc.
     LayoutItem okCancel(std::function<void()> ok);
-    // An entry of a menu, which closes it and goes on.
+    // Creates a button for a dialog that is used as a menu. A click closes the dialog and calls `chosen`.
     QPushButton *makeActionButton(const QString &textKey, std::function<void()> chosen);
 
 protected:
-    // Also by the cross in the title: who asks before closing, or has to answer, does it here.
+    // Called on Esc and by the close button in the title. Override it to ask the user before the dialog closes, or to
+    // return a result.
     void closeRequested() override;
     void pressedOutside() override { close(false); }
     void place() override;
@@ -71,7 +74,7 @@ private:
     std::optional<QPoint> dragOffset;
 };
 
-// A dialog that hands back what was chosen in it:
+// A dialog in which the user chooses something. finish() closes it and passes the choice to the callback of open():
 //
 //     struct PickRoom : ResultPanel<Room> { ... finish(room); ... };
 //     (new PickRoom)->open(button, {this, [this](const Room &room) { show(room); }});
@@ -99,7 +102,8 @@ private:
     Callback<Result...> picked;
 };
 
-// Where a panel goes beside its anchor, inside their window: on the other side if the asked one lacks room.
+// Computes the position of a dialog beside its anchor. `side` is the side of the dialog with the arrow. If there isn't
+// enough space, the dialog is placed on the other side of the anchor, and the returned `side` is the opposite one.
 struct CalloutPlace
 {
     QPoint corner;

@@ -5,15 +5,15 @@
 template <class F>
 struct ChainedCompletion;
 
-// Tells an action, a dialog or a tile how something ended that was begun for it; passes for both callbacks of any
-// remote method:
+// Tells the action, dialog or tile that started an operation, such as a payment, whether it has succeeded. Can be
+// passed to any remote method in place of its callbacks for success and failure:
 //     AccountFacadeService::writeOff(id, done);
-// A change that is sent for it, or follows from an answer to it, needs no callback for its failure. The user is told of
-// that, and the fault brings what can be done then: looking again, or sending once more.
+// If the operation makes several calls, pass this only to the last one. Failures of the others are reported
+// automatically. The user is told of each failure, and can then reload the data or send the request again.
 class CompletionHandler
 {
 public:
-    // The second function gets each fault, mostly for tellFault().
+    // `end` is called after success, `fail` after each failure. `fail` usually calls showFault().
     CompletionHandler(QObject *owner, std::function<void()> end, std::function<void(const Fault &)> fail = {})
         : context(owner)
         , onSuccess(std::move(end))
@@ -26,8 +26,9 @@ public:
     }
     const QObject *owner() const { return context; }
     void operator()() const { Callback<> (*this)(); }
-    // Does something else with the answer first:
-    //     FMasterFacadeService::cancelCheckIn({}, id, false, done.after([this](const FMasterDto &now) { show(now); }));
+    // Returns a callback that passes the reply to the function `first`, and then reports success:
+    //     FMasterFacadeService::cancelCheckIn({}, id, false, done.after([this](const FMasterDto &stay) { show(stay);
+    //     }));
     template <class F>
     auto after(F first) const
     {
@@ -44,7 +45,7 @@ private:
     std::function<void(const Fault &)> onFailure;
 };
 
-// What after() makes.
+// The result of CompletionHandler::after().
 template <class F>
 struct ChainedCompletion
 {

@@ -2,7 +2,7 @@
 
 #include "ui/panels/callout_panel.h"
 
-// A window in the middle of the application that is moved by its title.
+// A modal dialog in the middle of the window. The user can drag it by its title.
 class AbstractWnd : public CalloutPanel
 {
     Q_OBJECT
@@ -14,7 +14,7 @@ public:
     void recenter() { Popup::place(); }
 
 protected:
-    // Has the focus when the window opens.
+    // The widget that gets the focus when the dialog opens. If null, the first field gets it.
     QWidget *quitBtn = nullptr;
 
     void setInitialFocus() override

@@ -6,7 +6,8 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
-// How long a hand takes to what it was aiming at before the list came.
+// Milliseconds that the user needs to notice a new list. A click within this time was meant for the widget below the
+// list.
 static constexpr qint64 reactionTime = 700;
 
 DropDown::DropDown(QWidget *field, bool sparesFields)
@@ -52,15 +53,15 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
         object->removeEventFilter(this);
         return false;
     }
-    // The field's step went, with the focus or without.
+    // The list also closes when its field is hidden, because that may happen while the focus is in another field.
     if (event->type() == QEvent::Hide && object == field)
         close();
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
     if (isKey && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
-        // Beside another field it was only to be looked at, and Esc is for the screen.
+        // If the focus is in another field, Esc closes the list, and is then also handled by the screen.
         const bool isOwn = this->isFieldOrPanel(qobject_cast<QWidget *>(object));
         if (event->type() == QEvent::ShortcutOverride) {
-            event->setAccepted(isOwn); // before it is a short key of the screen
+            event->setAccepted(isOwn); // prevents Esc from triggering a shortcut of the screen
             return isOwn;
         }
         close();
@@ -76,7 +77,8 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     return false;
 }
 
-// The buttons that end the field's form: the one that Enter presses, and those beside it.
+// Returns the buttons at the end of the form that contains the field: the default button and those beside it, such as
+// Cancel.
 static QList<const QWidget *> dialogButtons(const QWidget *field)
 {
     QList<const QWidget *> found;
@@ -102,7 +104,8 @@ void DropDown::place()
 {
     const int end = rectOf(field).top();
     if (isAbove) {
-        // What narrows a list stands at its top, and doesn't move away from the mouse.
+        // The upper edge doesn't move when the list gets shorter, because there may be a filter below the mouse that
+        // the user is clicking.
         const int top = std::clamp(end - height(), 0, y());
         setGeometry(x(), top, width(), end - top);
     } else {
@@ -129,7 +132,8 @@ void DropDown::choosePosition()
                 others.append(rectOf(other));
         if (isFree(geometry(), others))
             return;
-        // The nearest place to the right, if it is near
+        // Searches for the nearest position to the right where the list covers no field. It must not be too far from
+        // its own field.
         QList<int> lefts{own.right() + gap}, tops{own.top()};
         for (const auto &other : others) {
             lefts.append(other.right() + gap);
@@ -142,22 +146,26 @@ void DropDown::choosePosition()
                     isFree({QPoint(x, y), size()}, others))
                     return move(x, y);
     }
-    // Other fields can wait until something is chosen; whoever is done wants to end the form.
+    // There is no position without other fields, so the list may cover them. But it must not cover the buttons at the
+    // end of the form.
     QList<QRect> last;
     for (const auto *button : dialogButtons(field))
         last.append(rectOf(button));
     const int beside = std::clamp(own.top(), 0, std::max(0, window->height() - height()));
-    int right = own.right(); // a dialog's buttons reach out a little further than its fields
+    // If these buttons extend a little further to the right than the field, the list is placed beside them.
+    int right = own.right();
     for (const auto &button : std::as_const(last))
         if (button.right() < own.right() + 4 * gap)
             right = std::max(right, button.right());
-    // Above, it may cover what the form is about: rather a little narrower.
+    // If there isn't enough space below the field, a position beside it is preferred, even if the list has to be
+    // narrower. Above the field, the list would often cover important information.
     const int wide = std::clamp(window->width() - right - 2 * gap, width() * 3 / 4, width());
     for (const QRect &free :
          {geometry(), QRect(right + gap, beside, wide, height()), QRect(x(), own.top() - height(), width(), height())})
         if (isFree(free, last))
             return setGeometry(free);
-    // A shorter one, on the side with more room; at the left it covers what the fields are called.
+    // If no position has enough space, the list gets shorter, and is placed above or below the field. If it would lose
+    // more than half of its height, it is placed to the left of the field instead, where it covers the captions.
     int lowest = window->height();
     for (const auto &button : last)
         if (button.top() > own.bottom())

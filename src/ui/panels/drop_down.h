@@ -2,27 +2,30 @@
 
 #include "ui/panels/popup.h"
 
-// The list or pad under a field. The focus stays in the field, which hands on the keys that the list shall have, or
-// goes to a line inside the list. Esc closes it before anything around it, and it goes with the focus.
+// The list or calendar that opens below a field. The focus usually stays in the field, which forwards keys to the list.
+// Only a line edit inside the list, such as a filter, can take the focus. Esc closes the list but not the dialog that
+// contains the field. The list also closes when the focus leaves both the field and the list.
 class DropDown : public Popup
 {
     Q_OBJECT
 
 public:
-    // One that is big stands beside the fields that it would cover, where there is room.
+    // With `sparesFields`, the list is placed where it covers no other fields, if there is such a place.
     explicit DropDown(QWidget *field, bool sparesFields = false);
-    // One that comes with the focus or an answer is asked for by nobody.
+    // ByUser: the user asked for the list, for example with its button. Automatic: the list opens by itself, because
+    // its field got the focus or a reply has arrived.
     enum OpenReason { ByUser, Automatic };
     void open(OpenReason wish = ByUser);
     void close() { closePopup(); }
-    // What a press is meant for: what stands below a list that nobody can have seen yet, or that a key or click closes
-    // that still waits.
+    // Returns the widget that the user wants to click at this point. If a list has just opened there by itself, the
+    // user hasn't seen it yet, so the click is meant for the widget below it. The same applies if a queued key or click
+    // will close the list, as `isLeft` tells.
     static QWidget *clickTarget(QPoint place, const std::function<bool(const DropDown &list)> &isLeft);
-    // Whoever goes there leaves the list open.
+    // Whether the list stays open when the focus moves to this widget.
     bool isFieldOrPanel(const QWidget *place) const { return field->isAncestorOf(place) || isAncestorOf(place); }
 
 Q_SIGNALS:
-    void cancelled(); // by Esc
+    void cancelled(); // the user has closed the list with Esc
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -39,6 +42,6 @@ private:
     QElapsedTimer unseenTimer;
 };
 
-// Puts a panel under its field, above it where there is no room, or beside it where neither has enough, and moves it as
-// far as needed to stay in the window.
+// Moves a panel below its field, or if it doesn't fit there, above or beside the field. The panel always stays inside
+// the window.
 void placePopup(QWidget *panel, const QWidget *field);

@@ -15,9 +15,9 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
         return {};
     const auto sent = PendingRequest::find(fault);
     const Callback<> withoutIt(UserManager::sessionContext(), [again = fault.retry, sent] {
-        for (const auto &one : sent)
-            if (one.isStillPending()) // else it may be there by now
-                one.discard();
+        for (const auto &request : sent)
+            if (request.isStillPending()) // if not, it may have been processed meanwhile
+                request.discard();
         again();
     });
     if (!PendingRequest::isSafeToResend(fault))
@@ -28,10 +28,10 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
         return {{"underway_look", fault.retry}, {"underway_send", withoutIt}};
     const auto lost = sent.value(0);
     if (PendingRequest::isDuplicate(fault)) {
-        QList<std::pair<QString, Callback<>>> ways{{postAmountText(lost.amount), withoutIt}};
+        QList<std::pair<QString, Callback<>>> actions{{postAmountText(lost.amount), withoutIt}};
         if (fault.resendEarlierAndRetry)
-            ways << std::pair(postAmountText("2 × " + lost.amount), fault.resendEarlierAndRetry);
-        return ways;
+            actions << std::pair(postAmountText("2 × " + lost.amount), fault.resendEarlierAndRetry);
+        return actions;
     }
     if (!fault.resendEarlierAndRetry)
         return {{"underway_drop", withoutIt}};
@@ -48,34 +48,36 @@ QList<std::pair<QString, Callback<>>> MivoUtil::lostRequestActions(const Pending
 
 TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::Closed &closeHandler)
 {
-    // The lock window says it already, and wants the next keys.
+    // If the session has ended, the lock window already tells the user. A message box would take the keys that they are
+    // typing there.
     if (fault.isReported || (fault.kind == Fault::NoSession && !PendingRequest::isPendingFault(fault))) {
         closeHandler(TheAlert::OK);
         return nullptr;
     }
-    const auto ways = recoveryActions(fault);
-    if (ways.isEmpty())
+    const auto actions = recoveryActions(fault);
+    if (actions.isEmpty())
         return TheAlert::show(faultText(fault), Language::infoAlert(), TheAlert::OK, parent, closeHandler);
     auto text = faultText(fault);
     if (PendingRequest::isPendingFault(fault))
         text = fault.faultString;
-    else if (!fault.isReplyLost()) // which says so itself
+    else if (!fault.isReplyLost()) // the text of a lost reply already says that the outcome is unknown
         text.prepend(Language::text(fault.kind == Fault::Server ? "failure_in_doubt" : "action_in_doubt") + u'\n');
-    static const QObject anybody;
+    static const QObject context;
     const auto answered = [=](TheAlert::Button pressed) {
-        pressed == TheAlert::CANCEL ? closeHandler(pressed) : ways[pressed == TheAlert::NO].second();
+        pressed == TheAlert::CANCEL ? closeHandler(pressed) : actions[pressed == TheAlert::NO].second();
     };
     return TheAlert::show(
         text, Language::infoAlert(),
-        TheAlert::YES | TheAlert::CANCEL | (ways.size() > 1 ? TheAlert::Buttons(TheAlert::NO) : TheAlert::Buttons()),
-        parent, {&anybody, answered},
-        // Neither way of what got lost earlier is harmless.
+        TheAlert::YES | TheAlert::CANCEL | (actions.size() > 1 ? TheAlert::Buttons(TheAlert::NO) : TheAlert::Buttons()),
+        parent, {&context, answered},
+        // If the fault is about an earlier request whose reply was lost, both actions can do harm. So Close is the
+        // default button.
         {.defaultButtonFlag = PendingRequest::isAboutEarlierRequest(fault) && PendingRequest::isSafeToResend(fault)
                                   ? TheAlert::CANCEL
                                   : TheAlert::YES,
          .cancelLabel = Language::text("close_label"),
-         .yesLabel = Language::text(ways[0].first),
-         .noLabel = Language::text(ways.last().first)});
+         .yesLabel = Language::text(actions[0].first),
+         .noLabel = Language::text(actions.last().first)});
 }
 
 Callback<Fault> showFault(const QObject *owner)
@@ -83,17 +85,17 @@ Callback<Fault> showFault(const QObject *owner)
     return {owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
 }
 
-void showFault(Fault fault, const Callback<> &look)
+void showFault(Fault fault, const Callback<> &reload)
 {
     if (fault.isReported)
-        return look();
+        return reload();
     const bool isInDoubt = PendingRequest::isOutcomeUnknown(fault);
     if (isInDoubt || fault.kind == Fault::Business)
-        look();
+        reload();
     if (!isInDoubt)
         return void(Q_EMIT Service::dispatcher()->serviceError(fault, true));
     if (!fault.retry)
-        fault.retry = look;
+        fault.retry = reload;
     MivoUtil::showFaultMessage(fault);
 }
 
@@ -112,7 +114,8 @@ Callback<Fault> showFaultToast(const QObject *owner)
     return {owner, [](const Fault &fault) {
                 if (fault.kind == Fault::NoSession)
                     return;
-                // Whoever is told to try again takes it for what they do themselves, such as a payment.
+                // For connection errors, shows a text that mentions a background task. With the usual text, such as
+                // "try again", the user might think that their current action has failed, such as a payment.
                 const bool isOfLine = !connectionFaultText(fault.faultCode).isEmpty();
                 showToast(isOfLine                      ? Language::text("fault_in_background")
                           : fault.faultString.isEmpty() ? faultText(fault)

@@ -8,31 +8,35 @@ struct PendingRequest;
 
 namespace MivoUtil {
 
-// Tells the user why a call failed, in the place of the central notice, with the ways out that the fault brings along.
-// Answers the message while it stands there.
+// Shows a message box with the reason why a call has failed, and a button for each recovery action. Returns null if the
+// user has already been told of this fault.
 TheAlert *showFaultMessage(const Fault &fault, QWidget *parent = nullptr, const TheAlert::Closed &closeHandler = {});
-// Those ways, each under its name or the key of it.
+// Returns what the user can do after the fault, for example send the request again. Each action has a caption, which
+// may be a language key.
 QList<std::pair<QString, Callback<>>> recoveryActions(const Fault &fault);
-// What can be done with something that got lost.
+// Returns the two actions for a request that may or may not have reached the server: to `send` it again, or to `drop`
+// it.
 QList<std::pair<QString, Callback<>>> lostRequestActions(const PendingRequest &lost, const Callback<> &send,
                                                          const Callback<> &drop);
 
 } // namespace MivoUtil
 
-// The same as the failure callback of a call: save(draft, {this, ...}, tellFault(this));
+// Returns a failure callback that shows the fault: save(draft, {this, ...}, showFault(this));
 Callback<Fault> showFault(const QObject *owner);
-// For a change that failed. `look` reads again what may have changed, or was older than the hotel's no; where nobody
-// knows, the user may want it once more.
-void showFault(Fault fault, const Callback<> &look);
-// For what follows a change, by the key of its name: it is told that this failed, and the change stays.
+// Tells the user that a change has failed. Calls `reload` if the shown data may be outdated, for example because the
+// server has rejected the change. If it is unknown whether the server has made the change, the user can send it again.
+void showFault(Fault fault, const Callback<> &reload);
+// Returns a failure callback for a further call after a change that was already saved. It tells the user that this call
+// has failed, and then calls `next`. `what` is the language key of the text that names the call.
 Callback<Fault> showFaultAndContinue(const char *what, const Callback<> &next);
 
-// For what is asked while somebody types on: a message would take their keys.
+// Returns a failure callback that shows the fault in a toast. For calls that are sent while the user is typing, because
+// a message box would receive the next keys.
 Callback<Fault> showFaultToast(const QObject *owner);
 
-// Calls that are sent while one of these lives are look-ups that nobody waits for: keys that are typed meanwhile count,
-// and what fails is told in passing.
-//     const LookUp background(this);
+// For look-ups that the user doesn't wait for. While a call that was made in this scope is pending, keys aren't queued.
+// If it fails, a toast is shown.
+//     const LookupScope background(this);
 struct LookupScope : BackgroundScope
 {
     explicit LookupScope(const QObject *owner)

@@ -20,7 +20,8 @@
 
 namespace {
 
-// The field that a key goes to first. What it does on Enter may move the focus before the key gets to its container.
+// Remembers which field has received the last key press. When Enter reaches the container, the focus may already be
+// elsewhere, because the field has reacted to the key by moving it.
 class KeyTarget : public QObject
 {
 public:
@@ -36,7 +37,7 @@ protected:
         if (event->type() != QEvent::KeyPress || object != QApplication::focusWidget())
             return false;
         field = static_cast<QWidget *>(object);
-        // Who types something else there means the next Enter.
+        // The user has typed something since the last Enter, so the next Enter isn't an accidental repetition.
         const auto text = static_cast<QKeyEvent *>(event)->text();
         if (!text.isEmpty() && text[0].isPrint())
             OCContainer::endFocusParking(field);
@@ -52,7 +53,7 @@ private:
     QPointer<QWidget> field;
 };
 
-// Such as a search field.
+// Whether the field has its own function for Enter, for example to start a search.
 bool actsOnEnter(const QWidget *widget)
 {
     struct Access : QLineEdit
@@ -63,7 +64,7 @@ bool actsOnEnter(const QWidget *widget)
     return field && (field->*Access::isConnected())(QMetaMethod::fromSignal(&QLineEdit::returnPressed));
 }
 
-// Some may go when others close.
+// Returns QPointers, because closing one of the containers may delete others.
 QList<QPointer<OCContainer>> childContainers(const OCContainer *whole)
 {
     QList<QPointer<OCContainer>> parts;
@@ -96,32 +97,32 @@ void OCContainer::hideEvent(QHideEvent *event)
         setOpen(false);
 }
 
-void OCContainer::setOpen(bool now)
+void OCContainer::setOpen(bool opening)
 {
-    if (open == now)
+    if (open == opening)
         return;
-    open = now;
+    open = opening;
     actionBeforeOpen = UserAction::last();
     KeyTarget::get();
-    // What stands inside leaves first, so that the whole hears what its parts had to say.
-    if (!now)
+    // Inner containers are closed before the outer one, so that its closed() is called last.
+    if (!opening)
         for (const auto &part : childContainers(this))
             if (part)
                 part->setOpen(false);
-    if (now && !std::exchange(isTabOrderSet, true))
+    if (opening && !std::exchange(isTabOrderSet, true))
         setTabOrderByLayout(this);
-    if (now)
+    if (opening)
         overrideOuterDefaultButtons();
     else
         for (const auto &button : std::exchange(overriddenDefaultButtons, {}))
             if (button)
                 button->setDefault(true);
-    runCatchingErrors([&] { now ? opened() : closed(); });
-    if (!now) {
+    runCatchingErrors([&] { opening ? opened() : closed(); });
+    if (!opening) {
         openPeriod.reset();
         endFocusParking();
     }
-    Q_EMIT openChanged(now);
+    Q_EMIT openChanged(opening);
 }
 
 void OCContainer::overrideOuterDefaultButtons()
@@ -207,7 +208,8 @@ void OCContainer::focusInEvent(QFocusEvent *event)
     QFrame::focusInEvent(event);
 }
 
-// A choice stands before the buttons, or between what is typed. The first field comes after the last one again.
+// Returns the next field. Skips the other buttons of a ButtonBar, of which only one can be selected. After the last
+// field, returns the first one.
 static QWidget *nextAfterChoice(QWidget *area, QWidget *from)
 {
     const auto isChoice = [](const QWidget *field) {
@@ -223,7 +225,7 @@ static QWidget *nextAfterChoice(QWidget *area, QWidget *from)
 
 void OCContainer::keyPressEvent(QKeyEvent *event)
 {
-    // As from a button.
+    // After parkFocus(), Left and Right go to the next control, as if the focus were still on the button.
     if (const auto key = event->key(); hasFocus() && isFocusParked && (key == Qt::Key_Left || key == Qt::Key_Right)) {
         focusNextPrevChild(key == Qt::Key_Right);
         return;
@@ -239,14 +241,15 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     if (focused != KeyTarget::get() || (actsOnEnter(focused) && Control::inputError(focused).isEmpty()))
         return;
-    // The choice has opened a question, and the keys are there already.
-    if (const auto *now = QApplication::focusWidget(); now && !isAncestorOf(now))
+    // The field has reacted to Enter by opening a dialog, which has the focus now.
+    if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))
         return;
-    if (focused && focusInvalidField(focused)) // what is no number is not gone on from
+    if (focused && focusInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
     auto *next =
         ownDefaultButton && ownDefaultButton->isVisible() ? nextAfterChoice(this, focused ? focused : this) : nullptr;
-    // The chosen one of several has nothing left to do, and a box is ticked by Space.
+    // Enter clicks the focused button. But on the selected button of a ButtonBar or on a checkbox, it goes to the next
+    // field, because a checkbox is toggled with Space.
     if (auto *button = qobject_cast<QAbstractButton *>(focused);
         button && !qobject_cast<QCheckBox *>(button) && !(button->autoExclusive() && button->isChecked()))
         button->click();

@@ -11,8 +11,8 @@
 
 class QLabel;
 
-// A part of the screen that knows when it comes in front of the user and when it leaves. It is created once and opened
-// many times: it loads, listens and polls only while it is open.
+// A part of the screen that is created once, and then shown and hidden many times. opened() and closed() are called
+// each time. Load data, connect to events and start timers in opened(), so that a hidden part causes no work.
 class OCContainer : public QFrame
 {
     Q_OBJECT
@@ -26,29 +26,33 @@ public:
     virtual void closed() {}
 
     bool openFlag() const { return open; }
-    // Owns what shall end when this leaves the screen: handlers on the bus, ticks, answers that are still out.
-    //     FMasterFacadeService::findRooms({}, {whileOpen(), [this](const Rooms &rooms) { show(rooms); }});
+    // Returns an object that is deleted when the container closes. Pass it as the owner of event handlers, timers and
+    // callbacks that are needed only while the container is open.
+    //     FMasterFacadeService::findRooms({}, {openContext(), [this](const Rooms &rooms) { show(rooms); }});
     QObject *openContext();
 
-    // Enter goes on to the next field, as Tab does, and presses this button after the last one. It stands out, and
-    // those of the forms around this one don't meanwhile.
+    // The button that Enter presses in the last field. In the other fields, Enter moves to the next one, as Tab does.
+    // If several containers inside each other have a default button, only that of the innermost open one is
+    // highlighted.
     QPushButton *defaultButton() const { return ownDefaultButton; }
     void setDefaultButton(QPushButton *button);
 
-    // Where the keyboard stays when an action has ended and its button is gone or off. The next Enter may be on its
-    // way: from here none presses anything, and Tab or an arrow goes on.
+    // Moves the focus to the container itself. Call this after an action whose button is now hidden or disabled. If the
+    // user presses Enter twice by accident, the second press has no effect. Tab or an arrow key goes on to the next
+    // control.
     void parkFocus();
-    // The same on one of its buttons, fields or lists, for as long as a second Enter may follow the first. Tab ends it,
-    // and whoever types there or goes to another row of a list. Only they end it where nobody has chosen the row.
+    // Focuses a button, field or list, but ignores Enter there for a moment, because the user may have pressed it twice
+    // by accident. Enter works again earlier if the user presses Tab, types, or selects another row. If `isChosen` is
+    // false, it works only after one of these, because the user hasn't chosen the current row.
     void parkFocusOn(QWidget *place, bool isChosen = true);
     static bool isRepeatedEnter(const QWidget *place);
     static void endFocusParking(const QWidget *place);
     static OCContainer *containerOf(const QWidget *widget);
-    // Nobody has typed or clicked since the part of the screen came that the widget stands in.
+    // Whether the container of this widget has opened since the user last pressed a key or a mouse button.
     static bool isJustOpened(const QWidget *widget);
 
 Q_SIGNALS:
-    // Follows opened() and closed().
+    // Emitted after opened() or closed() was called.
     void openChanged(bool open);
 
 protected:
@@ -64,7 +68,7 @@ private:
     void overrideOuterDefaultButtons();
 
     bool open = false;
-    UserAction actionBeforeOpen; // it came
+    UserAction actionBeforeOpen;
     bool isTabOrderSet = false;
     QList<QPointer<QPushButton>> overriddenDefaultButtons;
     bool isFocusParked = false;
@@ -76,7 +80,7 @@ private:
 
 using OCGroup = OCContainer;
 
-// The same with a title and an icon above its content.
+// A container with a title and an icon above its content.
 class OCPanel : public OCContainer
 {
     Q_OBJECT
@@ -86,7 +90,7 @@ public:
 
     void setTitle(const QString &textKey);
     void setIcon(const QIcon &icon);
-    // Put the layout on this one.
+    // The widget to which subclasses add their layout.
     QWidget *content() const { return body; }
 
 private:

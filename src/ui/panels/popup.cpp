@@ -11,7 +11,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 
-// The open panels of all windows, the innermost last.
+// All open popups, in the order in which they lie on top of each other. The topmost is the last one.
 class PopupStack : public QObject
 {
     Q_OBJECT
@@ -23,7 +23,7 @@ public:
         return *stack;
     }
 
-    // Answers what stays above it.
+    // Adds a popup. Returns the popup that has to stay above it, such as the lock window, or null.
     Popup *add(Popup *panel)
     {
         if (panels.isEmpty())
@@ -57,7 +57,7 @@ public:
             panels.last()->closePopup();
     }
 
-    // The panel that keeps the widget from being used.
+    // Returns the modal panel that covers the widget, or null.
     Popup *blockingPanel(const QWidget *widget) const
     {
         for (auto panel = panels.crbegin(); panel != panels.crend(); ++panel) {
@@ -69,8 +69,10 @@ public:
         return nullptr;
     }
 
-    QHash<const Popup *, Selection> selections; // in the fields below
-    QPointer<QWidget> focusedWidget;            // the last field that knows of its focus
+    // The selected text in the fields that get the focus back when a popup closes.
+    QHash<const Popup *, Selection> selections;
+    // Unlike QApplication::focusWidget(), this is updated only when a focus change has ended.
+    QPointer<QWidget> focusedWidget;
 
 Q_SIGNALS:
     void changed();
@@ -82,11 +84,13 @@ protected:
         if (!widget)
             return false;
         if (event->type() == QEvent::KeyPress) {
-            // An Enter that is still held down from the screen below answers nothing here.
+            // The user may have opened the popup with Enter and still hold the key down. That must not press a button
+            // here.
             const auto *key = static_cast<QKeyEvent *>(event);
             return key->isAutoRepeat() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
         }
-        // What a guest presses on their own screen closes nothing at reception.
+        // The window on the guest's own screen is a tool window. A click there must not close popups on the
+        // receptionist's screen.
         const bool isGuest = widget->window()->windowType() == Qt::Tool;
         if (!isGuest && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)) {
             const auto open = panels;
@@ -111,13 +115,14 @@ protected:
 private:
     PopupStack()
     {
-        connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
-            focusedWidget = now;
-            if (auto *panel = now ? blockingPanel(now) : nullptr) {
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *focused) {
+            focusedWidget = focused;
+            if (auto *panel = focused ? blockingPanel(focused) : nullptr) {
                 if (UserAction::current().isLast())
-                    Popup::focusAfterClose(now);
+                    Popup::focusAfterClose(focused);
                 auto *inside = panel->focusWidget();
-                (inside ? inside : panel)->setFocus(Qt::PopupFocusReason); // which leaves the selection below
+                // With this reason, the field below doesn't lose its selection.
+                (inside ? inside : panel)->setFocus(Qt::PopupFocusReason);
             }
         });
     }
@@ -127,7 +132,6 @@ private:
 
 namespace {
 
-// Dims what can't be used while a modal panel is open.
 struct Backdrop : QWidget
 {
     explicit Backdrop(QWidget *window)
@@ -250,13 +254,15 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     mode = newMode;
     dragged = false;
     focusBefore = window ? window->focusWidget() : nullptr;
-    // The field of a cell closes as soon as the focus leaves it; its table stays.
+    // If the focus is in the editor of a table cell, that closes now. So the table gets the focus back later, not the
+    // editor.
     if (auto *table = mode != KeepsFocusOutside ? Control::tableOf(focusBefore) : nullptr)
         focusBefore = table;
-    // Where leaving the field before has opened the panel, the user is still on the way.
-    const bool isOnTheWay = mode != KeepsFocusOutside && focusBefore && focusBefore == QApplication::focusWidget() &&
-                            focusBefore != stack.focusedWidget;
-    stack.selections[this] = isOnTheWay ? Selection::all(focusBefore) : Selection::of(focusBefore);
+    // The popup may open because the user is leaving a field. At this moment, the next field is getting the focus, but
+    // its text isn't selected yet. So the whole text has to be selected when the popup closes.
+    const bool isFocusChanging = mode != KeepsFocusOutside && focusBefore &&
+                                 focusBefore == QApplication::focusWidget() && focusBefore != stack.focusedWidget;
+    stack.selections[this] = isFocusChanging ? Selection::all(focusBefore) : Selection::of(focusBefore);
     shown = true;
     if (mode != KeepsFocusOutside && !UserAction::isHandlingInput())
         unreadTimer.start();
@@ -266,7 +272,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     if (mode == Modal && window) {
         backdrop = new Backdrop(window);
         backdrop->show();
-        backdrop->setFocus(Qt::PopupFocusReason); // the field below keeps its selection, whatever the panel does
+        backdrop->setFocus(Qt::PopupFocusReason); // so that the field below keeps its selection
     }
     raise();
     if (top && top->backdrop) {
@@ -285,9 +291,10 @@ void Popup::closePopup()
     if (!shown)
         return;
     shown = false;
-    // Nobody has it where the form that is sent was switched off with it.
-    const auto *now = window()->focusWidget();
-    const bool hadFocus = !isWindow() && (now ? contains(now) : mode == Modal);
+    // No widget has the focus if the focused one was disabled, for example together with its form. For a modal popup,
+    // that counts as if the focus were inside.
+    const auto *focused = window()->focusWidget();
+    const bool hadFocus = !isWindow() && (focused ? contains(focused) : mode == Modal);
     PopupStack::get().remove(this);
     delete backdrop;
     const auto selection = PopupStack::get().selections.take(this);
@@ -299,7 +306,7 @@ void Popup::closePopup()
         place->parkFocus();
     }
     hide();
-    // The caller may open it again when it hears of the end.
+    // Deletes the popup later, and only if it is still closed, because the caller may open it again.
     if (deletesOnClose)
         QMetaObject::invokeMethod(
             this,
@@ -346,7 +353,8 @@ void Popup::dragTo(QPoint corner)
     move(parentWidget() ? clampToWindow({corner, size()}, parentWidget()->size()) : corner);
 }
 
-// As if the user had come by Tab, so that typing replaces what stands in the field.
+// The first field gets the focus as if the user had pressed Tab, so its text is selected and will be replaced by
+// typing.
 void Popup::setInitialFocus()
 {
     setFocus(Qt::PopupFocusReason);
@@ -354,7 +362,7 @@ void Popup::setInitialFocus()
         first->setFocus(Qt::TabFocusReason);
 }
 
-// Also inside are the lists, menus and panels that its controls open.
+// Also returns true for widgets in lists, menus and popups that were opened from this popup.
 bool Popup::contains(const QWidget *widget) const
 {
     while (widget && widget != this) {
@@ -366,7 +374,7 @@ bool Popup::contains(const QWidget *widget) const
 
 bool Popup::event(QEvent *event)
 {
-    // An Esc that is typed here closes this panel, and nothing on the screen below.
+    // Accepts Esc, which closes this popup. Otherwise, it would trigger a shortcut of the screen below.
     if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
         event->accept();
         return true;

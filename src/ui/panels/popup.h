@@ -2,66 +2,74 @@
 
 #include "ui/panels/oc_container.h"
 
-// A panel above everything else in its window. It stands inside the window instead of being one, so the focus moves at
-// once: no key press is lost while it opens, whatever the desktop does with windows.
+// Base class of dialogs, message boxes and drop-down lists. A popup is a child widget on top of the others in its
+// window, not a window of its own. So it gets the focus immediately, and no key press is lost while the desktop opens
+// and activates a new window.
 //
-// Esc closes the innermost panel.
+// Esc closes the popup that was opened last.
 class Popup : public OCContainer
 {
     Q_OBJECT
 
 public:
-    // The panel goes when its owner does, and can be opened again and again. Without one it goes when it closes.
+    // With an owner, the popup can be opened many times, and is deleted together with the owner. Without an owner, it
+    // is deleted when it closes.
     explicit Popup(QWidget *owner = nullptr);
     ~Popup() override;
 
     bool isOpen() const { return shown; }
-    // Whether a modal panel lies over this widget, which then takes neither mouse nor keys.
+    // Whether a modal popup is open above this widget, so that the user can't use it.
     static bool covers(const QWidget *widget);
-    // Nothing lies over it, and no panel closes with it.
+    // Whether the user can use this widget: no modal popup covers it, and if it is part of a popup, that is open.
     static bool isReachable(const QWidget *widget);
-    // A screen below a panel may set the focus when an answer arrives: it gets it when the panel closes.
+    // Called if the program has set the focus to a widget that a modal popup covers, for example after a reply. `below`
+    // then gets the focus when the popup closes.
     static void focusAfterClose(QWidget *below);
-    // How long the panel with the focus stands there, if it didn't open within a key or click and nobody has read it.
+    // Returns how long the focused popup has been open if it has opened by itself, for example after a reply. The user
+    // may not have noticed it yet. Returns nothing if the user has opened it, or has had time to read it.
     static std::optional<std::chrono::milliseconds> unreadDuration();
-    // Such a panel, beside which this was pressed.
+    // Whether the focus is in a modal popup that the user may not have noticed yet, and they have clicked a widget
+    // outside of it.
     static bool isOutsideUnreadPanel(const QWidget *pressed);
     static void markRead();
-    // Nobody types a text into a question. One that can wait gives way to it.
+    // Called when the user types a text while a question is open. A text is no answer, so the user hasn't noticed the
+    // question. If the question can be asked later, it closes.
     static void deferQuestion();
-    // Puts a note about this widget above everything but such a panel.
+    // Raises a note, such as an error beside a field, above all other widgets. If a modal popup covers the widget that
+    // the note is `about`, the popup also covers the note.
     static void raiseNote(QWidget *note, const QWidget *about);
-    // Runs the function each time a panel opened or closed.
     static void onPanelsChanged(QObject *owner, std::function<void()> function);
-    // Those that were opened on this screen, and aren't modal, go with it as by a press outside.
+    // Closes the popups of this screen that aren't modal, as a click outside of them would do.
     static void closePanelsOf(const QWidget *screen);
-    // Takes all of them away without an answer.
+    // Closes all popups. Questions are closed without an answer.
     static void closeAll();
-    // The window that panels without an owner open in; none before the first one shows.
+    // Returns the window in which popups open if they belong to no particular widget; null before the first window is
+    // shown.
     static QWidget *applicationWindow();
 
-    // Moves the panel as far as its window has room.
+    // Moves the popup to this position, or as far as possible without leaving the window.
     void dragTo(QPoint corner);
 
 protected:
     enum Mode { Modal, Modeless, KeepsFocusOutside };
-    // Shows the panel in the window of the widget, in the middle of it unless place() says otherwise.
+    // Shows the popup. By default, it has the same centre as the widget `over`. Subclasses override place() to show it
+    // elsewhere.
     void popUp(QWidget *over, Mode mode);
-    // Closes it and gives the focus back. Nothing happens while it is closed.
+    // Closes the popup, and returns the focus to the widget that had it before.
     void closePopup();
 
-    // Esc.
+    // Called on Esc.
     virtual void closeRequested() { closePopup(); }
-    // A press or a turn of the wheel anywhere else, while the panel isn't modal.
+    // Called when the user clicks or turns the mouse wheel outside of the popup, unless it is modal.
     virtual void pressedOutside() {}
-    // A text is typed while the panel has the focus.
+    // Called when the user types a text while the popup has the focus: see deferQuestion().
     virtual void defer() {}
-    // Where the typing starts unless opened() chose a field; by default the first one.
+    // Focuses the first field. Not called if opened() has already set the focus.
     virtual void setInitialFocus();
     virtual void place();
 
     QWidget *anchor() const { return anchorWidget; }
-    // The lock, below which everything else opens.
+    // Other popups open below this one. Used by the lock window.
     bool staysOnTop = false;
     bool event(QEvent *event) override;
     bool focusNextPrevChild(bool next) override;
@@ -83,5 +91,6 @@ private:
     QElapsedTimer unreadTimer;
 };
 
-// Where a dragged panel may stand in a window of this size: ten points from its upper and lower edge.
+// Returns the position for a popup that the user drags. It stays inside the window, and at least ten pixels away from
+// the upper and lower edge.
 QPoint clampToWindow(QRect panel, QSize window);

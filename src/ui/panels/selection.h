@@ -3,8 +3,8 @@
 #include <QAbstractSpinBox>
 #include <QLineEdit>
 
-// What was selected in a field when something else took the focus from it, such as a panel. Who types on after that
-// replaces the same.
+// Remembers which text is selected in a field, because a line edit drops its selection when it loses the focus. For
+// example, restore() is called when a popup closes and the field gets the focus back.
 struct Selection
 {
     int start = -1, length = 0;
@@ -15,13 +15,13 @@ struct Selection
         return line && line->hasSelectedText() ? Selection{line->selectionStart(), int(line->selectedText().size())}
                                                : Selection();
     }
-    // Of a field that the user hasn't been in yet.
+    // Returns a selection of the whole text, for a field that hasn't had the focus before.
     static Selection all(QWidget *widget)
     {
         const auto *line = lineOf(widget);
         return line ? Selection{0, std::numeric_limits<int>::max()} : Selection();
     }
-    // Or where the caret stands, for who comes back later.
+    // Like of(), but if nothing is selected, remembers the position of the cursor.
     static Selection ofCursor(QWidget *widget)
     {
         const auto selected = of(widget);

@@ -14,7 +14,7 @@ const TheAlert::Options TheAlert::defaultOptions;
 TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
                          const Options &options)
 {
-    // Several calls may fail for one reason, which is said once.
+    // If several calls have failed for the same reason, only one box is shown.
     if (const auto *window = applicationWindow(); window && !parent && !closeHandler)
         for (auto *open : window->findChildren<TheAlert *>())
             if (open->isOpen() && !open->closeHandler && open->accessibleDescription() == text)
@@ -26,12 +26,12 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
 
 static TheAlert *confirmWith(TheAlert::Button standard, const QString &question, Callback<> yes, QWidget *parent)
 {
-    static const QObject anybody;
+    static const QObject context;
     const auto answer = [yes = std::move(yes)](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             yes();
     };
-    return TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, parent, {&anybody, answer},
+    return TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, parent, {&context, answer},
                           {.defaultButtonFlag = standard});
 }
 
@@ -59,7 +59,7 @@ TheAlert *TheAlert::confirmDefaultNo(const QString &question, Callback<> yes)
     return confirmWith(NO, question, std::move(yes), nullptr);
 }
 
-// For what doesn't fit a message: it scrolls, and breaks a line also inside a long word.
+// Creates a scrollable text field for a message that is too long for a label. Breaks lines even within long words.
 static QWidget *report(const QString &text)
 {
     auto *report = new QPlainTextEdit(text);
@@ -148,8 +148,8 @@ void TheAlert::setInitialFocus()
         setFocus(Qt::PopupFocusReason);
 }
 
-// Whoever types a name or a number hasn't seen the question: neither a space in it nor the Enter that ends it answers.
-// Whoever has stopped since has.
+// If the question opens while the user is typing a text, they haven't noticed it yet. A space in that text, or Enter at
+// its end, must not press a button. After a pause, both keys work again.
 bool TheAlert::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() != QEvent::KeyPress || !qobject_cast<QPushButton *>(object))

@@ -6,10 +6,10 @@
 #include <QDeadlineTimer>
 #include <QTimer>
 
-// The one message box. It never blocks: the answer comes through a callback that belongs to somebody.
+// The program's message box. show() returns at once, and the user's answer is passed to a callback.
 //
-//     TheAlert::show(Language::text("card_unavailable")); // what went well is said in passing (passing_note.h)
-//     TheAlert::ask(Language::text("yes_want_delete"), {this, [this] { remove(); }});
+//     TheAlert::show(Language::text("card_unavailable")); // a success is shown in a toast (toast.h)
+//     TheAlert::confirm(Language::text("yes_want_delete"), {this, [this] { remove(); }});
 class TheAlert : public CalloutPanel
 {
     Q_OBJECT
@@ -22,27 +22,28 @@ public:
     struct Options
     {
         Button defaultButtonFlag = OK;
-        int secondForCancel = 0; // the default button presses itself after so many seconds
-        bool isForce = false;    // and can't be pressed before
-        Callback<> onDeferred{}; // elsewhere, once somebody types on: the text goes to the field below
+        int secondForCancel = 0; // seconds until the default button is pressed automatically; 0: never
+        bool isForce = false;    // disables the default button until then
+        // If set, the box closes and this is called when the user types a text instead of answering.
+        Callback<> onDeferred{};
         QString okLabel{}, cancelLabel{}, yesLabel{}, noLabel{};
     };
 
     static const Options defaultOptions;
 
-    // With a parent the box is small, without a title, and stands over it.
+    // With a parent, the box is smaller, has no title, and covers the parent instead of the middle of the window.
     static TheAlert *show(const QString &text, const QString &title = Language::infoAlert(), Buttons flags = OK,
                           QWidget *parent = nullptr, Closed closeHandler = {}, const Options &options = defaultOptions);
-    // Yes or No, and Enter says yes; only a yes runs the function.
+    // Asks a question and calls `yes` if the user answers Yes, which is the default button.
     static TheAlert *confirm(const QString &question, Callback<> yes, QWidget *parent = nullptr);
-    // The same about something that the user didn't come for: Enter says no.
+    // Like confirm(), but No is the default button. An accidental Enter then has no effect.
     static TheAlert *confirmDefaultNo(const QString &question, Callback<> yes);
-    // The first three, and how many more there are.
+    // Returns the first three names. If there are more, the last element tells how many.
     static QStringList abbreviateList(const QStringList &names);
-    // A question, and below it whom or what it is about.
+    // Returns a text with the question and, below it, the names of the records that it is about.
     static QString questionWithNames(const QString &question, const QStringList &names);
 
-    // Takes the box away without an answer.
+    // Closes the box without calling `closeHandler`.
     void dismiss();
 
 protected:
@@ -63,7 +64,7 @@ private:
     const Callback<> onDeferred;
     QTimer countdown;
     int remaining = 0;
-    QDeadlineTimer typingDeadline; // until the hands have rested
+    QDeadlineTimer typingDeadline; // until then, Space and Enter are ignored because the user is still typing a text
     Button defaultAnswer = OK;
     QString caption;
 };

@@ -22,9 +22,10 @@ public:
         : QLabel(text, window)
     {
         if (toastBoundary)
-            toastBoundary->installEventFilter(this); // it may come while this is there
+            toastBoundary->installEventFilter(this); // the toast has to move when this widget is shown
     }
-    // Beside the buttons of most screens, above what has to be answered.
+    // Moves the toast to the lower left corner, above the widget of keepToastsAbove(). On most screens, the buttons are
+    // at the right.
     void place()
     {
         const int taken = toastBoundary && toastBoundary->isVisible() ? toastBoundary->height() : 0;
@@ -33,7 +34,7 @@ public:
     }
 
 private:
-    // One of those that stand there may be pressed next.
+    // Moves the toast above buttons that it would cover, because the user may press them next.
     QRect aboveButtons(QRect place) const
     {
         const auto *window = parentWidget();

@@ -4,14 +4,13 @@
 
 class QWidget;
 
-// What went well, or what nobody waits for and didn't: said in passing, it stands in the window for some seconds, or
-// while something is under way, and takes neither the focus nor a key from whoever types on. Another one takes its
-// place.
+// A toast is a short message that disappears after some seconds; an InProgress toast stays until hideToast() is called.
+// It never takes the focus, so the user can go on typing. Use it to report a success, or the failure of something that
+// the user doesn't wait for. Only one toast is shown at a time.
 enum class ToastKind { Success, Error, InProgress };
 void showToast(const QString &text, ToastKind kind = ToastKind::Success);
-// The one that stands there now. Who knows that it is out of date deletes it.
+// Returns the toast that is shown now, or null. The caller may delete it when its message doesn't apply any more.
 QWidget *currentToast();
-// What was under way is over.
 void hideToast();
-// Notes stand above this part of the window while it is there.
+// Makes toasts appear higher on the screen than this widget while it is visible, so that they don't cover it.
 void keepToastsAbove(QWidget *below);

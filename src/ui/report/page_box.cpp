@@ -28,7 +28,7 @@ void drawPicture(QPainter &painter, const PageItem &item)
     const auto size = QSizeF(picture.size()).scaled(item.width, item.height, Qt::KeepAspectRatio);
     QRectF target({}, size);
     target.moveCenter(place(item).center());
-    // Thin strokes would break where the painter itself makes a picture much smaller.
+    // The picture is scaled before it is painted. If QPainter made it much smaller, thin lines would have gaps.
     const auto pixels = painter.deviceTransform().mapRect(target).size().toSize();
     painter.drawImage(target, picture.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 }
@@ -57,7 +57,7 @@ void PageBox::show(const ReportPages &report, int page, double factor)
     items = report.pages.value(page);
     zoom = factor;
     setMouseTracking(true);
-    QStringList texts; // for who can't see them
+    QStringList texts; // the text that screen readers read out
     for (const auto &item : std::as_const(items))
         if (item.kind == PageItem::Text)
             texts << item.content;

@@ -8,7 +8,7 @@ class QPainter;
 
 void drawPage(QPainter &painter, const PageItems &page);
 
-// A sheet of paper with one page on it.
+// Shows one page of a report, as it will be printed.
 class PageBox : public QWidget
 {
     Q_OBJECT
@@ -19,7 +19,8 @@ public:
     void show(const ReportPages &report, int page, double zoom);
 
 Q_SIGNALS:
-    // A place of the page that means something was pressed, such as the one for the signature.
+    // The user has clicked a link on the page. For example, a click on the signature line opens a window for the
+    // signature.
     void linkPressed(const QString &anchor);
 
 protected:

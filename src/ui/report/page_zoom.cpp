@@ -36,7 +36,7 @@ void PageZoom::fitTo(const QSizeF &page, const QSizeF &room)
 {
     if (fit == ActualSize)
         factor = 1;
-    constexpr double least = 0.1; // in a window without room
+    constexpr double least = 0.1; // if the window is very small
     if (fit == WholePage)
         factor = std::max(least, room.height() / page.height());
     if (fit == PageWidth)

@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-// How large a page is shown: 1 is its actual size.
+// The zoom factor of a page; 1 is its actual size.
 struct PageZoom
 {
     enum Fit { None = -1, ActualSize, WholePage, PageWidth } fit = ActualSize;
@@ -14,13 +14,13 @@ struct PageZoom
 
     static constexpr double steps[] = {0.5, 0.75, 1, 1.25, 1.5, 1.75, 2, 3, 4, 6, 8};
 
-    // What the hotel wants to begin with; the actual size without a number.
+    // Returns the zoom that the hotel's option defines, or the actual size if the option isn't a number.
     static PageZoom fromOption(const QString &option);
-    // To the next larger or smaller step.
     void step(bool larger);
-    // What was typed: "150" or "150%".
+    // Sets the zoom to the percentage that the user has typed, such as "150" or "150%".
     void setFromText(QString text);
-    // Follows the room that there is, where it is to fit.
+    // Computes the factor for `fit`, so that the page or its width fills the available space `room`. Does nothing if
+    // `fit` is None.
     void fitTo(const QSizeF &page, const QSizeF &room);
     QString text() const
     {

@@ -4,17 +4,19 @@
 
 class QPrinter;
 
-// Printing by the program itself, for workstations that don't print through the device gateway.
+// Prints on a printer of this computer. Other workstations print through the device gateway, a separate program.
 namespace PrinterUtil {
 bool isInAppPrint();
-// A setting that is no printer: it leaves files in a folder.
+// If the workstation's printer setting has this value, pages aren't printed, but written to PDF files in
+// printedFilesFolder().
 inline const QString filePrinter = QStringLiteral("PDF");
 QString printedFilesFolder();
-// Whether it is installed here; nothing stands for the system's. Another name would print on that one, too.
+// Whether a printer with this name exists. An empty name stands for the system's default printer. Call this before
+// printing, because Qt would print on the default printer if the name is unknown.
 bool isPrinterAvailable(const QString &name);
-// The one that this workstation's setting names, else the system's.
+// Returns the printer that is set for this workstation. If none is set, returns the system's default printer.
 QPrinter &getPrinter();
-// A job for each copy of a page, all copies of the first page before the second one. False when one can't be printed;
-// the rest isn't tried then.
+// Prints a report. Each copy of each page is a separate print job; all copies of a page are printed before the next
+// page. If a page can't be printed, stops and returns false.
 bool print(const ReportPages &report, const QString &jobName, int copies = 1);
 } // namespace PrinterUtil

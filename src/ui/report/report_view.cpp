@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr int margin = 20;        // around the page
-constexpr int pagesPerFetch = 50; // for the printer
+constexpr int margin = 20;        // the space around the page
+constexpr int pagesPerFetch = 50; // the number of pages that are fetched at once for printing
 
 QPushButton *iconButton(const char *name, const char *tip)
 {
@@ -134,9 +134,9 @@ void ReportView::reload()
 
 void ReportView::fetch(const ReportPages::PageRange &pages, std::function<void()> then)
 {
-    fetchPages(pages, {this, [this, then = std::move(then), asked = reportNumber](const QString &xml) {
+    fetchPages(pages, {this, [this, then = std::move(then), requestedReport = reportNumber](const QString &xml) {
                            const auto more = ReportPages::fromXml(xml);
-                           if (asked != reportNumber)
+                           if (requestedReport != reportNumber)
                                return;
                            if (!more) {
                                TheAlert::show(Language::text("data_exception_quit"));
@@ -152,10 +152,11 @@ void ReportView::fetch(const ReportPages::PageRange &pages, std::function<void()
                        }});
 }
 
-// Keys that were pressed ahead of the pages turn nothing over in the bar.
+// The pages get the focus, and not the first button of the toolbar. Otherwise, a key that the user presses before the
+// pages arrive might press that button.
 void ReportView::opened() { area->setFocus(Qt::OtherFocusReason); }
 
-// A page that can't be fetched leaves the one before.
+// Shows a page, and fetches it first if necessary. If that fails, the current page stays.
 void ReportView::show(int wanted)
 {
     const auto turn = [this, wanted] {
@@ -193,9 +194,9 @@ void ReportView::print(const QString &jobName, int copies, const Callback<bool> 
     if (!report.pages.contains(shown))
         return;
     if (pages == ShownPage) {
-        auto one = report;
-        one.pages = {{shown, report.pages[shown]}};
-        return printed(PrinterUtil::print(one, jobName, copies));
+        auto singlePage = report;
+        singlePage.pages = {{shown, report.pages[shown]}};
+        return printed(PrinterUtil::print(singlePage, jobName, copies));
     }
     fetchAll([=, this](bool isWhole) { printed(isWhole && PrinterUtil::print(report, jobName, copies)); });
 }
@@ -232,7 +233,7 @@ void ReportView::setEditor(QWidget *widget)
     page->setVisible(!editor && !latestXml.isEmpty());
     if (editor) {
         static_cast<QBoxLayout *>(layout())->addWidget(editor, 1);
-        editor->show(); // so it can take the focus at once
+        editor->show(); // a hidden widget can't get the focus
     }
     area->setVisible(!editor);
     for (QWidget *control : std::initializer_list<QWidget *>{firstBtn, previousBtn, pageBox, nextBtn, lastBtn,
@@ -247,7 +248,7 @@ void ReportView::resizeEvent(QResizeEvent *event)
     draw();
 }
 
-// At the end of a page the next one follows, as when somebody reads on.
+// At the end of a page, PageDown opens the next page; at its start, PageUp opens the previous one.
 bool ReportView::turnByKey(int key)
 {
     const auto *bar = area->verticalScrollBar();
@@ -260,10 +261,11 @@ bool ReportView::turnByKey(int key)
     return true;
 }
 
-// Enter on the pages and in the boxes for zoom and page means nothing to the screen around them.
+// Handles the keys for the pages and for the fields with the zoom and the page number. Enter must not reach the screen
+// around this view, because it might press a button there.
 bool ReportView::eventFilter(QObject *object, QEvent *event)
 {
-    // A number that wasn't confirmed isn't taken for the page that is shown, and printed.
+    // If the user leaves the field without Enter, it shows the number of the current page again.
     if (event->type() == QEvent::FocusOut && object == pageBox)
         pageBox->setValue(shown + 1);
     if (event->type() != QEvent::KeyPress)

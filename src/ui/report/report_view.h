@@ -10,34 +10,37 @@ class QComboBox;
 class QScrollArea;
 class CusNumericStepper;
 
-// Pages of the server to look through and to print, whatever they say. Those that were shown once are kept.
+// Shows and prints a report, such as a bill, whose pages the server has laid out. Each page is fetched only once, when
+// it is needed.
 //
 //     view = new ReportView({printBtn, signBtn});
-//     view->open([bill](const ReportPages::Window &pages, const ReportView::Answer &show) { ... });
+//     view->open([bill](const ReportPages::PageRange &pages, const ReportView::PagesCallback &show) { ... });
 class ReportView : public OCContainer
 {
     Q_OBJECT
 
 public:
-    using PagesCallback = Callback<QString>; // the pages as XML
+    using PagesCallback = Callback<QString>; // gets the pages as XML
     using FetchPages = std::function<void(const ReportPages::PageRange &pages, const PagesCallback &answer)>;
 
-    // The buttons stand in the bar, behind the report's own ones. A guest only turns the pages.
+    // `buttons` are added at the end of the toolbar. PagingOnly hides the controls for the zoom, for a view that guests
+    // use.
     enum Toolbar { FullToolbar, PagingOnly };
     explicit ReportView(const QList<QWidget *> &buttons = {}, Toolbar bar = FullToolbar, QWidget *parent = nullptr);
 
-    void open(const FetchPages &ask, const PageZoom &start = {});
-    // Asks for everything anew, from the page shown on.
+    void open(const FetchPages &source, const PageZoom &start = {});
+    // Discards the fetched pages, because the report has changed, and fetches the shown page again.
     void reload();
-    // Prints by the program itself all pages, also those that nobody looked at, or the shown one, and tells whether
-    // that went well. Another report that is opened meanwhile ends it.
+    // Prints all pages or only the shown one with PrinterUtil. Then calls `printed` with true if that succeeded. If
+    // another report is opened before all pages have been fetched, nothing is printed.
     enum Pages { AllPages, ShownPage };
     void print(const QString &jobName, int copies, const Callback<bool> &printed, Pages pages = AllPages);
     int shownPage() const { return shown; }
 
-    // The latest answer; empty until there is one.
+    // Returns the latest reply of the server; empty if there was none yet.
     const QString &xml() const { return latestXml; }
-    // Shown in place of the pages, until the next report; paging and zoom rest meanwhile.
+    // Shows a widget instead of the pages, until another report is opened or null is passed. Until then, the buttons
+    // for paging and zoom are disabled.
     void setEditor(QWidget *editor);
 
 Q_SIGNALS:
@@ -60,9 +63,9 @@ private:
     ReportPages report;
     QString latestXml;
     int shown = 0;
-    int reportNumber = 0; // which report the answers belong to
+    int reportNumber = 0; // counts the reports, so that replies for an earlier one are ignored
     bool hasPageBox = true;
-    bool isStale = false; // what is shown goes when the next pages come
+    bool isStale = false; // reload() was called, so the next reply replaces all pages
     PageZoom zoom;
 
     QPushButton *firstBtn, *previousBtn, *nextBtn, *lastBtn, *zoomInBtn, *zoomOutBtn;

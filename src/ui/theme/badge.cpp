@@ -7,7 +7,7 @@
 #include <QWidget>
 
 namespace {
-// Stays at the corner of its button and lets clicks through.
+// The number at the corner of a button. Clicks on it are passed to the button.
 class Badge : public QWidget
 {
     Q_OBJECT
@@ -30,7 +30,7 @@ public:
         resize(std::max(height, fontMetrics().horizontalAdvance(text) + Theme::size(8)), height);
         setVisible(!text.isEmpty());
         place();
-        update(); // "7" is as wide as "8"
+        update(); // resize() doesn't repaint if the new number is as wide as the old one
     }
 
     bool eventFilter(QObject *button, QEvent *event) override

@@ -12,7 +12,7 @@ HtmlText::HtmlText(const QString &html, const QFont &font, int width)
     setTextWidth(width);
 }
 
-// Qt opens the file by itself unless it gets a picture.
+// Returns a transparent picture for each file. If this returned nothing, Qt would load the file itself.
 QVariant HtmlText::loadResource(int, const QUrl &)
 {
     QPixmap nothing(1, 1);

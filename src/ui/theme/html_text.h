@@ -2,11 +2,11 @@
 
 #include <QTextDocument>
 
-// HTML from outside, such as a message. It may not load files, however it names them.
+// A document with HTML from an untrusted source, such as a message. It can't load any files or pictures.
 class HtmlText : public QTextDocument
 {
 public:
-    // Without a width it stays in one line.
+    // If no width is given, the text isn't wrapped.
     HtmlText(const QString &html, const QFont &font, int width = -1);
 
 protected:

@@ -113,7 +113,7 @@ constexpr struct
     {"warning", "exclamation-triangle"},
 };
 
-// One glyph, drawn in a colour for each state at whatever size is asked for.
+// An icon that is drawn from an SVG file. Its colour depends on the state of the button that shows it.
 class TintIcon : public QIconEngine
 {
 public:

@@ -4,13 +4,14 @@
 
 #include <QIcon>
 
-// An icon by what it stands for at the hotel, such as "arrival" or "bill". It takes its colour from the state of its
-// button: muted at rest, accent under the pointer and while on, grey while disabled.
+// Returns the icon with this name, such as "arrival" or "bill". Its colour depends on the state of its button: normally
+// muted, the accent colour if the button is checked or under the mouse, and grey if it is disabled.
 QIcon icon(const char *name);
-// The same glyph in one colour, for icons on an accent surface or with a meaning of their own.
+// Returns the icon in a fixed colour. For icons on a coloured background, or whose colour has a meaning, such as a
+// warning.
 QIcon icon(const char *name, Theme::Colour);
-// A small square of a colour that comes from data, such as a room status.
+// Returns an icon that is a small square in this colour. For colours that are part of the data, such as that of a room
+// status.
 QIcon swatch(const QColor &);
 
-// All names that icon() knows.
 QList<QByteArray> iconNames();

@@ -2,7 +2,7 @@
 
 #include <QLabel>
 
-// A text whose lines end with "..." where it lacks room, and is then shown whole as a tip.
+// A label that shortens lines with "…" if there isn't enough space. The tooltip then shows the full text.
 class ElidedLabel : public QLabel
 {
     Q_OBJECT
@@ -19,7 +19,7 @@ private:
     QString shown() const;
 };
 
-// A caption with a value that is only shown. setText() changes the value.
+// A caption with a value beside it. The user can't edit the value; the program sets it with setText().
 class TextLabel : public QWidget
 {
     Q_OBJECT

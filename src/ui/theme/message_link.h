@@ -4,13 +4,15 @@
 
 #include <functional>
 
-// Links in the text of a message from the server: "event:" and a kind, a text and parameters, separated by "|".
+// Opens links in messages from the server. A link consists of "event:" and three parts, separated by "|": its kind, a
+// text, and parameters.
 namespace MessageLink {
 
-// Opens the reservation of a stay; set by the program's start.
+// The function that opens a stay. It is set when the program starts.
 extern std::function<void(Num stayId)> openStay;
 
-// TOOLBAR opens stays, HTTP a page in the browser, any other kind is the title of a notice.
+// Opens a link. If its kind is TOOLBAR, opens the stays in the parameters. If it is HTTP, opens a page in the browser.
+// For any other kind, shows a message box with the text; the kind is its title.
 void open(const QString &link);
 QList<Num> stayIds(const QString &parameters);
 

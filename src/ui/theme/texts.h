@@ -5,22 +5,23 @@
 
 class QStandardItemModel;
 
-// Widgets keep the key of their text and follow a change of language at once:
+// These functions set texts by their language key. If the user changes the language, the widget shows its text in the
+// new language immediately:
 //     setText(button, "save");
 //     setText(button, "basic:login");     // a start-up text
-// The text goes where the widget shows one: the caption of a button, label or action, the title of a group or menu.
+// Sets the text of a button, label or action, or the title of a group or menu.
 void setText(QObject *widget, const QString &key);
-// Beside a field or above a column: some texts end with a colon, some don't.
+// Returns the text without a colon at its end. Many texts have one, but captions are shown without it.
 QString captionText(const QString &key);
 void setCaption(QObject *label, const QString &key);
 void setPlaceholder(QObject *field, const QString &key);
 void setTip(QObject *widget, const QString &key);
 void setTitle(QObject *window, const QString &key);
-// Any other property of the widget that is a text.
+// Sets any other text property of the widget.
 void setTextProperty(QObject *widget, const char *property, const QString &key);
 
-// The column heads of a table, from the first column on.
 void setColumnHeaders(QStandardItemModel *table, const QStringList &keys);
 
-// Runs `show` now and after each change of language, as long as the owner lives. For texts that are put together.
+// Calls `show` now, and again after each change of the language, as long as the owner exists. For texts that consist of
+// several parts, or that a widget paints itself.
 void followLanguage(QObject *owner, std::function<void()> show);

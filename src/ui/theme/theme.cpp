@@ -17,7 +17,8 @@
 namespace {
 double scaleFactor = 1;
 
-// The one place that names fonts. Their digits are all equally wide, so amounts line up.
+// Returns the fonts of the program, the preferred one first. In each of them, all digits have the same width, so that
+// amounts below each other are aligned.
 QStringList fontFamilies()
 {
     static const QHash<QString, QString> byLanguage{
@@ -25,8 +26,8 @@ QStringList fontFamilies()
     return {"Noto Sans", byLanguage.value(Language::locale(), "Noto Sans CJK SC"), "Noto Sans CJK SC", "sans-serif"};
 }
 
-// The sheet with each @Name replaced by its colour or size and each length grown by the factor. Radii are rounded down,
-// since Qt draws square corners where two of them are longer than the side.
+// Returns the style sheet, with each @Name replaced by its colour or size and all lengths scaled. Radii are rounded
+// down, because Qt draws square corners if two radii are longer than the side.
 QString loadStyleSheet()
 {
     QFile file(":/theme.qss");
@@ -59,7 +60,8 @@ QString loadStyleSheet()
     return result += QStringView(text).mid(end);
 }
 
-// Every role, so that nothing of a dark desktop shines through.
+// Returns a palette in which all colour roles are set. Otherwise, some colours would come from the desktop, which may
+// have a dark theme.
 QPalette palette()
 {
     using namespace Theme;
@@ -170,7 +172,7 @@ void Theme::apply(QApplication &app)
     for (auto *window : QApplication::topLevelWidgets())
         if (!window->parentWidget() && !window->styleSheet().isEmpty())
             window->setStyleSheet(look);
-    // The font that writes the language best.
+    // Selects the best font for the language.
     followLanguage(app.style(), [] { qApp->setFont(font(Body)); });
 }
 
@@ -179,7 +181,7 @@ void setLook(QWidget *widget, const char *look) { setStyleProperty(widget, "look
 void setError(QWidget *widget, bool error)
 {
     setStyleProperty(widget, "error", error);
-    // A field of several parts shows it on the lines in it.
+    // If the field consists of several widgets, its line edits show the error.
     for (auto *line : widget->findChildren<QLineEdit *>())
         repolish(line);
 }

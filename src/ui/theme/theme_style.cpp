@@ -15,8 +15,9 @@
 
 namespace {
 
-// A name that is pasted with its line break, its tab or a no-break space would be found by no search, nor would a
-// passport's number in small letters.
+// Replaces characters that may be in pasted text, such as line breaks, tabs and no-break spaces, by normal spaces. Also
+// converts the text to capital letters in fields such as passport numbers. Otherwise, a search wouldn't find the name
+// or number.
 class SingleLineValidator : public QValidator
 {
 public:
@@ -28,9 +29,9 @@ public:
     State validate(QString &text, int &caret) const override
     {
         static const QRegularExpression breaks("[\\r\\n]+"), blanks("[\\r\\n\\t]+"), spaces("\\p{Zs}");
-        const bool isSecret = field->echoMode() != QLineEdit::Normal; // blanks count there
+        const bool isSecret = field->echoMode() != QLineEdit::Normal; // spaces count in a password
         if (!isSecret)
-            text.replace(spaces, " "); // no-break ones, and the wide one of Chinese texts
+            text.replace(spaces, " "); // such as no-break spaces and the wide space of Chinese texts
         if (const auto &inside = isSecret ? breaks : blanks; text.contains(inside)) {
             const auto joined = [&inside](const QString &part) {
                 return part.split(inside, Qt::SkipEmptyParts).join(u' ');
@@ -55,21 +56,23 @@ ThemeStyle::ThemeStyle(const QString &sheet)
     , sheet(sheet)
 {}
 
-// Where somebody typed who was called away, such as by a question.
+// Stores where the cursor was when the field lost the focus, for example because a message box has opened.
 constexpr auto cursorProperty = "place";
 
-// Dates and codes, which take no input method, and counts place the cursor themselves.
+// Whether the field contains normal text. False for dates, codes and numbers, because these fields place the cursor in
+// their own way.
 static bool isFreeText(const QLineEdit *field)
 {
     return !field->focusProxy() && field->inputMethodQuery(Qt::ImEnabled).toBool();
 }
 
-// A text that is longer than its field shows its start while nobody types there.
+// Moves the cursor of a field without focus to the start, so that the beginning of a long text is visible.
 static void showTextStart(QLineEdit *field)
 {
     const bool isLocked = field->isReadOnly() || !field->isEnabled();
     const bool isLeft = !isLocked && !field->hasFocus() && isFreeText(field);
-    // What is selected is about to be typed over, as in a cell that opens.
+    // If text is selected, the user is about to replace it, for example in a table cell that has just opened. So the
+    // cursor must not move.
     if (isLeft && (field->cursorPosition() == 0 || field->hasSelectedText()))
         return;
     field->setProperty(cursorProperty, isLeft ? field->cursorPosition() : QVariant());
@@ -77,8 +80,8 @@ static void showTextStart(QLineEdit *field)
         field->setCursorPosition(0);
 }
 
-// Qt would let an input method write into a text that can't be changed, and make Chinese of a passport's number. Where
-// a name is Latin, accents are composed, as in José.
+// Whether the field accepts text from an input method. Without this check, Qt would let it change a read-only text, or
+// write Chinese characters into a passport number. Fields for Latin names only accept letters with accents, as in José.
 static bool acceptsComposedText(const QLineEdit &field, const QEvent &event)
 {
     const auto hints = field.inputMethodHints();
@@ -100,12 +103,14 @@ static bool changesByWheel(const QWidget *widget)
 void ThemeStyle::polish(QWidget *widget)
 {
     QProxyStyle::polish(widget);
-    // What has no parent yet may be a part of a form.
+    // Only windows get the style sheet. A widget that has no parent yet may become part of a form later. So it gets the
+    // style sheet only if it is really shown as a window.
     if (widget->testAttribute(Qt::WA_WState_Created))
         applyStyleSheet(widget);
     else if (!widget->parentWidget())
         widget->installEventFilter(this);
-    // Qt takes what looks like HTML for it, and a guest's name may. A tip is a label, too.
+    // By default, a QLabel interprets a text that looks like HTML, and so do tooltips. But the text may be the name of
+    // a guest, for example.
     if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText)
         label->setTextFormat(Qt::PlainText);
     if (auto *field = qobject_cast<QLineEdit *>(widget)) {
@@ -113,7 +118,8 @@ void ThemeStyle::polish(QWidget *widget)
         disconnect(field, nullptr, this, nullptr);
         connect(field, &QLineEdit::textChanged, this, [field] { showTextStart(field); });
         connect(field, &QLineEdit::editingFinished, this, [field] {
-            if (field->isActiveWindow()) // another program leaves what is being composed
+            // If the user has only switched to another program, the text of an input method must not be lost.
+            if (field->isActiveWindow())
                 showTextStart(field);
         });
         showTextStart(field);
@@ -150,7 +156,8 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
     if (event->type() == QEvent::WinIdChange)
         applyStyleSheet(static_cast<QWidget *>(object));
     if (!field) {
-        // Who scrolls a form changes nothing in it.
+        // When the user scrolls a form with the mouse wheel, the combo boxes and spin boxes below the mouse must not
+        // change.
         auto *widget = static_cast<QWidget *>(object);
         const bool scrolls = event->type() == QEvent::Wheel && changesByWheel(widget) && !widget->hasFocus();
         if (scrolls)
@@ -159,7 +166,7 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
     }
     if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
         showTextStart(field);
-    // A list of suggestions takes the focus in name only, and the typing goes on.
+    // If a list of suggestions is open, the field gets this event, but still has the focus afterwards.
     if (event->type() == QEvent::FocusOut)
         field->setProperty(cursorProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
     if (const auto place = field->property(cursorProperty);
@@ -232,7 +239,7 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
         return Theme::size(Theme::Icon);
     case PM_MessageBoxIconSize:
         return Theme::size(Theme::IconButton);
-    case PM_FocusFrameHMargin: // with one more, the room beside the texts of a grid
+    case PM_FocusFrameHMargin: // QStyle uses this value plus one as the margin of texts in table cells
         return Theme::size(Theme::Gap) - 1;
     case PM_ScrollBarExtent:
         return Theme::size(Theme::ScrollBar);
@@ -243,7 +250,6 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
 
 QIcon ThemeStyle::standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const
 {
-    // What empties a field.
     return picture == SP_LineEditClearButton ? icon("close") : QProxyStyle::standardIcon(picture, option, widget);
 }
 
@@ -251,14 +257,14 @@ int ThemeStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWid
                           QStyleHintReturn *data) const
 {
     switch (hint) {
-    case SH_ComboBox_Popup: // the list opens below the field, not over it
+    case SH_ComboBox_Popup: // 0: the list of a combo box opens below the field and doesn't cover it
     case SH_ItemView_ActivateItemOnSingleClick:
     case SH_EtchDisabledText:
     case SH_UnderlineShortcut:
     case SH_DialogButtonBox_ButtonsHaveIcons:
         return 0;
     case SH_DialogButtonLayout:
-        return 0; // OK, Yes, No, Cancel, as in Windows
+        return 0; // the order of buttons as in Windows: OK, Yes, No, Cancel
     case SH_ToolTip_WakeUpDelay:
         return 400;
     case SH_ScrollBar_LeftClickAbsolutePosition:

@@ -2,13 +2,13 @@
 
 #include <QProxyStyle>
 
-// What a style sheet can't say: distances, delays and habits of the controls. It draws the marks of check boxes and
-// radio buttons, which are the same in a form and in a grid.
+// The part of the program's look that a style sheet can't define, such as distances, delays and the behaviour of
+// controls. Also draws checkboxes and radio buttons, so that they look the same in forms and grids.
 class ThemeStyle : public QProxyStyle
 {
 public:
-    // The sheet goes to each window by itself. That of an application would be worked out anew for all fields at each
-    // widget that they are put into while a form is made.
+    // `sheet` is the style sheet. It is set for each window instead of the QApplication. Otherwise, Qt would apply it
+    // to all fields again each time they get a new parent.
     explicit ThemeStyle(const QString &sheet);
     void polish(QWidget *widget) override;
     void unpolish(QWidget *widget) override;

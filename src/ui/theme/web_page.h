@@ -2,7 +2,7 @@
 
 #include <QUrl>
 
-// Addresses may come from outside, so nothing opens but http and https; "www." will do.
+// Returns the URL of a web page, or an invalid one if the address isn't http or https. The address may come from an
+// untrusted source, so it must not open local files, for example. "www.example.com" without "http://" is accepted.
 QUrl parseWebAddress(const QString &address);
-// Opens it in the browser, if there is one.
 void openWebPage(const QString &address);

@@ -2,15 +2,16 @@
 
 #include <QPushButton>
 
-// A button that carries a layout of its own, as large as that needs. Enter presses it, like Space.
+// A button that contains a layout with several widgets, such as a number above a caption. Enter presses it, too, not
+// only Space.
 class CardButton : public QPushButton
 {
     Q_OBJECT
 
 public:
-    // "count" is a tab with a large number, "menu" a way into a screen.
+    // `look` is "count" for a tab with a large number, or "menu" for a button that opens a screen.
     explicit CardButton(const char *look, QWidget *parent = nullptr);
-    // The parts of the content only show; none can be pressed.
+    // Sets the layout of the button. A click on one of its widgets presses the button.
     void setContent(QLayout *content);
 
     QSize sizeHint() const override;
@@ -20,5 +21,5 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 };
 
-// A way into a screen: picture, caption and, below it, the short key.
+// Creates a button for a menu of screens, with an image, a caption and the shortcut below it.
 CardButton *makeMenuEntry(const char *caption, const QIcon &image, const QKeySequence &keys = {});

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Icon and text stand together in the middle, however large the tile is; a long text has two lines.
+// The button of a closed tile. Its icon and text are centred as a whole. A long text is wrapped to two lines.
 struct TileFace : QToolButton
 {
     void paintEvent(QPaintEvent *) override
@@ -39,7 +39,7 @@ struct TileFace : QToolButton
         const QRect room = rect().adjusted(edge, (rect().height() - height) / 2, -edge, 0);
         option.icon.paint(&painter, {room.topLeft(), QSize(room.width(), option.iconSize.height())}, Qt::AlignCenter,
                           isEnabled() ? QIcon::Normal : QIcon::Disabled);
-        // A line ends between words, not within "check-in".
+        // Replaces hyphens by non-breaking ones, so that a word such as "check-in" isn't wrapped.
         style()->drawItemText(&painter, {room.x(), room.y() + picture, room.width(), 2 * fontMetrics().lineSpacing()},
                               Qt::AlignCenter | Qt::TextWordWrap, option.palette, isEnabled(),
                               option.text.replace(u'-', QChar(0x2011)), QPalette::ButtonText);
@@ -72,7 +72,8 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
 
     Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);
     setFocusProxy(face);
-    // New texts in the same language change captions alone.
+    // Closes the tile if the user selects another language. The signal is also emitted when texts of the same language
+    // have been updated.
     connect(Language::instance(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
         if (std::exchange(shown, Language::locale()) != shown)
             closeApp();
@@ -92,14 +93,15 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
         return;
     showShortcutInToolTip(face, withAlt(keys));
     bindShortcut(face, withAlt(keys), [this] {
-        // An open tile covers its neighbours.
+        // An open tile covers the others, so their shortcuts have no effect.
         const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);
         if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
             face->click();
         else
             TypeAhead::rejectAction(face->text());
     });
-    // A letter stands for itself; F2 alone would be another key.
+    // In the corner of the tile, a shortcut such as Alt+W is shown as "W". A function key is shown with its modifiers,
+    // because F2 and Alt+F2 are different shortcuts.
     const auto whole = withAlt(keys).toString();
     auto *key = new QLabel(whole.size() == 5 ? whole.right(1) : whole);
     setLook(key, "muted");
@@ -143,10 +145,11 @@ void Tile::openApp()
     raise();
     updateGeometry();
     setTabOrderByLayout(form);
-    // Who typed the last field and goes on wants it done.
+    // After the last field, Tab goes to the default button, even if other buttons are to the left of it.
     if (auto *first = standard ? nextField(bar, bar) : nullptr; first && first != standard)
         QWidget::setTabOrder(standard, first);
-    // The focus of the face went anywhere, unless opened() chooses a field.
+    // Qt has moved the focus to some other widget, because the face was hidden. If opened() doesn't set the focus, the
+    // first field of the form gets it.
     const auto *strayed = window()->focusWidget();
     runCatchingErrors([this] { opened(); });
     if (window()->focusWidget() == strayed)
@@ -167,13 +170,13 @@ void Tile::trackUnsavedChanges(const std::function<bool()> &isTyped, const std::
                               .isReady = [=, this] { return isOpen && isReady && isReady(); }});
 }
 
-void Tile::finishSave(const std::function<void(const Callback<> &goOn)> &end)
+void Tile::finishSave(const std::function<void(const Callback<> &continueSave)> &end)
 {
-    const auto goOn = std::exchange(onSaved, {});
+    const auto continueSave = std::exchange(onSaved, {});
     if (end)
-        return end(goOn);
+        return end(continueSave);
     closeApp();
-    goOn();
+    continueSave();
 }
 
 void Tile::closeApp()
@@ -213,7 +216,7 @@ void Tile::keyPressEvent(QKeyEvent *event)
         QFrame::keyPressEvent(event);
 }
 
-// While it is disabled, an open tile shows its face.
+// If an open tile is disabled, it shows its face instead of the form until it is enabled again.
 void Tile::changeEvent(QEvent *event)
 {
     QFrame::changeEvent(event);
@@ -261,7 +264,7 @@ int TileLayout::heightForWidth(int width) const
 int TileLayout::arrange(const QRect &rect, bool place) const
 {
     const int side = (rect.width() - 2 * padding() - gap() * (columns - 1)) / columns;
-    const int high = std::min(side, Theme::size(104)); // a wide window needn't be a high one
+    const int high = std::min(side, Theme::size(104)); // in a wide window, tiles are wider than high
     const int left = rect.x() + padding();
     int x = left, y = rect.y() + padding();
     for (auto *item : items) {

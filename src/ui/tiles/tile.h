@@ -9,7 +9,8 @@ class QLabel;
 class QPushButton;
 class QToolButton;
 
-// A square with a picture and a text that opens, in place, into a small form:
+// A square button with an icon and a text (the face). When the user presses it, it is replaced by a small form with OK
+// and Cancel:
 //
 //     struct WakeUp : Tile
 //     {
@@ -21,18 +22,20 @@ class Tile : public QFrame
     Q_OBJECT
 
 public:
-    // The short key, a single letter with Alt, presses the tile while it can be seen.
+    // `keys` is a shortcut that presses the tile while it is visible. If it is a single letter, it is combined with
+    // Alt.
     explicit Tile(const QString &textKey = {}, const QIcon &image = {}, const QKeySequence &keys = {},
                   QWidget *parent = nullptr);
-    // What shows while it is closed, for tiles that get it from a table of actions.
+    // Sets the text, icon and shortcut later than in the constructor.
     void setFace(const QString &textKey, const QIcon &image, const QKeySequence &keys = {});
 
-    bool wide = false;          // takes the room of two
-    bool autoOpen = true;       // a press opens it
-    bool closeUseEscKey = true; // Esc closes it
+    bool wide = false;    // as wide as two tiles
+    bool autoOpen = true; // if false, a click only emits faceClick()
+    bool closeUseEscKey = true;
 
     QWidget *content() const { return body; }
-    // In place of OK and Cancel below the form; Enter in the last field presses the standard one.
+    // Replaces the buttons OK and Cancel below the form. `standard` is the default button, which Enter presses in the
+    // last field.
     void setControls(const QList<QWidget *> &controls, QPushButton *standard = nullptr);
 
     bool appOpened() const { return isOpen; }
@@ -40,7 +43,7 @@ public:
     void closeApp();
     void press();
 
-    // Fill the form and choose the first field; empty it again.
+    // Called after the form has opened or closed. Override them to fill and to clear it.
     virtual void opened() {}
     virtual void closed() {}
 
@@ -50,17 +53,19 @@ Q_SIGNALS:
     void tileClosed();
 
 protected:
-    // What was typed in the form is asked about before the screen is left or saved, and what stands ready there before
-    // it is saved.
+    // Makes the program ask the user about unsaved input in this form before they leave or save the screen. `isTyped`
+    // returns whether the form has unsaved input. `isReady` returns whether the form could be saved although the user
+    // hasn't entered anything; then they are asked only before they save the screen.
     void trackUnsavedChanges(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
-    // To be called once the form is stored: closes it, or does what it does then, which goes on with a save of the
-    // screen. That must not meet what is still read.
-    void finishSave(const std::function<void(const Callback<> &goOn)> &end = {});
-    Callback<> onSaved; // goes on with that, unless the form is given up
+    // Call this when the form has been saved. It closes the form and, if the user wanted to save the whole screen,
+    // continues with that. If data has to be reloaded in between, pass `end`: it is called instead, and has to call
+    // `continueSave` when the data has arrived.
+    void finishSave(const std::function<void(const Callback<> &continueSave)> &end = {});
+    Callback<> onSaved; // continues a save of the whole screen, which waits until this form is saved
 
     virtual void doOk() { closeApp(); }
     virtual void doCancel() { closeApp(); }
-    // What a press does after faceClick.
+    // Called when the user presses the tile, after faceClick() was emitted. Opens the tile by default.
     virtual void pressed();
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent *event) override;
@@ -71,18 +76,18 @@ private:
     QToolButton *face;
     OCContainer *form;
     QWidget *body, *bar;
-    QLabel *title; // over the form, where the face can't be seen
+    QLabel *title; // shown above the form, because the face is hidden
     QPushButton *standard = nullptr;
 };
 
-// Tiles in rows, square where there is room. An open one covers the others.
+// Arranges tiles in rows. They are square if there is enough space. An open tile takes the place of all tiles.
 class TileLayout : public QLayout
 {
 public:
     explicit TileLayout(const QList<Tile *> &tiles = {});
     ~TileLayout() override;
 
-    int columns = 4; // in a row
+    int columns = 4; // the number of tiles per row
 
     int count() const override { return int(items.size()); }
     QLayoutItem *itemAt(int index) const override { return items.value(index); }
@@ -91,7 +96,7 @@ public:
     QSize sizeHint() const override;
     QSize minimumSize() const override;
     bool hasHeightForWidth() const override { return true; }
-    // An open tile scrolls by itself, with its buttons in sight.
+    // Ignores the height of an open tile's form, because the form can be scrolled.
     int heightForWidth(int width) const override;
     void setGeometry(const QRect &rect) override;
 

@@ -9,8 +9,8 @@
 
 #include <QPushButton>
 
-// The list, left of the step that the tile is in. Where the step begins at the edge of the window, it stands on the
-// other side.
+// The panel with the list. It is placed to the left of the step that contains the tile. If there isn't enough space, it
+// is placed to the right.
 class TileWithList::ListPanel : public Popup
 {
 public:
@@ -36,7 +36,8 @@ public:
         const int whole = sizeHint().width(), left = beside.left() - whole;
         const int gap = Theme::size(Theme::Gap), edge = window->width() - 2 * gap;
         const int room = edge - beside.right() - 1 - gap;
-        // Rather a little narrower than over the form. What stands beside the steps is hidden whole.
+        // On the right, the list gets narrower if it would otherwise cover the form. It is as high as the form with the
+        // steps, so that it covers the panels beside them completely.
         const auto *steps = left < 0 ? StepContainer::of(step) : nullptr;
         resize(left >= 0 ? whole : std::clamp(room, whole * 3 / 4, whole),
                steps ? steps->height() : sizeHint().height());
@@ -149,7 +150,8 @@ void TileWithList::closed()
     setMode(ADD_MODE);
 }
 
-// The list comes after the last field and before the first.
+// The list is in another panel, but Tab has to reach it, too: after the last field of the tile and before the first
+// one.
 bool TileWithList::focusNextPrevChild(bool next)
 {
     if (!panel->isOpen() || !datagrid->isEnabled() ||

@@ -8,8 +8,8 @@
 class Grid;
 class QPushButton;
 
-// A tile that edits the rows of a list. The list stands beside the step that the tile is in; the tile's form shows the
-// selected row, takes a new one or changes the selected one:
+// A tile for editing a list of records. While it is open, the list is shown in a panel beside it. The form in the tile
+// shows the selected row. The user can edit that row or add a new one:
 //
 //     struct EditCardFreeze : TileWithList
 //     {
@@ -28,21 +28,23 @@ public:
     TileWithList(const QString &textKey, Grid *datagrid, const QIcon &image = {}, const QKeySequence &keys = {},
                  QWidget *parent = nullptr);
 
-    // Set before opening, the tile only shows the list; until it closes.
+    // Makes the tile read-only: it shows the rows, but no buttons to change them. Set this before the tile opens. It
+    // becomes false again when the tile closes.
     bool isCloseMode = false;
 
     int Mode() const { return mode; }
-    // The form's place.
+    // The widget to which subclasses add the fields of the form.
     QWidget *content() const { return form; }
 
     void closed() override;
 
 protected:
-    // Shows a list that was loaded; an empty one asks for its first row.
+    // Shows the loaded rows in the list. If there are none, the form opens for a new row.
     void setDgDataProvider(const QVariantList &rows);
-    // Only while the tile is open, and not for a tile that lays the list out itself.
+    // Shows or hides the panel with the list. Does nothing while the tile is closed, or if a subclass has placed the
+    // list elsewhere.
     void showList(bool show);
-    // To be extended by tiles that have more to show or lock.
+    // Switches between showing, adding and changing a row. Override this to show or lock further widgets.
     virtual void setMode(int mode);
 
     virtual void refresh() {}
@@ -50,7 +52,7 @@ protected:
     virtual void bindingVO() {}
     // Empties the form for a new row.
     virtual void reset() {}
-    // Whether the form can be saved.
+    // Returns whether the input is valid. Called before the form is saved.
     virtual bool check() { return true; }
     virtual void delButton_clickHandler() {}
     virtual void otherButton_clickHandler() {}
@@ -67,5 +69,6 @@ private:
     int mode = -1;
     QWidget *form;
     ListPanel *panel;
-    QTimer fillTimer; // once, after all that one change of mode or selection brings
+    // Delays filling the form, so that it is filled only once after several changes of mode and selection.
+    QTimer fillTimer;
 };

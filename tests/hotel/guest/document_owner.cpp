@@ -4,7 +4,6 @@
 
 using enum FactSource;
 
-// Who is in the room, whose document is laid down, and what comes of it.
 class DocumentOwnerTest : public QObject
 {
     Q_OBJECT
@@ -36,7 +35,7 @@ private Q_SLOTS:
                    bo = guest(ReportDocument, "Bo Berg", "P2");
         const auto group = with(guest(Booking, "Lake Tours", "P7"), &PresentGuest::hasOtherRooms);
         const auto letIn = with(guest(Booking, "Ann Able"), &PresentGuest::isKeptByUser);
-        auto instead = bo; // of Ann, who booked
+        auto instead = bo; // Bo stays in place of Ann, who booked
         instead.bookedGuest = person("Ann Able");
         auto reachable = guest(UserInput, "Zhou Min");
         reachable.requiresIdNo = reachable.isIdNoMissing = reachable.hasMobile = true;
@@ -59,24 +58,30 @@ private Q_SLOTS:
             {"second", {ann}, person("Bo Berg", "P2"), "newcomers 0"},
             {"place kept", {ann, nobody}, person("Bo Berg", "P2"), "theirs 1"},
             {"place kept, more than the first", {nobody, nobody}, person("Bo Berg", "P2"), "theirs 1", 1},
-            {"place kept, beside who is awaited",
+            {"place kept, beside an expected guest",
              {ann, guest(Booking, "Cy Cole"), nobody},
              person("Bo Berg", "P2"),
              "theirs 2"},
-            {"colleague of who is awaited", {ann, guest(Booking, "Cy Cole")}, person("Bo Berg", "P2"), "theirs 1"},
-            {"colleague of who booked", {guest(Booking, "Ann Able")}, person("Bo Berg", "P2"), "theirs 0"},
-            {"friend of who booked", {guest(Booking, "Ann Able", "P1")}, person("Bo Berg", "P2"), "asked 0"},
-            {"friend of who has come", {ann, guest(Booking, "Cy Cole", "P3")}, person("Bo Berg", "P2"), "asked 1"},
-            {"who booked comes second", {instead, guest(Booking, "Cy Cole")}, person("Ann Able", "P1"), "newcomers 0"},
+            {"colleague of an expected guest", {ann, guest(Booking, "Cy Cole")}, person("Bo Berg", "P2"), "theirs 1"},
+            {"colleague of the booker", {guest(Booking, "Ann Able")}, person("Bo Berg", "P2"), "theirs 0"},
+            {"friend of a booker with a document",
+             {guest(Booking, "Ann Able", "P1")},
+             person("Bo Berg", "P2"),
+             "asked 0"},
+            {"friend of a guest who is already here",
+             {ann, guest(Booking, "Cy Cole", "P3")},
+             person("Bo Berg", "P2"),
+             "asked 1"},
+            {"booker arrives second", {instead, guest(Booking, "Cy Cole")}, person("Ann Able", "P1"), "newcomers 0"},
             {"first of a group", {group}, person("Bo Berg", "P2"), "theirs 0"},
-            {"friend of who was let in by name", {letIn}, person("Bo Berg", "P2"), "asked 0"},
-            {"who was let in by name", {letIn}, person("ABLE ANN", "P1"), "theirs 0"},
+            {"friend of a guest checked in by name", {letIn}, person("Bo Berg", "P2"), "asked 0"},
+            {"guest checked in by name", {letIn}, person("ABLE ANN", "P1"), "theirs 0"},
             {"couple, hers first",
              {guest(Booking, "Mr Berg"), guest(Booking, "Able")},
              person("Ann Able", "P1"),
              "theirs 1"},
             {"visitor", {guest(Stay, "Ann Able", "P1"), guest(Stay, "Tom")}, person("Bo Berg", "P2"), "newcomers 0"},
-            {"friend of who came in without a number",
+            {"friend of a guest without a document number",
              {with(guest(Stay, "Amy"), &PresentGuest::isIdNoMissing)},
              person("Bo Berg", "P2"),
              "newcomers 0"},
@@ -85,15 +90,15 @@ private Q_SLOTS:
              {with(with(guest(UserInput, "Bob"), &PresentGuest::requiresIdNo), &PresentGuest::isIdNoMissing)},
              person("BERG ROBERT", "P2"),
              "theirs 0"},
-            {"friend of whose mobile was typed", {reachable}, person("Bo Berg", "P2"), "newcomers 0"},
-            {"friend of whose document was asked for",
+            {"friend of a guest with a typed phone", {reachable}, person("Bo Berg", "P2"), "newcomers 0"},
+            {"friend of a guest whose document was requested",
              {with(reachable, &PresentGuest::isDocumentRequested)},
              person("Bo Berg", "P2"),
              "newcomers 0"},
             {"typed in pinyin", {reachable}, zhouMin, "theirs 0"},
             {"typed in pinyin, or a child", {guest(UserInput, "Zhou Min")}, person("周敏", "P3"), "asked 0"},
             {"typed in pinyin with a slip", {guest(UserInput, "Zhou Mn")}, zhouMin, "asked 0"},
-            {"beside who was typed in pinyin", {guest(UserInput, "Zhang Wei")}, zhouMin, "newcomers 0"},
+            {"beside a guest typed in pinyin", {guest(UserInput, "Zhang Wei")}, zhouMin, "newcomers 0"},
             {"son", {guest(Booking, "周先生"), nobody}, zhouMin, "theirs 1", 1},
             {"card left on the reader", {with(ann, &PresentGuest::isInOtherRoom)}, person("Bo Berg", "P2"), "theirs 0"},
             {"slip", {ann, guest(UserInput, "Bo Borg")}, person("Bo Berg", "P2"), "theirs 1"},
@@ -128,10 +133,10 @@ private Q_SLOTS:
              person("ANN", "P2"),
              "theirs 1"},
         };
-        for (const auto &[what, guests, read, owner, shown] : cases) {
+        for (const auto &[caseName, guests, read, owner, shown] : cases) {
             const auto [answer, guest] = DocumentOwner::find(read, guests, shown);
             const char *const answers[] = {"theirs", "asked", "newcomers"};
-            QVERIFY2(QString("%1 %2").arg(answers[answer]).arg(guest) == owner, what);
+            QVERIFY2(QString("%1 %2").arg(answers[answer]).arg(guest) == owner, caseName);
         }
     }
 };

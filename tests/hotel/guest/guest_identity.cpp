@@ -4,7 +4,7 @@
 
 #include <QTest>
 
-// Zhang San is known, and somebody is typed over him or found: who is the guest?
+// Decides whether typed or looked-up data belongs to Zhang San, who is already in the form, or to another guest.
 class GuestIdentityTest : public QObject
 {
     Q_OBJECT
@@ -38,12 +38,12 @@ private Q_SLOTS:
         const struct
         {
             FactSource by;
-            const char *idNo, *name, *number; // typed, if at all
+            const char *idNo, *name, *number; // null if not typed
             IdentityMatch meant;
         } cases[] = {{Stay, Passport, "SAN, ZHANG", nullptr, Same},
                      {Stay, Passport, nullptr, "K5554443", Same},
                      {Stay, Id, nullptr, "990101198001020013", Same},
-                     {Stay, Id, nullptr, OtherId, Different}, // a namesake
+                     {Stay, Id, nullptr, OtherId, Different}, // another guest of the same name
                      {Stay, Passport, nullptr, OtherId, Same},
                      {Stay, Passport, "", nullptr, Unsure},
                      {UserInput, Passport, "Zhang Sam", nullptr, Same},
@@ -53,8 +53,8 @@ private Q_SLOTS:
                      {Booking, "", "Li Wei", nullptr, Different},
                      {Booking, "", "Zhang San Feng", nullptr, Same},
                      {Stay, Passport, "Li Wei", "K5554443", Different},
-                     {Booking, "", "Zhang Sam", OtherId, Different}, // a brother
-                     {Stay, Passport, "Li Wei", "G1002004", Unsure}, // both may be slips
+                     {Booking, "", "Zhang Sam", OtherId, Different}, // a brother with a similar name
+                     {Stay, Passport, "Li Wei", "G1002004", Unsure}, // both may be typing errors
                      {Stay, Passport, "Li Wei", nullptr, Unsure},
                      {Stay, "", "Li Wei", "K5554443", Unsure},
                      {MemberCard, "", "Li Wei", nullptr, Unsure},
@@ -87,20 +87,20 @@ private Q_SLOTS:
             IdentityMatch meant;
         } cases[] = {
             {Stay, Passport, 31, ReportDocument, "ZHANG, SAN", "G7777777", 1980, 0, Same},
-            {Stay, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1970, 0, Same}, // his birthday was a slip
+            {Stay, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1970, 0, Same}, // corrected birthday
             {Stay, Id, 31, ReportDocument, "Zhang San", OtherId, 1988, 0, Different},
             {Stay, Passport, 31, ReportDocument, "Zhang San", "G7777777", 1980, 32, Different},
             {Stay, Passport, 31, ReportDocument, "Zhang San Feng", "G7777777", 1980, 0, Same},
             {Stay, Passport, 31, ReportDocument, "Zhang Sam", "G7777777", 1980, 0, Same},
             {Stay, Passport, 31, ReportDocument, "Zhang Sam", "G7777777", 1990, 0, Different},
-            {Stay, Passport, 31, ReportDocument, "Li Wei", Passport, 1990, 0, Same}, // his document says so
+            {Stay, Passport, 31, ReportDocument, "Li Wei", Passport, 1990, 0, Same}, // the same document number
             {Stay, Passport, 31, ReportDocument, "Li Wei", "E9008007", 1990, 0, Different},
             {Stay, "", 0, ReportDocument, "Li Wei", "E9008007", 1990, 0, Same},
             {Booking, "", 0, ReportDocument, "Li Wei", "E9008007", 1990, 0, Different},
             {Booking, "", 0, ReportDocument, "Zhang Sam", "E9008007", 0, 0, Same},
             {Stay, Passport, 31, IdNumber, "Li Wei", "E9008007", 1990, 32, Different},
             {Stay, Passport, 31, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure},
-            {Stay, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure}, // lives here
+            {Stay, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure}, // already in the house
             {Booking, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Different},
             {UserInput, "", 0, MemberCard, "Li Wei", "", 1990, 0, Different}};
         for (const auto &[by, idNo, profile, finder, name, number, born, profileFound, meant] : cases) {
@@ -115,7 +115,7 @@ private Q_SLOTS:
         }
     }
 
-    // Whoever comes instead is told by their number first and named afterwards.
+    // The user types the new document number first, and then the name.
     void numberThenNameReplacesGuest()
     {
         for (const auto by : {Stay, Booking}) {
@@ -126,7 +126,7 @@ private Q_SLOTS:
             typed.idNo = OtherId;
             facts.setTypedIdNo(typed);
             facts.add({IdNumber, {{"idNo", OtherId}, {"street", "Lake District"}}});
-            // The number of who lives here may have been a wrong one.
+            // For a guest in the house, the former number may just have been wrong, so the other data is kept.
             const auto numbered = facts.currentIdentity();
             QCOMPARE(numbered.value("mobile").toString() + numbered.value("street").toString(),
                      by == Stay ? "13800001111Lake Road" : "Lake District");
@@ -139,7 +139,7 @@ private Q_SLOTS:
         }
     }
 
-    // Who is added to a foreigner's room begins with a passport.
+    // A guest who is added to a foreigner's room starts with the document type "passport".
     void nationalIdNumberSetsDocumentType()
     {
         FMasterDto added;
@@ -147,16 +147,17 @@ private Q_SLOTS:
         added.masterGuest.nation = "KR";
         GuestFactLog facts(added);
         auto typed = added.masterGuest;
-        for (const auto &[number, told] : {std::pair(OtherId, "01CN"), {Passport, "02KR"}, {ResidencePermit, "02KR"}}) {
+        for (const auto &[number, expected] :
+             {std::pair(OtherId, "01CN"), {Passport, "02KR"}, {ResidencePermit, "02KR"}}) {
             typed.idNo = number;
             facts.setTypedIdNo(typed);
             QCOMPARE(facts.currentIdentity().value("idCode").toString() +
                          facts.currentIdentity().value("nation").toString(),
-                     told);
+                     expected);
         }
     }
 
-    // Of whom only the name was told, sex and country are still those that the form began with.
+    // Only the former name was known. Sex and nationality are defaults of the form.
     void newNameKeepsDefaultSexAndCountry()
     {
         FMasterDto booked;
@@ -171,11 +172,11 @@ private Q_SLOTS:
         facts.setTypedName("Li Wei");
         const auto now = facts.currentIdentity();
         QCOMPARE(now.value("sex").toString() + now.value("nation").toString() + now.value("mobile").toString(), "1CN");
-        booked.masterBase.sta = "I"; // they have come without a document
+        booked.masterBase.sta = "I"; // checked in without a document
         QVERIFY(GuestFactLog(booked).currentIdentity().sourceOf("nation") == FactSource::FormDefault);
     }
 
-    // All rooms of a party were checked in under the name of who booked them, and the guests come afterwards.
+    // All rooms of a party were checked in under the booker's name.
     void newGuestDropsBookersPhone()
     {
         FMasterDto guest;
@@ -190,7 +191,7 @@ private Q_SLOTS:
             const char *bookersMobile, *name, *kept;
         } cases[] = {{"13800001111", "Li Wei", ""},
                      {"13800001111", "ZHANG, SAN", "13800001111"},
-                     {"13900002222", "Li Wei", "13800001111"}}; // their own was asked for here
+                     {"13900002222", "Li Wei", "13800001111"}}; // the guest's own number, not the booker's
         for (const auto &[bookersMobile, name, kept] : cases) {
             guest.masterBase.mobile = bookersMobile;
             GuestFactLog facts(guest);
@@ -199,7 +200,7 @@ private Q_SLOTS:
         }
         guest.masterBase.mobile = guest.masterGuest.mobile;
         GuestFactLog facts(guest);
-        facts.setTypedName("Li Wei"); // or only another name for who booked
+        facts.setTypedName("Li Wei"); // the booker may just have another name
         QVERIFY(facts.currentIdentity().needsUserDecision());
     }
 
@@ -213,7 +214,7 @@ private Q_SLOTS:
         QCOMPARE(facts.currentIdentity().value("name2").toString(), "Wang Xiaoyu");
     }
 
-    // Another name was typed, and then the card of that one or of somebody else was read.
+    // The card belongs to the guest whose name was typed, or to a third person.
     void cardReadAfterNameIsMatched()
     {
         for (const auto &[name, meant] : {std::pair("Li Wei", Different), {"Ben Berg", Unsure}}) {
@@ -223,7 +224,8 @@ private Q_SLOTS:
         }
     }
 
-    // Whoever was read by mistake takes nothing along, and a corrected spelling takes no new passport.
+    // Data of a document that was scanned by mistake is dropped. If only the spelling is corrected, the new passport
+    // stays.
     void retypedNameRestoresFormerGuest()
     {
         auto facts = zhangSan(Stay, Passport, 31);
@@ -236,11 +238,11 @@ private Q_SLOTS:
         facts.add({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
         facts.setTypedName("Zhang San");
         QCOMPARE(facts.currentIdentity().value("idNo").toString(), "G7777777");
-        // So is who lays down another new one.
+        // The former guest is also restored by another new passport in the same name.
         facts.add({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}}});
         facts.add({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G8888888"}}});
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 31.);
-        // Or that it was another guest had only been said by mistake.
+        // The user answered "another guest" by mistake, and types the former data again.
         for (const bool byName : {true, false}) {
             facts = zhangSan(Stay, Passport, 31);
             facts.setTypedName("Li Wei");
@@ -255,7 +257,7 @@ private Q_SLOTS:
         }
     }
 
-    // As two records tell it, of which the later one may have been answered in a form.
+    // The later version may come from a form in which the user answered the question.
     void changedRecordMeansAnotherGuest()
     {
         FMasterDto former;
@@ -271,7 +273,7 @@ private Q_SLOTS:
             bool isAnother;
         } cases[] = {{"Zhang San", Id, "", false},
                      {"Zhang Sam", Id, "13800001111", false},
-                     {"Li Wei", Id, "13800001111", false}, // only the name was wrong
+                     {"Li Wei", Id, "13800001111", false}, // same document, so only the name was wrong
                      {"Li Wei", "", "", true},
                      {"Li Wei", OtherId, "", true},
                      {"Li Wei", Passport, "13800001111", true}};
@@ -282,7 +284,7 @@ private Q_SLOTS:
             now.masterGuest.mobile = mobile;
             QVERIFY2(MasterUtil::isGuestReplaced(now, former) == isAnother, qPrintable(QString(name) + idNo));
         }
-        // Who was booked in Latin letters has shown a document.
+        // A guest who was booked in Latin letters now has a Chinese document.
         former.masterBase.sta = "R";
         former.masterGuest.idNo = "";
         auto read = former;

@@ -96,7 +96,7 @@ private Q_SLOTS:
         QCOMPARE(guest.masterGuest.name, "周敏");
     }
 
-    // Somebody of the same name was chosen first; then the number was typed.
+    // The user chose a guest of the same name, and then typed the document number of another one.
     void documentNumberReplacesChosenNamesake()
     {
         FMasterDto guest;
@@ -119,21 +119,21 @@ private Q_SLOTS:
         QCOMPARE(guest.masterGuest.mobile, "");
     }
 
-    // Who is named in place of whom, and what stays of the former one.
+    // Only a corrected name keeps the former data.
     void renamedGuestDropsDataOfFormerGuest()
     {
         const struct
         {
             const char *sta;
-            int reservation; // of stay 8
+            int reservation; // reservation id; the stay's own id is 8
             const char *before, *numberBefore, *now, *numberNow;
             bool isChosen;
-            const char *kept; // number, birth and sex, telephone, mail address
+            const char *kept; // document number, birth and sex, phone, email
         } cases[] = {
             {"R", 7, "Lake Tours", "P1", "Lin Xiao", "P1", false, "typed"},
             {"R", 7, "Lake Tours", "", "Lin Xiao", "P2", false, "P2 typed"},
             {"R", 7, "John Smith", "P1", "SMITH, JOHN", "P1", false, "P1 born told typed"},
-            {"R", 8, "Lake Tours", "P1", "Lin Xiao", "P1", false, "told typed"}, // the reservation itself
+            {"R", 8, "Lake Tours", "P1", "Lin Xiao", "P1", false, "told typed"}, // the stay is the reservation itself
             {"I", 7, "Lin Xao", "P1", "Lin Xiao", "P1", false, "P1 born told typed"},
             {"I", 7, "Lin Xiao", "P1", "Lin Xiao", "P2", false, "P2 born told typed"},
             {"I", 7, "Lin Xiao", "P1", "Lin Xiao", "P2", true, "P2 typed"},
@@ -172,7 +172,7 @@ private Q_SLOTS:
         }
     }
 
-    // Whatever fields a guest's record has.
+    // Fields that are added to the guest's record later are covered, too.
     void replacedGuestLeavesNoFieldBehind()
     {
         FMasterDto former;
@@ -213,8 +213,8 @@ private Q_SLOTS:
                      {"Nhoj", "John", false},
                      {"Ann Lee", "ann lee", false}};
         for (const auto &[name, other, isSlip] : cases)
-            for (const auto &[one, two] : {std::pair(name, other), {other, name}})
-                QVERIFY2(MasterUtil::isTypo(one, two) == isSlip, one);
+            for (const auto &[first, second] : {std::pair(name, other), {other, name}})
+                QVERIFY2(MasterUtil::isTypo(first, second) == isSlip, first);
     }
 
     void passportsHaveNoAccents()
@@ -302,7 +302,7 @@ private Q_SLOTS:
             facts.add({FactSource::ReportDocument, {{"name", "ABLE ANN"}, {"idNo", number}}});
             GuestFactLog::applyChanges(guest, before, facts.currentIdentity());
         };
-        show("P1"); // read once more
+        show("P1"); // the same passport again
         QVERIFY(guest.masterGuest.idEnd.isValid());
         guest.masterGuest.visaNo = "typed";
         show("P2");
@@ -398,7 +398,7 @@ private Q_SLOTS:
     {
         GuestFile kept, other;
         kept.guestBase.id = 7;
-        kept.guestBase.idCode = "01"; // without a number
+        kept.guestBase.idCode = "01"; // no document number
         kept.guestLinkBase.mobile = "13900001111";
         kept.guestType.sysCat = "N";
         kept.guestType.vip = "2";
@@ -433,7 +433,7 @@ private Q_SLOTS:
         QCOMPARE(merged().guestType.sysCat + merged().guestType.vip, "B");
         QCOMPARE(merged().guestBlack->blackType, "1");
         QCOMPARE(merged().guestBlack->guestId, Num(7));
-        std::swap(kept, other); // who isn't wanted stays so
+        std::swap(kept, other); // a blacklisted guest stays blacklisted
         QCOMPARE(merged().guestType.sysCat + merged().guestBlack->blackType, "B1");
     }
 
@@ -449,7 +449,7 @@ private Q_SLOTS:
         QVERIFY(!CompanyProfileRules::startsInPast(company));
         company.companyType.validBegin = QDate(2024, 12, 30).startOfDay();
         QVERIFY(CompanyProfileRules::startsInPast(company));
-        company.companyType.id = 7; // which began long ago
+        company.companyType.id = 7; // an existing contract may have begun in the past
         QVERIFY(!CompanyProfileRules::startsInPast(company));
     }
 };

@@ -33,7 +33,7 @@ private Q_SLOTS:
         QCOMPARE(fault(), "");
         guest.mobile = "12";
         QCOMPARE(fault(), "mobile");
-        // A form that lacks the field doesn't ask for it.
+        // A field that the form doesn't have isn't required.
         QVERIFY(!MasterUtil::validateGuest(stay, MasterUtil::RequiredGuestField::RealName |
                                                      MasterUtil::RequiredGuestField::IdType)
                      .field);

@@ -109,7 +109,7 @@ private Q_SLOTS:
         QVERIFY(MemberCardRules::isExpired(card, evening.addDays(1)));
     }
 
-    // An entry like it that stood there before says nothing.
+    // Identical entries from before the request must not count.
     void deliveredCardEntryIsRecognized()
     {
         const CardEntryQuery trace{{}, {}, {{"charge", 12.5}, {"ta_code", "2010"}}};
@@ -118,7 +118,7 @@ private Q_SLOTS:
         };
         QCOMPARE(trace.matchingRows({row(5, 12.5, "2000"), row(6, 12.49, "2010"), row(7, "12.50", "2010")}).size(), 1);
 
-        // What is taken off a card stands there as a charge or as a payment below zero.
+        // The server books a deduction either as a charge or as a negative payment.
         const auto taken = CardEntryQuery::forAccount({}, -5);
         const auto books = [](double pay, double charge) {
             return QVariant(QVariantMap{{"pay", pay}, {"charge", charge}});

@@ -8,7 +8,6 @@
 
 using namespace RegisteredGuests;
 
-// Whom the police have registered, and what becomes of them at the desk.
 class RegisteredGuestsTest : public QObject
 {
     Q_OBJECT
@@ -53,13 +52,14 @@ private Q_SLOTS:
         QCOMPARE(names(guestsInRoom(all, "50")), "");
     }
 
-    // Whoever has the same name is the same guest, registered twice.
+    // Two registrations with the same name are the same guest.
     void companionsAreCheckedInTogether()
     {
         QCOMPARE(names(companions(all[0], all)), "Bo");
         QCOMPARE(names(companions(all[1], all)), "Ann Ann");
         auto stay = createWalkIn(all[0]);
-        QCOMPARE(stay.serialVersionUID, createWalkIn(all[0]).serialVersionUID); // chosen again, and checked in once
+        // Choosing the guest again must not check them in twice.
+        QCOMPARE(stay.serialVersionUID, createWalkIn(all[0]).serialVersionUID);
         addCompanions(stay, all[0], {all[1]});
         QCOMPARE(stay.valueMap["pglIdStr"], "1,2");
         QCOMPARE(stay.masterLiveList.size(), 1);
@@ -83,7 +83,7 @@ private Q_SLOTS:
         QVERIFY(!checkInError(lived, false) && !checkInError(all[0], true));
     }
 
-    // A line without a number is one of several rooms, and has no stay yet.
+    // A reservation line without a room number stands for several rooms, and has no stay yet.
     void reservedRoomIsUsedForRegisteredGuest()
     {
         QVariantMap line{{"id", 7}, {"rsvId", 6}, {"rsvSrcId", 5}, {"rmno", ""}};
@@ -92,23 +92,23 @@ private Q_SLOTS:
         line["rmno"] = "505";
         const auto room = makeReservedRoom(line, all[0], typed);
         QCOMPARE(room.id, Num(7));
-        QCOMPARE(room.rmno, "506"); // where the police have the guest
-        FMasterDto there;
-        there.masterBase.sta = StaySta::IN_HOUSE;
-        there.masterBase.remark = "late";
-        there.masterGuest.name = "Ann"; // as the hotel was told with the check-in
-        there.masterGuest.mobile = "13800002222";
-        const auto stay = withGuestData(there, typed, "Lake Tours");
+        QCOMPARE(room.rmno, "506"); // the room in the police registration
+        FMasterDto existing;
+        existing.masterBase.sta = StaySta::IN_HOUSE;
+        existing.masterBase.remark = "late";
+        existing.masterGuest.name = "Ann"; // the name that was used at check-in
+        existing.masterGuest.mobile = "13800002222";
+        const auto stay = withGuestData(existing, typed, "Lake Tours");
         QCOMPARE(stay.masterBase.remark, "late");
         QCOMPARE(stay.masterGuest.nameCombine, "Ann");
         QCOMPARE(stay.masterGuest.mobile, "");
-        QCOMPARE(withGuestData(there, typed, "Ann").masterGuest.mobile, "13800002222");
+        QCOMPARE(withGuestData(existing, typed, "Ann").masterGuest.mobile, "13800002222");
         auto chinese = typed;
         chinese.masterGuest.name = "郭明";
         chinese.masterGuest.name2 = "Guo Ming";
-        QCOMPARE(withGuestData(there, chinese, "GUO/MING MR").masterGuest.mobile, "13800002222");
-        addToStay(there, all[1], createWalkIn(all[1]));
-        QCOMPARE(there.masterLiveList[0].masterGuest.nameCombine, "Bo");
+        QCOMPARE(withGuestData(existing, chinese, "GUO/MING MR").masterGuest.mobile, "13800002222");
+        addToStay(existing, all[1], createWalkIn(all[1]));
+        QCOMPARE(existing.masterLiveList[0].masterGuest.nameCombine, "Bo");
         FMasterDto nobody;
         addToStay(nobody, all[1], createWalkIn(all[1]));
         QCOMPARE(nobody.masterGuest.nameCombine + nobody.masterGuest.language, "BoE");
@@ -116,33 +116,33 @@ private Q_SLOTS:
         FMasterDto regular;
         regular.masterBase.id = 9;
         regular.masterGuest.name = "Bo";
-        regular.masterGuest.language = "K"; // was chosen
+        regular.masterGuest.language = "K"; // chosen by the user
         addToStay(regular, all[1], createWalkIn(all[1]));
         QCOMPARE(regular.masterGuest.language, "K");
-        // Who was checked in without a document is found by the name.
-        there.masterLiveList[0].masterGuest.idNo = "";
-        there.masterLiveList[0].masterGuest.name = "Mr Bo";
-        addToStay(there, all[1], createWalkIn(all[1]));
-        QCOMPARE(there.masterLiveList.size(), 1);
-        QCOMPARE(there.masterLiveList[0].masterGuest.name, "Bo");
+        // A guest without a document number is matched by name.
+        existing.masterLiveList[0].masterGuest.idNo = "";
+        existing.masterLiveList[0].masterGuest.name = "Mr Bo";
+        addToStay(existing, all[1], createWalkIn(all[1]));
+        QCOMPARE(existing.masterLiveList.size(), 1);
+        QCOMPARE(existing.masterLiveList[0].masterGuest.name, "Bo");
     }
 
     void guestWithSameDocumentIsNotAddedAgain()
     {
         auto registered = all[1];
         registered.idNo = "P1234567";
-        FMasterDto there;
-        there.masterGuest.name = "Ann";
-        there.masterLiveList = {FMasterDto(), FMasterDto()}; // the first place is free
-        auto &person = there.masterLiveList[1].masterGuest;
+        FMasterDto existing;
+        existing.masterGuest.name = "Ann";
+        existing.masterLiveList = {FMasterDto(), FMasterDto()}; // the first sharer has no name yet
+        auto &person = existing.masterLiveList[1].masterGuest;
         person.name = "Mr Bo";
         person.idNo = registered.idNo;
         person.street = "Lake Road 1";
-        const auto &joined = addToStay(there, registered, createWalkIn(registered));
-        QCOMPARE(&joined, &there.masterLiveList[1]);
-        QCOMPARE(there.masterLiveList.size(), 2);
+        const auto &joined = addToStay(existing, registered, createWalkIn(registered));
+        QCOMPARE(&joined, &existing.masterLiveList[1]);
+        QCOMPARE(existing.masterLiveList.size(), 2);
         QCOMPARE(joined.masterGuest.nation, "US");
-        QCOMPARE(joined.masterGuest.street, "Lake Road 1"); // which the police's record doesn't tell
+        QCOMPARE(joined.masterGuest.street, "Lake Road 1"); // not part of the police registration
         QCOMPARE(joined.valueMap["pglIdStr"], "2");
     }
 };

@@ -19,7 +19,7 @@ namespace {
 
 const QDate today(2024, 3, 10);
 
-// Days count from today; 0 stands for no reservation.
+// `arrives` and `leaves` are days from today. 0 means no reservation.
 QVariantMap stay(int arrives, int leaves, const QString &status, int rooms = 1, int reservation = 0)
 {
     return {{"accnt", 7},
@@ -43,7 +43,7 @@ private Q_SLOTS:
         QTest::addColumn<QString>("lists");
         QTest::addRow("due in") << stay(0, 1, "R") << "in";
         QTest::addRow("due in last night") << stay(-1, 1, "R") << "in";
-        QTest::addRow("a no-show that was taken back") << stay(-2, 1, "R") << "in";
+        QTest::addRow("a reinstated no-show") << stay(-2, 1, "R") << "in";
         QTest::addRow("due in tomorrow") << stay(1, 2, "R") << "";
         QTest::addRow("reservation whose rooms arrive") << stay(0, 1, "I", 2, 7) << "in";
         QTest::addRow("cancelled reservation") << stay(0, 1, "X", 1, 7) << "";
@@ -75,14 +75,14 @@ private Q_SLOTS:
         QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, true)), 5);
         QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, false)), 2);
         QCOMPARE(previousDayRoomCount(rows, afterAudit), 0);
-        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, afterAudit, false)), 5); // taken back since
-        // An audit before midnight makes tomorrow the business date.
+        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, afterAudit, false)), 5); // reinstated no-shows
+        // If the night audit runs before midnight, the business date is already tomorrow's.
         QCOMPARE(previousDayRoomCount(rows, {today.addDays(-1), today}), 0);
         QCOMPARE(withoutPreviousDay(rows, beforeAudit), rows.mid(1));
         QCOMPARE(withoutPreviousDay(rows, afterAudit), rows);
     }
 
-    // Between midnight and the night audit last night's guests still come.
+    // Between midnight and the night audit, guests of the previous day can still arrive.
     void earlyCheckInNeedsConfirmation()
     {
         Language::setLocale("en_US");
@@ -96,7 +96,7 @@ private Q_SLOTS:
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 
-    // The form was begun before midnight.
+    // The form was opened before midnight.
     void changedPriceAfterMidnightNeedsConfirmation()
     {
         Language::setLocale("en_US");
@@ -106,7 +106,7 @@ private Q_SLOTS:
         quoted.realRate = 388;
         auto now = quoted;
         now.realRate = 427;
-        QCOMPARE(changedQuoteQuestion(quoted, now), ""); // the user's own price
+        QCOMPARE(changedQuoteQuestion(quoted, now), ""); // changed by the user, with the same dates
         now.arr = now.arr.addDays(1);
         QVERIFY2(changedQuoteQuestion(quoted, now).contains("427"), qPrintable(changedQuoteQuestion(quoted, now)));
         now.realRate = quoted.realRate;
@@ -143,7 +143,7 @@ private Q_SLOTS:
         QCOMPARE(names, QStringList({"Ann;Bob", "Cid", "Dee"}));
     }
 
-    // As many as a line counts, of those that the hotel has for it.
+    // Takes as many of the server's rooms as the selected line counts.
     void roomAssignmentUsesSelectedLines()
     {
         QList<ResrvListDto> rooms;
@@ -157,14 +157,14 @@ private Q_SLOTS:
         const auto chosen = StayLists::roomsToArrange({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
         QCOMPARE(chosen.rooms.size(), 4);
         QCOMPARE(chosen.rooms.last().id, Num(32));
-        // A block whose first rooms have their numbers counts the others.
+        // If the block's first rooms already have numbers, the others are taken.
         rooms[0].rmno = "209";
         QCOMPARE(StayLists::roomsToArrange({block}, rooms).rooms.first().rmno, "");
         QVERIFY(chosen.hasUnknown);
-        // As the server writes it, also for a round number.
+        // The id as the server sends it, without an exponent.
         QCOMPARE(StayLists::reservationBlockId(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
 
-        // Those that have their numbers already come in by themselves.
+        // Only rooms without a number must be assigned before the check-in.
         for (const int given : {0, 2})
             QCOMPARE(StayLists::hasArrangedRooms(
                          QVariantMap{{"accnt", 4}, {"rsvId", 4}, {"sta", "R"}, {"rooms", 3}, {"rmnum", 3 - given}}),
@@ -185,20 +185,20 @@ private Q_SLOTS:
     {
         const struct
         {
-            QStringList guests; // name/number/name in Latin letters
+            QStringList guests; // name/document number/name in Latin letters
             const char *found;
         } cases[] = {{{"BROWN EMMA/P1"}, "Emma Brown"},
                      {{"Nobody/P7"}, "Tom Wood"},
-                     {{"Tom Wood/P8"}, "Tom Wood"}, // a new passport
+                     {{"Tom Wood/P8"}, "Tom Wood"}, // with a new passport
                      {{"Tom Wood/990101198001020012"}, ""},
                      {{"Tom Wood"}, "Tom Wood"},
                      {{"KIM YUNA/P2"}, "Ms Kim"},
                      {{"王晓明/P3/Wang Xiaoming"}, "Mr Wang"},
                      {{"李娜/P4"}, "李女士"},
                      {{"李娜/990101198803121226"}, "李女士"},
-                     {{"李强/990101198001020012"}, ""}, // a man
+                     {{"李强/990101198001020012"}, ""}, // a man, but 李女士 is a woman
                      {{"LINDA BERG/P5"}, ""},
-                     {{"李伟/P6"}, "李伟"}, // and not the lady
+                     {{"李伟/P6"}, "李伟"}, // the exact name comes before 李女士
                      {{"Ann Lee/P9", "KIM YUNA/P2"}, "Ms Kim"}};
         QVariantList reserved{QVariantMap{{"name", "Tom Wood"}, {"idNo", "P7"}}};
         for (const auto *name : {"", "李女士", "李伟", "Mr Li", "Emma Brown", "Ms Kim", "Mr Wang"})

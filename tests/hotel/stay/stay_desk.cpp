@@ -65,7 +65,7 @@ private Q_SLOTS:
         row("name of a sharer", true, [](FMasterDto &stay) { stay.masterLiveList[0].masterGuest.name = "Bo"; });
         row("a block of the reservation", true, [](FMasterDto &stay) { stay.rsvSrcList[0].rmnum = 3; });
         row("a new block", true, [](FMasterDto &stay) { stay.rsvSrcList.append(RsvSrc()); });
-        row("price asked again", false, [](FMasterDto &stay) { stay.rsvSrcList[0].oldRate = 300; });
+        row("price loaded again", false, [](FMasterDto &stay) { stay.rsvSrcList[0].oldRate = 300; });
         row("checked out", false, [](FMasterDto &stay) {
             stay.masterBase.sta = StaySta::CHECKED_OUT;
             stay.masterBase.remark = "x";
@@ -93,7 +93,7 @@ private Q_SLOTS:
         };
         link(20, 20, "210", "O");
         link(30, 30, "305", "I");
-        link(31, 30, "305", "I"); // shares it
+        link(31, 30, "305", "I"); // shares room 305
         QStringList rooms;
         for (const auto &room : StayDesk::linkedRooms(stay))
             rooms.append(room.rmno + ' ' + room.sta);
@@ -116,7 +116,7 @@ private Q_SLOTS:
         QVERIFY(!sharer.masterGuest.photoPic.isSet());
     }
 
-    // What a co-guest has when the main guest gets another room, price and departure.
+    // What a sharer gets when the main guest changes room, price and departure.
     void sharerFollowsChangesOfMainGuest_data()
     {
         using Change = std::function<void(MasterBase & own)>;
@@ -130,9 +130,9 @@ private Q_SLOTS:
         row("leaves at another hour", "302 SU 05-05 9 427.00", [](MasterBase &own) { own.dep = day(3, 9); });
         row("before the last night's close", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.realRate = 377; });
         row("pays nothing", "302 SU 05-05 14 0.00", [](MasterBase &own) { own.realRate = 0; });
-        row("joined when they were due out", "302 SU 05-05 14 427.00",
+        row("joined on the day of departure", "302 SU 05-05 14 427.00",
             [](MasterBase &own) { own.arr = own.dep = day(3, 13); });
-        row("is yet to come", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.sta = StaySta::RESERVED; });
+        row("has not arrived", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.sta = StaySta::RESERVED; });
         row("has left", "301 SK 05-03 12 388.00", [](MasterBase &own) { own.sta = StaySta::CHECKED_OUT; });
     }
     void sharerFollowsChangesOfMainGuest()
@@ -149,7 +149,7 @@ private Q_SLOTS:
             const auto &own = stay.masterLiveList[0].masterBase;
             return QStringList{own.rmno, own.rmtype, own.dep.toString("MM-dd H"), own.realRate.toString()}.join(' ');
         };
-        auto ofCoGuest = stay; // whose list may hold the main guest
+        auto ofCoGuest = stay; // the stay of a sharer, whose list may contain the main guest
         ofCoGuest.masterBase.masterId = 6;
         StayDesk::applyChangesToSharers(stay, before);
         QTEST(coGuest(stay), "expected");
@@ -157,7 +157,7 @@ private Q_SLOTS:
         QCOMPARE(coGuest(ofCoGuest), coGuest(before));
     }
 
-    // "5-8" as the main guest had it, and has it now.
+    // The main guest's days before and after the change, such as "5-8".
     void sharerKeepsOwnDates_data()
     {
         QTest::addColumn<QStringList>("main");
@@ -195,7 +195,7 @@ private Q_SLOTS:
         QTEST(base.arr.toString("d-") + base.dep.toString("d"), "expected");
     }
 
-    // The main guest is in the house from the 27th to the 31st, and leaves on the 28th.
+    // The main guest is booked from the 27th to the 31st, but leaves on the 28th.
     void laterSharerKeepsNightsAfterMainGuestLeaves_data()
     {
         QTest::addColumn<bool>("byHour");
@@ -269,7 +269,7 @@ private Q_SLOTS:
             saved.masterLiveList.clear();
         });
         row("one more guest", "CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) { loaded.masterLiveList.clear(); });
-        row("one more who is yet to come", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
+        row("one more expected guest", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
             loaded.masterLiveList.clear();
             saved.masterBase.sta = saved.masterLiveList[0].masterBase.sta = StaySta::RESERVED;
         });
@@ -313,13 +313,14 @@ private Q_SLOTS:
         typed.masterBase.remark = "quiet";
         now.masterGuest.mobile = "1";
         now.masterBase.rmno = "302";
-        for (const auto &[whose, mobile] : {std::pair(Prefer::Mine, "2"), {Prefer::Theirs, "1"}}) {
-            const auto stay = StayDesk::mergeUserEdits(now, typed, loaded, whose);
+        for (const auto &[preferred, mobile] : {std::pair(Prefer::Mine, "2"), {Prefer::Theirs, "1"}}) {
+            const auto stay = StayDesk::mergeUserEdits(now, typed, loaded, preferred);
             QCOMPARE(stay.masterGuest.mobile, mobile);
             QCOMPARE(stay.masterBase.remark, "quiet");
             QCOMPARE(stay.masterBase.rmno, "302");
         }
-        // A block of three is five for the one, four for the other, who has given one of them a number.
+        // The user raises a block from three rooms to five, while a colleague turns one of the three into a stay of its
+        // own.
         auto three = loaded;
         three.rsvSrcList = {RsvSrc()};
         three.rsvSrcList[0].id = 5;
@@ -328,16 +329,16 @@ private Q_SLOTS:
         five.rsvSrcList[0].rmnum = 5;
         four.masterLinkList = {loaded};
         four.masterLinkList[0].masterBase.masterRsvSrcId = 5;
-        for (const auto &[whose, left] : {std::pair(Prefer::Mine, 4), {Prefer::Theirs, 3}}) {
-            const auto stay = StayDesk::mergeUserEdits(four, five, three, whose);
+        for (const auto &[preferred, left] : {std::pair(Prefer::Mine, 4), {Prefer::Theirs, 3}}) {
+            const auto stay = StayDesk::mergeUserEdits(four, five, three, preferred);
             QCOMPARE(stay.rsvSrcList[0].rmnum, left);
             QCOMPARE(stay.masterBase.rmnum, left + 1);
         }
-        // Shown under what was typed, it is still asked about at the save.
+        // Saving must still ask about the phone number, although the form shows the merged values.
         const auto received = StayDesk::nextMergeBase(now, typed, loaded);
         QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);
         QCOMPARE(received.masterBase.rmno, "302");
-        // Whom both have added comes once.
+        // A sharer whom both users have added appears only once.
         for (const auto &[name, idNo] : {std::pair("", "P1"), {"Ben", ""}}) {
             auto sharer = StayDesk::newSharer(loaded);
             sharer.masterGuest.name = name;
@@ -349,13 +350,13 @@ private Q_SLOTS:
         }
     }
 
-    // Bo Baker lives with Amy. Somebody is typed in their places, or their telephone; and so does a colleague.
+    // Bo Baker shares a room with Amy. The user and a colleague each replace Bo or change his phone number.
     void mergeReplacesGuestAsAWhole_data()
     {
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("colleague");
         QTest::addColumn<QString>("mine");
-        QTest::addColumn<QString>("theirs"); // after a no to what both have changed
+        QTest::addColumn<QString>("theirs"); // if the user prefers the colleague's changes
         const auto row = [](const char *typed, const char *colleague, const char *mine, const char *theirs = nullptr) {
             QTest::addRow("%s, %s", typed, colleague)
                 << QString(typed) << colleague << mine << (theirs ? theirs : mine);
@@ -372,10 +373,10 @@ private Q_SLOTS:
     }
     void mergeReplacesGuestAsAWhole()
     {
-        // "Bo Baker P2 22": name, number and telephone.
-        const auto put = [](FMasterDto &guest, const QString &told) {
+        // Sets name, document number and phone from a text such as "Bo Baker P2 22".
+        const auto put = [](FMasterDto &guest, const QString &data) {
             auto &person = guest.masterGuest;
-            const auto words = told.split(u' ');
+            const auto words = data.split(u' ');
             const auto number = words.indexOf(QRegularExpression("P\\d"));
             person.name = words.first(number).join(u' ');
             person.idNo = words[number];
@@ -392,28 +393,28 @@ private Q_SLOTS:
             now.masterLiveList.clear();
         else
             put(now.masterLiveList[0], colleague);
-        const auto merged = [&](const FMasterDto &typed, const FMasterDto &loaded, Prefer whose) {
+        const auto merged = [&](const FMasterDto &typed, const FMasterDto &loaded, Prefer preferred) {
             QStringList guests;
-            for (const auto &guest : StayDesk::mergeUserEdits(now, typed, loaded, whose).masterLiveList) {
+            for (const auto &guest : StayDesk::mergeUserEdits(now, typed, loaded, preferred).masterLiveList) {
                 const auto &person = guest.masterGuest;
-                const QStringList told{person.name, person.idNo, person.mobile, guest.isNew() ? "new" : ""};
-                guests << told.join(u' ').simplified();
+                const QStringList data{person.name, person.idNo, person.mobile, guest.isNew() ? "new" : ""};
+                guests << data.join(u' ').simplified();
             }
             return guests.join(", ");
         };
-        // Also after a look at what the hotel has, with what was typed laid over it.
+        // The result must be the same after the form has shown the merged values.
         const auto shown = StayDesk::mergeUserEdits(now, stay, loaded),
                    received = StayDesk::nextMergeBase(now, stay, loaded);
-        for (const auto &[whose, expected] : {std::pair(Prefer::Mine, mine), {Prefer::Theirs, theirs}}) {
-            QCOMPARE(merged(stay, loaded, whose), expected);
-            QCOMPARE(merged(shown, received, whose), expected);
+        for (const auto &[preferred, expected] : {std::pair(Prefer::Mine, mine), {Prefer::Theirs, theirs}}) {
+            QCOMPARE(merged(stay, loaded, preferred), expected);
+            QCOMPARE(merged(shown, received, preferred), expected);
         }
     }
 
     void onlyAddedNightsAreCheckedForAvailability_data()
     {
-        // "ST 0-2", of a stay, or a number of rooms more of a reservation; behind a "/" the days of the main guest,
-        // behind a "+" those of a co-guest.
+        // "ST 0-2" is a room type with its days. In a reservation, a number of additional rooms comes first. The main
+        // guest's days follow after "/", those of a sharer after "+".
         QTest::addColumn<QString>("known");
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("sold");
@@ -501,12 +502,12 @@ private Q_SLOTS:
         StayTime main;
         if (const auto days = known.section('/', 1).split('-'); days.size() == 2)
             main = {today.addDays(days[0].toInt()).startOfDay(), today.addDays(days[1].toInt()).startOfDay()};
-        for (const auto &one : additionalRoomDemand(record(typed), record(known.section('/', 0, 0)), main))
+        for (const auto &demand : additionalRoomDemand(record(typed), record(known.section('/', 0, 0)), main))
             sold << QString("%1 %2 %3-%4")
-                        .arg(one.rooms)
-                        .arg(one.rmtype)
-                        .arg(today.daysTo(one.from))
-                        .arg(today.daysTo(one.to));
+                        .arg(demand.rooms)
+                        .arg(demand.rmtype)
+                        .arg(today.daysTo(demand.from))
+                        .arg(today.daysTo(demand.to));
         QTEST(sold.join(", "), "sold");
     }
 
@@ -536,7 +537,7 @@ private Q_SLOTS:
         QCOMPARE(makeRateQuery(reserved, {}).dateDayCount, Num(2));
     }
 
-    // After midnight the old day's codes are sold for its night, and no others.
+    // Until the night audit, the night of the old business date is sold at its rates.
     void rateCodesFollowBusinessDate()
     {
         DateUtils::bizDate = day(2);
@@ -571,11 +572,11 @@ private Q_SLOTS:
         QCOMPARE(firstUnpricedNight({night(3, "0"), night(4, "388"), night(5, "427")}, days, today), QDate());
         QCOMPARE(firstUnpricedNight({night(4, "388"), night(5, "0")}, days, today), day(5).date());
         QCOMPARE(firstUnpricedNight({night(3, "388"), night(4, "388")}, days, today),
-                 day(5).date()); // the rate code ends
+                 day(5).date()); // the rate code ends before the last night
         QCOMPARE(firstUnpricedNight({}, days, today), QDate());
     }
 
-    // Who pays less than the rate code says may go on doing so.
+    // A guest who already pays less than the rate may keep that price.
     void onlyPriceBelowRateNeedsConfirmation_data()
     {
         QTest::addColumn<double>("rate");

@@ -25,7 +25,6 @@
 
 using namespace MivoUtil;
 
-// What a new stay begins with, and what its rate becomes.
 class TestStayRules : public QObject
 {
     Q_OBJECT
@@ -33,7 +32,7 @@ class TestStayRules : public QObject
     QTemporaryDir folder;
     int lastOrder = 0;
 
-    // "walkin/default_name=Guest"
+    // Sets options from a list such as "walkin/default_name=Guest".
     void setOptions(const QString &list)
     {
         for (const auto &option : list.split(u' ', Qt::SkipEmptyParts))
@@ -68,7 +67,7 @@ private Q_SLOTS:
         first.mobile = "13900000001";
         FMasterDto reservation;
         setBookingMember(reservation, first);
-        reservation.masterBase.mobile = "057100000"; // as the caller told it
+        reservation.masterBase.mobile = "057100000"; // the booker's own phone
         setBookingMember(reservation, second, first.mobile);
         QCOMPARE(reservation.masterGuest.mobile, "");
         QCOMPARE(reservation.masterBase.mobile, "057100000");
@@ -90,7 +89,7 @@ private Q_SLOTS:
         const char *noClock = "reserve/default_dep_time=12 ratemode/morning_time_half_rmrate=06:00";
         row("by day", usual, "2024-02-28", "2024-02-28 10:00", "02-29 12:00 1", "02-29 12:00 1");
         row("before the morning", usual, "2024-02-28", "2024-02-28 05:59", "02-28 12:00 0", "02-28 12:00 0");
-        row("at the end of it", usual, "2024-02-28", "2024-02-28 06:00", "02-29 12:00 1", "02-29 12:00 1");
+        row("at the end of the night", usual, "2024-02-28", "2024-02-28 06:00", "02-29 12:00 1", "02-29 12:00 1");
         row("audit not done yet", usual, "2024-02-27", "2024-02-28 05:00", "02-28 12:00 0", "02-29 12:00 1");
         row("audit done before midnight", usual, "2024-02-29", "2024-02-28 05:00", "03-01 12:00 1", "03-01 12:00 1");
         row("long stay", longStay, "2024-02-28", "2024-02-28 10:00", "03-29 12:00 30", "02-29 12:00 1");
@@ -134,7 +133,7 @@ private Q_SLOTS:
         stay.masterGuest.name = "Somebody";
         stay.masterGuest.idCode = "01";
         setDefaultData(stay);
-        QCOMPARE(stay.masterGuest.name, ""); // the option is there, and empty
+        QCOMPARE(stay.masterGuest.name, ""); // the option exists, but is empty
         QCOMPARE(stay.masterGuest.idCode, "01");
         QCOMPARE(codes(stay), "RACK STD WI");
         resetDefaultReserveValues(stay, StaticConst::GUEST_VIP);
@@ -151,7 +150,7 @@ private Q_SLOTS:
         QCOMPARE(codes(account) + ' ' + account.masterBase.rmtype, "RACK STD WI SK");
     }
 
-    // The form on one page knows no long stays, and asks for the name.
+    // The single-page form has no long stays, and requires the guest's name.
     void newReservationHasConfiguredDefaults()
     {
         setOptions("walkin/room_long=T walkin/default_name=NoName walkin/default_code_rate=RACK "
@@ -201,13 +200,13 @@ private Q_SLOTS:
 
     void activityDecidesRate_data()
     {
-        QTest::addColumn<QString>("rules"); // "type rule", the plain rate first
+        QTest::addColumn<QString>("rules"); // "type rule", starting with the plain rate
         QTest::addColumn<QString>("rate");
         const auto row = [](const char *rules, const char *rate) { QTest::newRow(rules) << rules << rate; };
         row("300", "300.00 false");
         row("300;RMFEE_SCALE 0.85,1,2", "255.00 true");
         row("298;RMFEE_SCALE 0.9,0,0", "270.00 true");
-        row("100;RMFEE_SCALE 1.1,1,0", "110.00 true"); // binary fractions would make it 111
+        row("100;RMFEE_SCALE 1.1,1,0", "110.00 true"); // binary fractions would give 111
         row("100.5;RMFEE_SCALE 0.7,2,2", "70.30 true");
         row("333;RMFEE_SCALE 0.5", "167.00 true");
         row("300;RMFEE_AD 50,8", "250.00 true");
@@ -248,7 +247,7 @@ private Q_SLOTS:
         QCOMPARE((QStringList{stay.marketDes, stay.srcDes, stay.rmtypeDes, stay.companyDes, stay.rsvTypeDes}),
                  (QStringList{"散客", "", "DLX", "远洋", "Guaranteed"}));
 
-        // A hotel's own codes often have no English name.
+        // Codes that a hotel adds often have no English name.
         insertCode<CodeBase>({{"parentCode", "channel"}, {"code", "WEB"}, {"descript", "官网"}});
         stay.masterBase.channel = "WEB";
         Language::setLocale("en_US");
@@ -259,7 +258,7 @@ private Q_SLOTS:
 
     void unavailableRoomNamesReason_data()
     {
-        QTest::addColumn<QString>("guest"); // state, and the hours of arrival and departure from today's noon
+        QTest::addColumn<QString>("guest"); // status, arrival and departure in hours from today's noon
         QTest::addColumn<int>("nights");
         QTest::addColumn<QString>("key");
         QTest::addRow("free") << "" << 1 << "";
@@ -293,20 +292,21 @@ private Q_SLOTS:
         FMasterDto other, sharer;
         other.masterBase.id = 7;
         sharer.masterBase.id = 8;
-        const auto told = roomConflict("505", tip, days, other);
+        const auto conflict = roomConflict("505", tip, days, other);
         QFETCH(QString, key);
-        QCOMPARE(told.isEmpty(), key.isEmpty());
-        QVERIFY2(told.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0)), qPrintable(told));
+        QCOMPARE(conflict.isEmpty(), key.isEmpty());
+        QVERIFY2(conflict.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0)), qPrintable(conflict));
         QVERIFY(roomConflict("505", tip, days, sharer).isEmpty());
         QVERIFY(!roomConflict("999", {}, days, other).isEmpty());
         other.masterLiveList.append(sharer);
         QVERIFY(roomConflict("505", tip, days, other).isEmpty());
     }
 
-    // Each case against each neighbour: "t" for taken, "k" for kept, "c" for closed, "." for nothing to be told.
+    // Each case against each existing stay: "t" taken, "k" kept, "c" closed, "." no conflict.
     void onlyAddedTimeIsCheckedForConflicts_data()
     {
-        // Days from today's noon on. "-" is closed, and who is in the same room at the same time shares it.
+        // Status, arrival and departure in days from today's noon. "-" means that the room is closed. Guests who are in
+        // the same room at the same time share it.
         const QStringList ofReserved{"I -2 1", "I -2 4", "R 2 4", "R 6 8", "R 4 6", "- 2 3", "- 6 7"};
         const QStringList ofInHouse{"I -1 2", "I -1 1", "I 0 3", "R 2 4", "R 3 4", "- 2 3", "- -3 0"};
         const struct
@@ -321,7 +321,7 @@ private Q_SLOTS:
                      {"I -1 2", "-1", "3", "...k.c.", "tttk.cc"},   {"I -1 2", "-1", "4", "...kkc.", "tttkkcc"},
                      {"I -1 2", "-1", "2.25", "...k.c.", "ttt...c"}};
         QTest::addColumn<QStringList>("neighbours");
-        QTest::addColumn<QStringList>("stay"); // state, arrival, departure, and the new ones
+        QTest::addColumn<QStringList>("stay"); // status, arrival, departure, new arrival, new departure
         QTest::addColumn<QString>("rmno");
         QTest::addColumn<QString>("told");
         for (const auto &[now, arr, dep, sameRoom, otherRoom] : cases)
@@ -349,7 +349,7 @@ private Q_SLOTS:
         typed.masterBase.rmno = rmno;
         typed.masterBase.arr = day(stay[3]);
         typed.masterBase.dep = day(stay[4]);
-        QString told;
+        QString conflicts;
         for (const auto &neighbour : neighbours) {
             const auto facts = neighbour.split(u' ');
             RoomToopTip room;
@@ -366,19 +366,19 @@ private Q_SLOTS:
                 room.lrif[0].dep = day(facts[2]);
             }
             const auto fault = roomConflict(room, typed, now);
-            const auto is = [&](const char *key) {
+            const auto names = [&](const char *key) {
                 return fault.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0));
             };
-            told += fault.isEmpty()     ? '.'
-                    : is("room_taken")  ? 't'
-                    : is("room_kept")   ? 'k'
-                    : is("room_closed") ? 'c'
-                                        : '?';
+            conflicts += fault.isEmpty()        ? '.'
+                         : names("room_taken")  ? 't'
+                         : names("room_kept")   ? 'k'
+                         : names("room_closed") ? 'c'
+                                                : '?';
         }
-        QTEST(told, "told");
+        QTEST(conflicts, "told");
     }
 
-    // The hotel's next day begins before midnight where it is closed early.
+    // If the night audit runs before midnight, the next business day has already begun.
     void inHouseGuestBlocksCurrentDay()
     {
         RoomToopTip room;
@@ -395,7 +395,7 @@ private Q_SLOTS:
         QVERIFY(!roomConflict("505", room, days, {}).isEmpty());
     }
 
-    // Some have a number, some only a name, and two share a room.
+    // Some rooms have a number, some only a guest's name, and two guests share a room.
     void roomsOfBlockAreCounted()
     {
         FMasterDto group;
@@ -422,14 +422,14 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("sta");
         QTest::addColumn<int>("unnamed");
-        QTest::addColumn<QString>("lines"); // their states
+        QTest::addColumn<QString>("lines"); // status of each stay
         QTest::addColumn<QString>("name");
-        QTest::addRow("nobody named yet") << "R" << 1 << ""
-                                          << "Paul";
-        QTest::addRow("somebody else") << "R" << 0 << "R"
+        QTest::addRow("no guest named yet") << "R" << 1 << ""
+                                            << "Paul";
+        QTest::addRow("another guest") << "R" << 0 << "R"
                                        << "Lucy R";
-        QTest::addRow("in place of one who was cancelled") << "R" << 0 << "XI"
-                                                           << "Lucy I";
+        QTest::addRow("replaces a cancelled guest") << "R" << 0 << "XI"
+                                                    << "Lucy I";
         QTest::addRow("two rooms") << "R" << 0 << "RR"
                                    << "Paul";
         QTest::addRow("another room without a name") << "R" << 1 << "R"
@@ -461,16 +461,16 @@ private Q_SLOTS:
         }
         const auto paper = confirmationBillData(withSingleRoomData(reservation));
         QTEST(paper["NAME"].toString(), "name");
-        QCOMPARE(paper["ARR"].toDateTime().isValid(), paper["NAME"] != "Paul"); // the hour is the room's, too
+        QCOMPARE(paper["ARR"].toDateTime().isValid(), paper["NAME"] != "Paul"); // from the single room
         QCOMPARE(paper["COM"], paper["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
         QCOMPARE(paper["MOBILE"], "139");
-        // Where the room has another kind of rate by now, the company no longer pays.
+        // If the room has another rate category than the reservation, the company no longer pays.
         reservation.masterBase.ratecodeCategory = "C";
         QCOMPARE(confirmationBillData(withSingleRoomData(reservation))["COM"],
                  paper["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
     }
 
-    // Who cancels one of two trips comes for the other one alone, and the rooms are kept until then.
+    // One of two trips is cancelled, so only the dates of the other one remain.
     void cancelledBlockUpdatesReservationDates()
     {
         FMasterDto reservation;
@@ -492,17 +492,17 @@ private Q_SLOTS:
         QCOMPARE(days(), "10 22 10");
         reservation.rsvSrcList[0].rmnum = 0;
         QCOMPARE(days(), "20 22 20");
-        FMasterDto room; // one that has its number
+        FMasterDto room; // has a room number
         room.masterBase.masterRsvSrcId = 10;
         room.masterBase.rmno = "801";
         reservation.masterLinkList = {room};
         QCOMPARE(days(), "10 22 10");
         reservation.masterLinkList[0].masterBase.sta = StaySta::CANCELLED;
         reservation.rsvSrcList[1].rmnum = 0;
-        QCOMPARE(days(), "10 22 10"); // nobody comes: as it was
+        QCOMPARE(days(), "10 22 10"); // no rooms are left, so the dates stay unchanged
     }
 
-    // The caller comes at eleven; the rooms of the next day are wanted from noon on.
+    // Rooms of later days keep their own time.
     void firstBlockStartsAtArrivalTime()
     {
         FMasterDto loaded;
@@ -518,7 +518,7 @@ private Q_SLOTS:
         QCOMPARE(reservation.rsvSrcList[1].rsvArrDate, loaded.rsvSrcList[1].rsvArrDate);
     }
 
-    // Who comes after midnight has the evening's date, and a room that is held until then.
+    // An arrival after midnight counts as 23:59 of the evening before.
     void holdAfterMidnightEndsNextDay()
     {
         setOptions("ratemode/morning_time_half_rmrate=06:00");
@@ -545,12 +545,12 @@ private Q_SLOTS:
         FMasterDto loaded;
         const auto isRefused = [&](QTime arrival) { return !nightArrivalError({day, arrival}, loaded).isEmpty(); };
         QVERIFY(!isRefused({6, 0}));
-        loaded.masterBase.arr = QDateTime(day, {1, 0}); // of a new one, which was parked
+        loaded.masterBase.arr = QDateTime(day, {1, 0}); // a new reservation that was parked
         QVERIFY(isRefused({1, 0}));
         loaded.masterBase.id = 7;
         QVERIFY(!isRefused({1, 0}));
         QVERIFY(isRefused({2, 0}));
-        setTimes("2026-03-10 00:00:00", "2026-03-10 02:10:00"); // the evening before is closed
+        setTimes("2026-03-10 00:00:00", "2026-03-10 02:10:00"); // the business day of the evening before is closed
         QVERIFY(!isRefused({3, 30}) && isRefused({2, 0}));
         setTimes("2026-03-09 00:00:00", "2026-03-10 02:10:00");
         QVERIFY(nightArrivalError({day, {3, 30}}, loaded).contains("03-09") &&
@@ -558,13 +558,13 @@ private Q_SLOTS:
         loaded.masterBase.rsvClass = StayClass::DAY_USE;
         QVERIFY(!isRefused({2, 0}));
         loaded = FMasterDto();
-        setOptions("reserve/default_arr_time=00:00"); // which nobody has typed
+        setOptions("reserve/default_arr_time=00:00"); // the default time, not typed by the user
         QVERIFY(!isRefused({0, 0}) && isRefused({2, 0}));
         setOptions("ratemode/morning_time_half_rmrate=");
         QVERIFY(!isRefused({2, 0}));
     }
 
-    // What the hotel has taken already stays, as long as nobody changes it.
+    // A block that the server has already accepted stays valid until it is changed.
     void blockLengthIsValidated()
     {
         setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
@@ -592,7 +592,7 @@ private Q_SLOTS:
         }
     }
 
-    // The reservation's head says what its blocks have, and the rooms are kept on the day of arrival.
+    // The rooms are held until the day of arrival.
     void reservationFromRoomBoardHasBlocks()
     {
         setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
@@ -608,14 +608,14 @@ private Q_SLOTS:
             block.rsvArrDate = block.rsvArrDate.addDays(2);
         updateTotalsFromBlocks(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 12));
-        // One that was agreed stays.
+        // A deadline that was changed by the user is kept.
         reservation.masterBase.cutoffDate.setDate({2026, 3, 11});
         reservation.rsvSrcList[0].rsvArrDate = reservation.rsvSrcList[0].rsvArrDate.addDays(-2);
         updateTotalsFromBlocks(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 11));
     }
 
-    // Free rooms are those of one type and for the same days.
+    // The room type and the days must match.
     void roomNumbersGoToMatchingLines()
     {
         ChosenRooms chosen;
@@ -633,14 +633,14 @@ private Q_SLOTS:
         for (const auto &room : chosen.withChosenNumbers())
             given += room.name + ':' + room.rmno + ' ';
         QCOMPARE(given, "0:206 3:208 ");
-        // Of those that are left one has a number.
+        // The cancelled room isn't counted.
         chosen.rooms[0].rmno = chosen.rooms[1].rmno = "206";
         chosen.rooms[1].sta = StaySta::CANCELLED;
         const auto count = countRooms(chosen.rooms);
         QCOMPARE(std::pair(count.arranged, count.all), std::pair(1, 3));
     }
 
-    // Also while another gets its guest; but after some were cancelled, none of those that are left is chosen.
+    // After cancellations the temporary ids change, so that no other room is selected by mistake.
     void selectedRoomSurvivesReload()
     {
         QList<ResrvListDto> before(3), named(3), fewer(2);
@@ -653,7 +653,7 @@ private Q_SLOTS:
             QVERIFY(std::ranges::find(before, room.id, &ResrvListDto::id) == before.end());
     }
 
-    // Nobody knows in which one while others have no guest yet.
+    // While some rooms have no guest yet, the booker could be in any of them.
     void bookerOccupiesAtMostOneRoom()
     {
         for (const auto &[names, bookers] :
@@ -699,10 +699,9 @@ private Q_SLOTS:
         QCOMPARE(validateBlock(reservation, 1).field, "nights");
     }
 
-    // One of a party may have what the others can't.
     void partyChangeIsValidatedPerStay_data()
     {
-        QTest::addColumn<QString>("stay"); // sta, category, then what is special
+        QTest::addColumn<QString>("stay"); // status, rate category, special case
         QTest::addColumn<BatchStayChange>("change");
         QTest::addColumn<QString>("fault");
         QTest::addColumn<QString>("result"); // departure, rate and reason
@@ -710,17 +709,17 @@ private Q_SLOTS:
         const auto row = [](const char *name, const char *stay, const BatchStayChange &change, const char *fault,
                             const char *result = "") { QTest::newRow(name) << stay << change << fault << result; };
         const char *kept = "stay_keeps_agreed";
-        row("longer, until their own hour", "I R", {.dep = today.addDays(3)}, "", "03-13 14:30 388.00 ");
+        row("longer, with the guest's own departure time", "I R", {.dep = today.addDays(3)}, "", "03-13 14:30 388.00 ");
         row("today", "I R", {.dep = today}, "", "03-10 14:30 388.00 ");
         row("yesterday", "I R", {.dep = today.addDays(-1)}, "departure_past");
         row("before they come", "R R", {.dep = today.addDays(1)}, "outhotel_no_lg_inlivetime");
         row("for no night", "R R", {.dep = today.addDays(2)}, "outhotel_no_lg_inlivetime");
         row("a discount", "I R", {.realRate = 300, .dscReason = "VIP"}, "", "03-12 14:30 300.00 VIP");
         row("without its reason", "I R", {.realRate = 300}, "houseprice_modify_choice_reason");
-        row("what the rate code says", "I R", {.realRate = 388, .dscReason = "VIP"}, "", "03-12 14:30 388.00 ");
+        row("the price of the rate code", "I R", {.realRate = 388, .dscReason = "VIP"}, "", "03-12 14:30 388.00 ");
         row("complimentary", "I O", {.realRate = 300, .dscReason = "VIP"}, kept);
-        row("agreed with the booking centre", "R R crs", {.realRate = 300, .dscReason = "VIP"}, kept);
-        row("which leaves the days open", "R R crs", {.dep = today.addDays(5)}, "", "03-15 14:30 388.00 ");
+        row("price agreed with the booking centre", "R R crs", {.realRate = 300, .dscReason = "VIP"}, kept);
+        row("dates of a central booking", "R R crs", {.dep = today.addDays(5)}, "", "03-15 14:30 388.00 ");
         row("a credit stay", "I R credit", {.dep = today.addDays(5)}, kept);
         row("by the hour", "I R hours", {.dep = today.addDays(5)}, kept);
         row("left already", "O R", {.dep = today.addDays(5)}, kept);
@@ -746,11 +745,11 @@ private Q_SLOTS:
         guest.masterSub.webClass = facts.value(2) == "credit" ? "TAOBAO_FACE" : "";
         QFETCH(BatchStayChange, change);
         QFETCH(QString, fault);
-        const auto told = change.validate(guest);
-        QVERIFY2(told == fault || (!fault.isEmpty() &&
-                                   told == LanguageUtil::getMessage(Language::text(fault),
-                                                                    DateUtils::formatDate(change.dep.startOfDay()))),
-                 qPrintable(told));
+        const auto error = change.validate(guest);
+        QVERIFY2(error == fault || (!fault.isEmpty() &&
+                                    error == LanguageUtil::getMessage(Language::text(fault),
+                                                                      DateUtils::formatDate(change.dep.startOfDay()))),
+                 qPrintable(error));
         if (!fault.isEmpty())
             return;
         change.applyTo(guest);

@@ -12,7 +12,7 @@ class StayTimeTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void initTestCase() { qputenv("TZ", "America/New_York"); } // clocks go forward on 10 March 2024 at two
+    void initTestCase() { qputenv("TZ", "America/New_York"); } // clocks go forward on 10 March 2024 at 2:00
 
     void departureFollowsArrivalAndNights_data()
     {
@@ -21,7 +21,7 @@ private Q_SLOTS:
         QTest::addColumn<QDateTime>("dep");
         QTest::addRow("one night keeps the hour") << at("05-01 15:00") << 1 << at("05-02 12:00");
         QTest::addRow("over a month's end") << at("05-30 15:00") << 3 << at("06-02 12:00");
-        QTest::addRow("nobody leaves before he came") << at("05-01 15:00") << 0 << at("05-01 23:59");
+        QTest::addRow("departure isn't before the arrival") << at("05-01 15:00") << 0 << at("05-01 23:59");
         QTest::addRow("arrives in the morning") << at("05-01 08:00") << 0 << at("05-01 12:00");
     }
     void departureFollowsArrivalAndNights()
@@ -52,7 +52,8 @@ private Q_SLOTS:
         QCOMPARE(stay.dep, at("05-07 12:00"));
     }
 
-    // From the 3rd to the 5th: arrivals typed one after the other, with nights (n) or a departure (d) between them.
+    // Starts with a stay from the 3rd to the 5th. Each number is a new arrival, "n4" a number of nights, "d23" a
+    // departure.
     void changedArrivalKeepsChosenLength_data()
     {
         QTest::addColumn<QString>("typed");
@@ -93,7 +94,7 @@ private Q_SLOTS:
         QTEST(QStringLiteral("%1-%2").arg(stay.arr.date().day()).arg(stay.dep.date().day()), "stay");
     }
 
-    // A form may be begun at night, parked, and finished the next day.
+    // The check-in may begin at night, be parked, and be finished the next day.
     void lateCheckInKeepsLengthOfStay_data()
     {
         QTest::addColumn<QString>("begun"); // arrival and departure
@@ -123,7 +124,7 @@ private Q_SLOTS:
         QVERIFY(stay.arr >= at(qPrintable(now)));
     }
 
-    // On the hotel's 4th, who comes back is asked about the nights since.
+    // The business date is the 4th.
     void returningGuestShowsUnchargedNights_data()
     {
         QTest::addColumn<QString>("kind");
@@ -183,7 +184,7 @@ private Q_SLOTS:
         QCOMPARE(stay.dep, at("05-01 13:00"));
         stay.setNextDepartureTime({15, 0});
         QCOMPARE(stay.dep, at("05-01 15:00"));
-        stay.setNextDepartureTime({1, 0}); // after midnight
+        stay.setNextDepartureTime({1, 0}); // the next day
         QCOMPARE(stay.dep, at("05-02 01:00"));
     }
 

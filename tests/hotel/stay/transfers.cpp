@@ -11,7 +11,6 @@
 #include <QTest>
 #include <QUrl>
 
-// Files on their way to the file service and back, and settings between workstations.
 class TestTransfers : public QObject
 {
     Q_OBJECT
@@ -79,7 +78,7 @@ private Q_SLOTS:
     {
         QTemporaryDir folder;
         const auto path = folder.filePath("bill.pdf");
-        reply = FakeHttpServer::response("whole").chopped(2); // the line breaks
+        reply = FakeHttpServer::response("whole").chopped(2); // the connection breaks during the download
         FileUtil::downLoadFile("5", path, transfer<QString>());
         QTRY_COMPARE(outcome, "failed");
         QVERIFY(!QFile::exists(path));
@@ -97,8 +96,8 @@ private Q_SLOTS:
         const auto row = [](const char *name, const char *to, const char *body, bool taken) {
             QTest::newRow(name) << to << body << taken;
         };
-        row("for this one", "A,B", "t|1|1|C|ip|A,B|LocalStoreDB|fserver_print|Printer|10.0.0.9", true);
-        row("for others", "A,BB", "t|1|1|C|ip|A,BB|LocalStoreDB|fserver_print|Printer|10.0.0.9", false);
+        row("for this workstation", "A,B", "t|1|1|C|ip|A,B|LocalStoreDB|fserver_print|Printer|10.0.0.9", true);
+        row("for another workstation", "A,BB", "t|1|1|C|ip|A,BB|LocalStoreDB|fserver_print|Printer|10.0.0.9", false);
         row("any key", "B", "t|1|1|C|ip|B|LocalStoreDB|url|Server|http://elsewhere/", false);
         row("a field too many", "B", "t|1|1|C|ip|B|LocalStoreDB|fserver_print|Pri|nter|x", false);
     }

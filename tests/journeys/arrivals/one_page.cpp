@@ -2,7 +2,6 @@
 
 #include "hotel_database.h"
 
-// Hotels that want a stay on one page.
 class OnePageJourney : public QObject
 {
     Q_OBJECT
@@ -16,7 +15,6 @@ class OnePageJourney : public QObject
 
 private Q_SLOTS:
     void aCoupleWalksIn_data() { addLanguageRows(); }
-    // By keyboard alone.
     void aCoupleWalksIn()
     {
         QFETCH(QString, language);
@@ -37,29 +35,29 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
         journey.takeScreenshot("empty");
         QVERIFY(!journey.visibleTexts().contains("NoName"));
-        // From Save on Tab begins anew.
+        // Tab moves from the Save button back to the first field.
         QVERIFY(journey.focusField(journey.uiText("remark")));
         QVERIFY(journey.focusField(journey.uiText("stay_class")));
         QVERIFY(journey.focusField(journey.uiText("name")));
         type("Ann Able\t02\tP1230001\tGB\t");
         key("Alt+A");
-        type("Bo Able\t02\tP1230002\tGB\t\t\t"); // mobile and member number
+        type("Bo Able\t02\tP1230002\tGB\t\t\t"); // the last Tabs skip the mobile and member number
         type("2\t\tST\t506\t");
         journey.takeScreenshot("typed");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.takeScreenshot("deposit");
         type("500");
         key("Alt+S");
-        // The page goes on where the steps have the folio.
+        // After the check-in, the folio replaces the form.
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         QVERIFY(journey.waitForText("-500.00"));
         journey.takeScreenshot("in");
-        journey.pressKey("Alt+1"); // the folio has a button of that name, too
+        journey.pressKey("Alt+1"); // the folio also has a button with this name
         QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("simple_m_agent")));
         QVERIFY(journey.waitForText("-500.00"));
-        // Three a second are no hurry.
+        // At three keys per second, the check-in takes less than 40 seconds.
         QVERIFY2(keys < 40 * 3, qPrintable(QString::number(keys)));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto guests = hotel.cell("select group_concat(x) from (select m.rmno || g.name || g.id_no || m.sta as x "
@@ -68,12 +66,12 @@ private Q_SLOTS:
         QCOMPARE(guests.toString(), "506Ann AbleP1230001I,506Bo AbleP1230002I");
     }
 
-    // The hotel and the police hear of each guest, with the photo, although the form is gone by then.
+    // The server and the police system receive each guest with the photo, although the form is already closed.
     void aFamilyShowsItsDocuments()
     {
         Journey journey("one-page-family");
         journey.setOption("interface/send_to_police", "T");
-        journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read when one asks for it
+        journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read only on request
         startOnOnePageHotel(journey);
         QVERIFY(journey.waitForText("R10108"));
         journey.pressKey("Ctrl+W");
@@ -102,7 +100,8 @@ private Q_SLOTS:
         QCOMPARE(journey.printedFiles().filter("police").size(), 3);
     }
 
-    // The number of a document tells it, and the rate follows; without the card the usual one comes back.
+    // The document number identifies a member, and the rate changes to the member rate. Without the card, the usual
+    // rate returns.
     void aMemberWalksIn()
     {
         Journey journey("one-page-member");
@@ -117,11 +116,11 @@ private Q_SLOTS:
             return isThere;
         };
         QVERIFY(comes("990101198803121226") && journey.waitForText("V80001") && journey.waitForText("MEMB"));
-        // Who comes in place of a member has neither the card nor its price.
+        // A guest who replaces the member gets neither the card nor its rate.
         QVERIFY(comes("990101199007241010") && journey.waitForTextGone("V80001") && journey.waitForText("RACK"));
         QVERIFY(comes("990101198803121226") && journey.waitForText("V80001") && journey.waitForText("MEMB"));
         journey.takeScreenshot("found");
-        // The next guest comes first. What the card has brought still goes with it.
+        // Another guest is served first. The data of the card must still be there afterwards.
         QVERIFY(journey.waitForText("14:00"));
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.waitForTextGone("V80001"));
@@ -145,19 +144,19 @@ private Q_SLOTS:
         journey.takeScreenshot("page");
         QVERIFY(journey.focusField(journey.uiText("inlive_days_colon")));
         journey.type("5");
-        // The steps go on with what was typed, and the page goes on with theirs.
+        // Data typed on the single-page form also appears in the step-by-step form, and the other way round.
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("order_center_colon")));
         QVERIFY(journey.focusField(journey.uiText("remark")));
-        journey.type("High floor\t\n"); // after the last field comes Save
+        journey.type("High floor\t\n"); // Tab moves from the last field to Save
         QVERIFY(journey.waitForText(journey.uiText("stay_longer_title")));
         journey.takeScreenshot("longer");
         QVERIFY(journey.click(journey.uiText("okLabel")));
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         journey.takeScreenshot("saved");
-        // Somebody else has come, and has their own name in Latin letters, too.
+        // Another guest takes over the stay, and the name is also converted to Latin letters.
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("order_center_colon")));
         journey.type("杨小雨");
@@ -198,10 +197,11 @@ private Q_SLOTS:
             journey.pressKey("Ctrl+W");
             QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
             if (company.isEmpty()) {
-                QVERIFY(journey.focusField(journey.uiText("stay_class"), "Shift+Tab")); // it stands above the guests
+                // The guest type is above the guests.
+                QVERIFY(journey.focusField(journey.uiText("stay_class"), "Shift+Tab"));
                 journey.pressKey("Right");
             }
-            if (room == "703") { // for longer than other guests may stay
+            if (room == "703") { // a long stay may exceed the maximum of other stays
                 journey.pressKey("Right");
                 QVERIFY(journey.focusField(journey.uiText("inlive_days_colon")));
                 journey.type("180\t");
@@ -210,7 +210,7 @@ private Q_SLOTS:
             journey.type("Guest " + room + "\t02\tP9" + room + "\tGB\t");
             QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
             journey.type(roomType + '\t' + room + '\t');
-            // What follows from the company is saved, too, though nobody waits for it.
+            // Defaults from the company are also saved if the user doesn't wait for them.
             if (!company.isEmpty()) {
                 QVERIFY(journey.focusField(journey.uiText("remark")) && journey.click(journey.uiText(type)));
                 journey.type(company);
@@ -228,7 +228,6 @@ private Q_SLOTS:
         }
     }
 
-    // The hotel doesn't say who has a number: it counts as it was typed.
     void failedCompanyLookupKeepsTypedCode()
     {
         Journey journey("one-page-company");
@@ -254,14 +253,14 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select company_id from master_base where rmno = '506' and sta = 'I'").toInt(), 2);
     }
 
-    // Six in the evening: three guests in a row, without a look at the screen, on a hotel that takes its time.
+    // Three guests are typed without looking at the screen.
     void typingContinuesOnSlowServer()
     {
         Journey journey("one-page-fast");
-        journey.setOption("reserve/auto_make_doorcard", "T"); // the card waits, too
+        journey.setOption("reserve/auto_make_doorcard", "T"); // making the door card also has to wait
         startOnOnePageHotel(journey);
         QVERIFY(journey.waitForText("R10108"));
-        // Who knows the form by heart
+        // Record the keys of a user who knows the form by heart.
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
         const auto toRoom = journey.tabsToField(journey.uiText("room_type_colon"));
@@ -291,7 +290,8 @@ private Q_SLOTS:
         QCOMPARE(stays.toString(), "506 Ann Able P1230001 500,605 Bo Baker P1230002 450,703 Cy Carter P1230003 1200");
     }
 
-    // When all come at once: somebody else was quicker, the room isn't clean, the deposit is refused.
+    // Several errors in a row: the room was sold to another guest, the next one isn't clean, and the deposit is
+    // rejected.
     void refusedCheckInsCanBeCorrected_data() { addLanguageRows(); }
     void refusedCheckInsCanBeCorrected()
     {
@@ -309,7 +309,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(language == "en_US" ? "506 is taken by another guest" : "506 房已有客人入住"));
         journey.takeScreenshot("taken");
         journey.pressKey("Return");
-        QVERIFY(journey.waitForText("605")); // the rooms that are left
+        QVERIFY(journey.waitForText("605")); // the list shows the remaining rooms
         journey.takeScreenshot("others");
         hotel.run("update room_no set room_sta = 'D' where code = '605'");
         journey.type("605\t");
@@ -317,9 +317,9 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         journey.takeScreenshot("dirty");
         journey.sendHotelCommand("trouble?call=saveAccount&kind=fail");
-        journey.pressKey("Shift+Tab"); // in spite of it
+        journey.pressKey("Shift+Tab"); // the guest is saved although the deposit will fail
         journey.pressKey("Return");
-        // Who types the next guest hears of the deposit all the same.
+        // The failed deposit is reported although the next guest is already being typed.
         journey.pressKey("Ctrl+W");
         journey.type("Bo Baker");
         QVERIFY(journey.waitForText(journey.uiText("deposit_failed")
@@ -330,7 +330,6 @@ private Q_SLOTS:
         journey.takeScreenshot("next");
     }
 
-    // A deposit that was refused stands where it is asked for again.
     void refusedDepositIsOfferedAgain()
     {
         Journey journey("one-page-deposit");
@@ -343,7 +342,7 @@ private Q_SLOTS:
         journey.type("-500");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("above_zero")));
-        journey.pressKey("Ctrl+A"); // seen
+        journey.pressKey("Ctrl+A"); // the user has read the message
         journey.type("500");
         journey.sendHotelCommand("trouble?call=saveAccount&kind=fail");
         journey.pressKey("Alt+S");
@@ -353,7 +352,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "500.00")));
     }
 
-    // A deposit, or an amount that the card holds.
+    // A member's card pays the deposit, or the amount is held on the card.
     void aMemberPaysFromTheirCard()
     {
         Journey journey("one-page-card");

@@ -2,8 +2,7 @@
 
 #include "hotel_database.h"
 
-// A hotel that takes its reservations on one page. The agent has the caller on the telephone, and both hands on the
-// keyboard.
+// Reservations by telephone on the single-page form, with the keyboard only.
 class OnePageReservationJourney : public QObject
 {
     Q_OBJECT
@@ -14,27 +13,27 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("one-page-reservation-" + language, language);
-        // Who may make new ones needs no other right.
+        // A user who may only create reservations can use this form.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update role_right set pattern = 'resrv!fit!add' where pattern = 'resrv!fit!*'");
         startOnOnePageHotel(journey);
         journey.pressKey("Ctrl+R");
         QVERIFY(journey.waitForText("388.00"));
         journey.takeScreenshot("new");
-        // Who books comes.
+        // The caller is also the guest.
         journey.type("Ada Brook\t13900011122\t");
         QVERIFY(journey.focusField(journey.uiText("guest_type_colon")));
         journey.pressKey("Right");
         journey.pressKey("Right");
         QVERIFY(journey.focusField(journey.uiText("simple_m_company")));
         journey.type("2\n");
-        QVERIFY(journey.waitForText("330.00")); // the focus has gone on to the arrival by itself
+        QVERIFY(journey.waitForText("330.00")); // the focus has moved on to the arrival by itself
         QVERIFY(journey.focusField(journey.uiText("arriving_colon")));
         journey.type("\t21\t");
         QVERIFY(journey.focusField(journey.uiText("inlive_days_colon")));
         journey.type("2\t");
         QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
-        journey.type("XX\t"); // nobody goes on and reserves the room type that stood there before
+        journey.type("XX\t"); // the invalid code must not leave the previous room type in the field
         QVERIFY(journey.waitForCodeRejected("XX"));
         journey.type("ST\t2\t");
         QVERIFY(journey.waitForText("330.00"));
@@ -44,10 +43,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("755.00"));
         journey.takeScreenshot("blocks");
         journey.pressKey("Alt+A");
-        journey.pressKey("Alt+Delete"); // the caller thinks better of it
+        journey.pressKey("Alt+Delete"); // the caller changes their mind
         QVERIFY(journey.focusField(journey.uiText("remark")));
         journey.type("Quiet rooms\t\n");
-        // Nobody gives the rooms away before the guests were to come.
+        // The rooms can't be released before the expected arrival.
         QVERIFY(journey.waitForText(journey.uiText("arrKeepError")));
         journey.takeScreenshot("held");
         journey.type("23\t");
@@ -62,7 +61,7 @@ private Q_SLOTS:
         QVERIFY(hotel.cell("select arr from master_base order by id desc limit 1").toString().contains("21:00"));
     }
 
-    // Nobody gets a room for nothing because it has no price, or the hotel didn't answer.
+    // The rate code may have no price, or the server may not return it.
     void missingPriceBlocksSaving()
     {
         Journey journey("one-page-price");
@@ -78,7 +77,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("house_price_no_define")));
         journey.takeScreenshot("none");
-        journey.type("RACK\t"); // the code is refused, since nobody may type a price here
+        journey.type("RACK\t"); // the code is rejected, because this user may not type a price
         QVERIFY(journey.waitForText("388.00"));
 
         journey.pressKey("Alt+A");
@@ -90,8 +89,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("888.00"));
     }
 
-    // Nothing is saved with a code that isn't in its list, whether it was typed in haste on a slow evening or came with
-    // the company.
+    // The code was typed before the list arrived, or came from the company.
     void invalidCodesAreNotSaved()
     {
         Journey journey("one-page-codes");
@@ -124,7 +122,7 @@ private Q_SLOTS:
         }
     }
 
-    // Picked on the room board, each type of them makes a block.
+    // Each room type that was selected on the room board becomes a block.
     void aMemberReservesRoomsOfTheBoard()
     {
         Journey journey("one-page-board");
@@ -149,7 +147,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("2 of 2 rooms assigned"));
     }
 
-    // The member was known there already, and leaves as late as the card allows.
+    // A member who was selected on the room board is taken over, with the late departure that the card allows.
     void aMemberIsFoundOnTheBoard()
     {
         Journey journey("one-page-board-member");
@@ -172,7 +170,6 @@ private Q_SLOTS:
         journey.takeScreenshot("page");
     }
 
-    // One that was there before.
     void reservationIsEditedOnOnePage()
     {
         Journey journey("one-page-change");
@@ -198,7 +195,7 @@ private Q_SLOTS:
         journey.type("SK\t");
         QVERIFY(journey.waitForText("272.00"));
         journey.takeScreenshot("changed");
-        // Somebody else comes, whose name the hotel spells in Latin letters before it is saved.
+        // Another guest will come. The name is converted to Latin letters before the reservation is saved.
         QVERIFY(journey.focusField(journey.uiText("cms_guest_label"), "Backtab"));
         journey.type("杨小雨");
         journey.pressKey("Alt+S");
@@ -207,7 +204,7 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select name2 from master_guest where name = '杨小雨'").toString(), "Yang Xiaoyu");
 
-        // Looking at it changes nothing, and the room board comes next.
+        // Viewing the reservation doesn't change it, so Escape leads to the room board without a question.
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("simple_r_addRsvSrc")));
         journey.pressKey("Escape");

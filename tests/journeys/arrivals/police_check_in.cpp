@@ -1,7 +1,7 @@
-#include "journeys/journey.h"
 #include "hotel_database.h"
+#include "journeys/journey.h"
 
-// Whom the police have registered is checked in from their record.
+// Check-ins with the data of guests whom the police system has registered.
 class PoliceCheckInJourney : public QObject
 {
     Q_OBJECT
@@ -17,7 +17,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("dirtyName") + " 11"));
         const auto ask = journey.uiText("police_checked_in");
 
-        // The police system is out of order.
+        // The police system doesn't work.
         QVERIFY(journey.simulateDevice("210", "fail"));
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
         QVERIFY(journey.waitForText("设备故障"));
@@ -26,7 +26,7 @@ private Q_SLOTS:
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("police_confirm")));
 
-        // Nobody is registered.
+        // No guest is registered.
         QVERIFY(journey.simulateDevice("210", "empty"));
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
         QVERIFY(journey.waitForText(journey.uiText("list_nothing_found")));
@@ -34,14 +34,14 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("police_confirm")));
         QVERIFY(journey.simulateDevice("210", "works"));
 
-        // A couple, with a deposit.
+        // A couple pays a deposit.
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
         QVERIFY(journey.waitForText("周敏"));
         QVERIFY(journey.waitForText(journey.uiText("police_companions")));
         QVERIFY(journey.waitForText("388.00"));
         journey.takeScreenshot("list");
 
-        // One of them has a room already.
+        // One guest of the couple is already checked in elsewhere.
         HotelDatabase store(journey.folder.filePath("hotel.db"));
         const QString lives("update master_guest set id_no = ? where id = (select id from master_base where rmno = "
                             "'501' and sta = 'I')");
@@ -52,7 +52,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("okLabel")));
         store.run(lives, {""});
 
-        // Only for some hours after all? No, for the night. What was no hour to leave at is gone then.
+        // Switching to a day use and back to a night discards the invalid hour of departure.
         QVERIFY(journey.focusField(journey.uiText("leaving_colon")));
         journey.type("\t25\t");
         const auto beside = journey.uiText("police_reserved_room");
@@ -66,7 +66,7 @@ private Q_SLOTS:
         journey.pressKey("Tab");
         journey.pressKey("Space");
         QVERIFY(journey.waitForText("388.00"));
-        // The answer gets lost, and nobody is checked in twice.
+        // The reply is lost. Confirming again must not check in the guests twice.
         journey.sendHotelCommand("trouble?call=quickCheckIn&kind=cut");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("300\n\n");
@@ -75,7 +75,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("noLabel")));
         QVERIFY(journey.waitForTextGone("周敏"));
 
-        // A member has reserved in Latin letters, and what is typed for her outlives a look at who is in already.
+        // A member has reserved in Latin letters. Text that was typed for her stays when another guest's stay is
+        // opened.
         store.run("update master_guest set name = 'Shen Ruolan', name2 = '' where id = (select id from master_base "
                   "where rmno = '702' and sta = 'R')");
         QVERIFY(journey.click("沈若兰"));
@@ -91,7 +92,7 @@ private Q_SLOTS:
         journey.takeScreenshot("reserved");
         journey.pressKey("Return");
         journey.sendHotelCommand("trouble?call=arrangeAndCheckIn&kind=cut");
-        // A no to the dirty room is forgotten once the guest is in.
+        // Cancelling the warning about the dirty room leaves no unsaved data after the check-in.
         store.run("update room_no set room_sta = 'D' where code = '703'");
         QVERIFY(journey.click(journey.uiText("police_confirm")));
         QVERIFY(journey.answerNotice(journey.uiText("cancelLabel")) && journey.waitForText(asked));
@@ -102,7 +103,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("沈若兰"));
         journey.takeScreenshot("stay");
 
-        // Somebody joins a guest of the house, whose stay is on the screen.
+        // A visitor joins the guest whose stay is open.
         journey.pressKey("F1");
         journey.type("302");
         QTest::qWait(1500);
@@ -130,11 +131,12 @@ private Q_SLOTS:
                  "Tlate19");
         QCOMPARE(store.cell("select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
                             "a.rmno = '506'"),
-                 "3009000"); // the stay knows how it was paid
+                 "3009000"); // the stay records the payment method
         QCOMPARE(store.cell("select count(*) from police_report").toInt(), 0);
     }
 
-    // She was checked in by a name in Latin letters. Whoever joins her gets in, too, where the hotel can't say theirs.
+    // The guest was checked in under a name in Latin letters. A second guest can join her even if the server can't
+    // transliterate his name.
     void guestTypedInPinyinIsMatched()
     {
         Journey journey("police-pinyin");
@@ -152,7 +154,7 @@ private Q_SLOTS:
         journey.pressKey("F6");
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
 
-        // Who has reserved in such letters is no walk-in, and is asked about once.
+        // A guest who reserved in Latin letters isn't treated as a walk-in; the program asks only once.
         HotelDatabase store(journey.folder.filePath("hotel.db"));
         store.run("update master_guest set name = 'Shen Ruolan', name2 = '', id_no = '' where id = (select id from "
                   "master_base where rmno = '505' and sta = 'R')");
@@ -162,7 +164,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(isReserved) && journey.answerNotice(journey.uiText("cancelLabel")));
         QVERIFY(journey.waitForTextGone(isReserved));
 
-        // A colleague has let somebody else into the room since the list was read, who may be joined.
+        // Since the list was loaded, a colleague has checked in another guest, whose room can be shared.
         store.run("update master_base set rmno = '703' where rmno = '501' and sta = 'I'");
         QVERIFY(journey.focusField(journey.uiText("remark")));
         journey.type("late\t");

@@ -1,7 +1,7 @@
-#include "journeys/journey.h"
 #include "hotel_database.h"
+#include "journeys/journey.h"
 
-// A bus arrives: its rooms are checked in at once, and get their guests one after the other.
+// Group check-ins: the rooms are sold at once, and the guests are entered one after the other.
 class QuickCheckInJourney : public QObject
 {
     Q_OBJECT
@@ -22,7 +22,6 @@ private Q_SLOTS:
         checkIn(journey, {"206 周敏", "208 郑伟", "307 SMITH JOHN", "308 陈晓峰", "506 陈雨桐", "605 高建军",
                           "703 林婉清", "801 马志远", "802 唐静怡", "810 徐海波"});
 
-        // Then the first one pays.
         QVERIFY(journey.waitForText(text("deposit_take")));
         QVERIFY(journey.waitForText(text("quick_deposit_of").replace("{0}", "206 周敏")));
         journey.takeScreenshot("deposit");
@@ -31,7 +30,6 @@ private Q_SLOTS:
         journey.takeScreenshot("paid");
     }
 
-    // Three documents lie on the reader one after the other, and the hotel's answer gets lost.
     void documentsAreAssignedDespiteLostReply()
     {
         Journey journey("quick-family");
@@ -48,14 +46,14 @@ private Q_SLOTS:
         journey.takeScreenshot("three");
         journey.sendHotelCommand("trouble?call=saveOrUpdateCheckInPeople&kind=cut");
         journey.pressKey("Alt+S");
-        // The friend doesn't wait for the answer.
+        // The next guest's document is scanned before the reply arrives.
         QVERIFY(journey.simulateDevice("101", "lay"));
         QVERIFY(journey.waitForText("308 陈晓峰"));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("quick_deposit_of").replace("{0}", "307 周敏")));
         QCOMPARE(inHouseGuests(journey), "307 周敏,307 郑伟,307 SMITH JOHN,308 陈晓峰");
 
-        // One of them stays elsewhere, and the next one has the room.
+        // One guest is removed, and the next guest gets the room.
         journey.pressKey("Alt+2");
         QVERIFY(journey.waitForText("307 周敏"));
         QVERIFY(journey.click(text("delete_label")));
@@ -65,7 +63,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("307 郑伟"));
         QCOMPARE(inHouseGuests(journey), "307 郑伟,307 SMITH JOHN,308 陈晓峰");
 
-        // What was typed by mistake is gone.
+        // Cancel discards text that was typed by mistake.
         journey.type("Amy");
         QVERIFY(journey.click(text("cancelLabel")));
         QVERIFY(journey.waitForText(text("deposit_take")));
@@ -74,13 +72,12 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(text("no_find_any_modify")));
     }
 
-    // The guests of the first room are still on their way.
     void roomWithoutGuestTakesNoDeposit()
     {
         Journey journey("quick-late");
         selectRooms(journey, "quick_reg_model", "307 308 506 ");
         QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
-        // Whoever has a reservation doesn't take the first one.
+        // A guest with a reservation doesn't get the first room.
         journey.type("Anna Lindqvist");
         journey.pressKey("Alt+S");
         QVERIFY(journey.click(journey.uiText("self_reservation")));
@@ -92,7 +89,7 @@ private Q_SLOTS:
         journey.type("周敏");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "308 周敏")));
-        // She finds her document only now, and doesn't take the next room, too.
+        // Scanning her document later doesn't assign the next room to her.
         QVERIFY(journey.click(journey.uiText("scan_document")));
         QVERIFY(journey.waitForText("308 周敏"));
         journey.pressKey("Alt+S");
@@ -105,7 +102,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("add_one_house")));
     }
 
-    // Guests and keys are faster than the program, and not everything goes well.
+    // Documents and keys arrive faster than the program can process them, and several steps fail.
     void fastInputAndErrorsLoseNoGuest_data() { addLanguageRows(); }
     void fastInputAndErrorsLoseNoGuest()
     {
@@ -115,7 +112,6 @@ private Q_SLOTS:
         journey.setOption("walkin/print_master_auto", "T");
         selectRooms(journey, "quick_reg_model", "206 208 307 308 506 ");
         QVERIFY(journey.waitForText(text("arriving_colon")));
-        // Each lays down a document, and Enter follows at once.
         QVERIFY(journey.click(text("scan_document")));
         journey.pressKey("Return");
         for (int i = 0; i < 2; ++i) {
@@ -128,8 +124,8 @@ private Q_SLOTS:
         QCOMPARE(inHouseGuests(journey), "206 周敏,208 郑伟,307 SMITH JOHN,308 ,506 ");
         QTRY_COMPARE(journey.printedFiles().size(), 3);
 
-        // The wrong one: the right one comes, and the other one goes. What was still typed of a name is nobody's, and
-        // its blank presses nothing.
+        // The wrong document is replaced by the right one. A half-typed name is discarded, and its blank must not press
+        // a button.
         journey.type("Ch");
         QVERIFY(journey.simulateDevice("101", "lay"));
         QTest::qWait(100);
@@ -148,7 +144,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "308 陈雨桐")));
 
-        // Without the scanner the last one is typed, while a colleague gives the room to somebody else.
+        // The scanner fails, so the last guest is typed. Meanwhile a colleague gives the room to another guest.
         journey.simulateDevice("101", "fail");
         QVERIFY(journey.click(text("scan_document")));
         QTest::qWait(3000);
@@ -169,8 +165,8 @@ private Q_SLOTS:
         QTRY_COMPARE(journey.printedFiles().size(), 5);
     }
 
-    // The answer gets lost, and so does who is in the rooms. One of them comes late: none is sold twice, and the police
-    // hear of each once.
+    // The replies to the sale and to the query for the guests are lost, and one sale arrives late. Each guest is still
+    // reported to the police once.
     void lostRepliesSellNoRoomTwice()
     {
         Journey journey("quick-unheard");
@@ -182,7 +178,7 @@ private Q_SLOTS:
         const QString late = "update master_base set sta = ? where rmno = '308' and create_user = 'ZHOU'";
         hotel.run(late, {"X"});
 
-        // Whoever presses OK once more sells nothing anew.
+        // Pressing OK again doesn't sell the rooms again.
         QVERIFY(journey.answerNotice(text("close_label")));
         QVERIFY(journey.click(text("okLabel")));
         QVERIFY(journey.waitForText(text("live_info_1")));
@@ -200,7 +196,7 @@ private Q_SLOTS:
         QCOMPARE(inHouseGuests(journey), "307 程立,308 程立");
     }
 
-    // The police hear of them with the save that is answered.
+    // The guests are reported to the police when the repeated save succeeds.
     void guestIsSavedAgainAfterLostReply()
     {
         Journey journey("quick-again");
@@ -216,7 +212,7 @@ private Q_SLOTS:
         QTRY_COMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
     }
 
-    // After a lost answer another guest is chosen for the room: the first one has it, and isn't taken for the other.
+    // After a lost reply, another guest is selected for the room.
     void lostReplyKeepsRoomForFirstGuest()
     {
         Journey journey("quick-sold-again");
@@ -237,8 +233,7 @@ private Q_SLOTS:
         QCOMPARE(inHouseGuests(journey), "307 程立");
     }
 
-    // Long after midnight they want the room for some hours, and then for the rest of the night that their agent pays,
-    // who is known by a number.
+    // After midnight, rooms are sold for some hours, then for the rest of the night at an agent's expense.
     void nightIsChargedToAgentAfterMidnight()
     {
         Journey journey("quick-agent");
@@ -265,7 +260,7 @@ private Q_SLOTS:
                      "1AGENT4");
     }
 
-    // The hotel's server starts anew in the middle: the program locks, and goes on after the password.
+    // The program locks, and continues after the password.
     void checkInContinuesAfterServerRestart()
     {
         Journey journey("quick-server-back");
@@ -286,7 +281,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "206 Amy")));
     }
 
-    // The rooms of a group are reserved under one name; their documents tell who comes.
+    // All rooms are reserved under one name. Each document adds the real guest.
     void reservedGroupIsNamedByDocuments_data() { addLanguageRows(); }
     void reservedGroupIsNamedByDocuments()
     {
@@ -298,19 +293,19 @@ private Q_SLOTS:
         journey.takeScreenshot("blocks");
         reserveSelectedRooms(journey);
         QVERIFY(journey.waitForText("208"));
-        // The guests have paid something, and a colleague looks after one of them.
+        // The group has paid a deposit, and a colleague edits one of the guests.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto reservation = hotel.cell("select max(rsv_id) from master_base where create_user = 'ZHOU'");
         hotel.run("insert into account(accnt, charge, pay, biz_date, create_user) values (?, 0, 700, date(), 'ZHOU')",
                   {reservation});
         hotel.run("update master_base set pay = 700 where id = ?", {reservation});
-        // Whose number is known is in none of the rooms for that.
+        // The document number of the person who booked doesn't make them a guest of each room.
         hotel.run("update master_guest set id_no = 'P777' where name = 'Lake Tours'");
         journey.pressKey("Ctrl+A");
         journey.takeScreenshot("reserved");
         QVERIFY(journey.click(text("quick_reg_model")));
         QVERIFY(journey.waitForText("208 Lake Tours"));
-        // A document that can't be read brings in nobody under the name of who booked.
+        // If a document can't be read, no guest is checked in under the name of the person who booked.
         journey.simulateDevice("101", "fail");
         QVERIFY(journey.click(text("scan_document")));
         journey.pressKey("Alt+S");
@@ -318,7 +313,7 @@ private Q_SLOTS:
         journey.takeScreenshot("nobody");
         journey.pressKey("Return");
         journey.simulateDevice("101", "works");
-        // A reserved guest is asked about a dirty room, too, and no longer once it is clean.
+        // The warning about a dirty room also appears for reserved guests, until the room is clean.
         scanDocuments(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐"});
         visitRoomBoard(journey, "802 Lake Tours");
         scanDocuments(journey, {"802 高建军"});
@@ -340,13 +335,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("yesLabel")));
         QVERIFY(journey.waitForText(text("trans_account_lable")));
         journey.takeScreenshot("deposit");
-        journey.sendHotelCommand("trouble?call=transAccountCreditToMB&kind=cut"); // it has arrived all the same
+        // The transfer arrives although its reply is lost.
+        journey.sendHotelCommand("trouble?call=transAccountCreditToMB&kind=cut");
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("700.00"));
     }
 
-    // Each room is reserved for somebody by name, and they come to the desk as they like. One sends somebody else,
-    // whose document is there before the name is typed.
+    // One guest is replaced by another person, whose document is scanned before the name is typed.
     void reservedGuestsArriveInAnyOrder()
     {
         Journey journey("quick-any-order");
@@ -359,8 +354,9 @@ private Q_SLOTS:
             hotel.run("update master_guest set name = ? where id = (select max(id) from master_base where rmno = ?)",
                       {guest, room});
         hotel.run("update master_guest set id_no = 'P777' where name = 'Amy'");
-        hotel.run("update master_guest set id_no = 'P5123456' where name = 'SMITH JOHN'"); // the rest is read
-        // He shares the room.
+        // The other data is read from the document.
+        hotel.run("update master_guest set id_no = 'P5123456' where name = 'SMITH JOHN'");
+        // This guest shares the room.
         const auto first = hotel.cell("select max(id) from master_base where rmno = '703'");
         const auto second = hotel.cell("select max(id) + 1 from master_base");
         for (const QString table : {"master_base", "master_guest"}) {
@@ -378,12 +374,13 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("307 Amy"));
         QVERIFY(journey.focusField(journey.uiText("name")));
         journey.sendHotelCommand(
-            "slow?ms=700"); // who is read takes the place of half a name, however long it is spelled
+            // The scanned guest replaces the half-typed name, even while the server is slow to transliterate it.
+            "slow?ms=700");
         journey.type("Zh");
         QVERIFY(journey.simulateDevice("101", "lay"));
         QVERIFY(journey.waitForText("307 郑伟"));
         journey.sendHotelCommand("slow?ms=0");
-        QTest::qWait(1000); // keys right after it would still be of the name
+        QTest::qWait(1000); // keys that follow at once would still count as part of the name
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "307 郑伟")));
         for (const auto *guest : {"703 SMITH JOHN", "703 陈晓峰"}) {
@@ -398,7 +395,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
     }
 
-    // Two come into a reserved room, and nobody hears whether they are in: they are, once, and the police know of both.
+    // The reply to the check-in of two guests is lost. Both are reported to the police once.
     void lostReplyChecksInBothGuestsOnce()
     {
         Journey journey("quick-two");
@@ -415,7 +412,7 @@ private Q_SLOTS:
         for (int i = 0; i < 2; ++i)
             QVERIFY(journey.click(text("scan_document")));
         QVERIFY(journey.waitForText("307 郑伟"));
-        // They are a day early. Who came for another room goes on typing.
+        // They arrive a day early. Meanwhile the next guest's name is typed.
         journey.sendHotelCommand("trouble?call=checkIn&kind=cut");
         for (const auto *answer : {"noLabel", "yesLabel"}) {
             journey.pressKey("Alt+S");
@@ -424,7 +421,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("308 Lake Tours"));
         QCOMPARE(inHouseGuests(journey), "307 周敏,307 郑伟");
         QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 2);
-        // Nor do they forget who comes alone.
+        // A single guest is reported, too.
         journey.sendHotelCommand("trouble?call=checkIn&kind=cut");
         QVERIFY(journey.click(text("scan_document")) && journey.waitForText("308 SMITH JOHN"));
         journey.pressKey("Alt+S");
@@ -432,8 +429,7 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 3);
     }
 
-    // Enter is pressed twice, and the next guest still gets the name. Who is named as booked hasn't come for anything
-    // that was typed besides.
+    // Typing other data doesn't mean that the person who booked has arrived.
     void secondEnterDoesNotCheckInNextRoom()
     {
         Journey journey("quick-twice");
@@ -456,7 +452,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("no_document_check_in").replace("{0}", "506 Lake Tours")));
         QCOMPARE(inHouseGuests(journey), "307 周敏,308 Amy");
-        // They find their document after all.
+        // The missing document is found after the check-in.
         QVERIFY(journey.simulateDevice("101", "lay"));
         QVERIFY(journey.answerNotice(text("yesLabel")));
         QVERIFY(journey.waitForText(text("document_in_place").replace("{0}", "郑伟").replace("{1}", "Lake Tours")));
@@ -467,21 +463,21 @@ private Q_SLOTS:
     }
 
 private:
-    // On the room board.
-    static void selectRooms(Journey &journey, const char *what, const QString &rooms)
+    static void selectRooms(Journey &journey, const char *button, const QString &rooms)
     {
-        journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read when one asks for it
+        journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read only on request
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(journey.uiText("dirtyName") + " 11"));
-        QVERIFY(journey.click(journey.uiText(what)));
+        QVERIFY(journey.click(journey.uiText(button)));
         journey.type(rooms);
-        QVERIFY(journey.waitForText(rooms.contains("810") ? "888.00" : "488.00")); // the last one's price
+        // The price of the last room is displayed.
+        QVERIFY(journey.waitForText(rooms.contains("810") ? "888.00" : "488.00"));
         journey.pressKey("Return");
-        if (what == QLatin1String("quick_reg_model") && rooms.startsWith("206")) // which isn't clean yet
+        if (button == QLatin1String("quick_reg_model") && rooms.startsWith("206")) // room 206 isn't clean yet
             QVERIFY(journey.click(journey.uiText("yesLabel")));
     }
-    // To a member, and nobody hears whether the hotel did it.
+    // Sells rooms to a member. The reply is lost.
     static void sellWithLostReply(Journey &journey, const QStringList &rooms)
     {
         QVERIFY(journey.logIn("zhou"));
@@ -501,7 +497,6 @@ private:
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("underway_look")));
     }
-    // For whom the chosen rooms are reserved.
     static void reserveSelectedRooms(Journey &journey)
     {
         journey.pressKey("Alt+2");
@@ -511,7 +506,7 @@ private:
         journey.type("13900011122\t");
         journey.pressKey("Alt+S");
     }
-    // Somebody telephones, and the next guest still gets the next room.
+    // Interrupts the check-in with a look at the room board. The next guest must still get the next room.
     static void visitRoomBoard(Journey &journey, const QString &next)
     {
         journey.pressKey("F6");
@@ -519,7 +514,6 @@ private:
         journey.pressKey("Escape");
         QVERIFY(journey.waitForText(next));
     }
-    // A document and Enter for each.
     static void scanDocuments(Journey &journey, const QStringList &guests)
     {
         for (const auto &guest : guests) {

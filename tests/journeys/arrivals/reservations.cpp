@@ -2,7 +2,7 @@
 
 #include "hotel_database.h"
 
-// An agent on the telephone, without the mouse.
+// Reservations by telephone, with the keyboard only.
 class ReservationsJourney : public QObject
 {
     Q_OBJECT
@@ -25,7 +25,7 @@ class ReservationsJourney : public QObject
         journey.type(count + '\t');
         return journey.focusField(journey.uiText("room_rate_type"));
     }
-    // The last Tab of the sales codes saves.
+    // Tab in the last field of the sales codes saves the reservation.
     static bool saveReservation(Journey &journey, const QString &name)
     {
         journey.pressKey("Alt+2");
@@ -70,7 +70,7 @@ private Q_SLOTS:
         QVERIFY(saveReservation(journey, "Ada Brook"));
         journey.takeScreenshot("saved");
 
-        // The caller wants it in writing, as a colleague has just noted it.
+        // The confirmation is printed with the remark that a colleague has just added.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set remark = 'quiet' where id = (select max(id) from master_base)");
         journey.pressKey("Alt+P");
@@ -81,7 +81,6 @@ private Q_SLOTS:
         QFile paper(journey.folder.filePath("prints/" + journey.printedFiles().constFirst()));
         QVERIFY(paper.open(QFile::ReadOnly) && journey.waitUntil([&] { return paper.readAll().contains("quiet"); }));
 
-        // Looking at it changes nothing.
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("arriving_colon")));
         journey.pressKey("Shift+Tab");
@@ -99,7 +98,7 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().contains(journey.uiText("content_modify_not_save")));
     }
 
-    // The company that pays was named with the second block only.
+    // The company that pays was entered only with the second block.
     void blocksUseRateCodesOfPayer()
     {
         Journey journey("codes");
@@ -116,7 +115,7 @@ private Q_SLOTS:
             return journey.waitForText("755.00");
         };
         QVERIFY(pays());
-        // The company books as long as it pays.
+        // The company's data is removed when the company doesn't pay any more.
         QVERIFY(journey.waitForText("北岸机械") && journey.focusField(journey.uiText("room_rate_type"), "Shift+Tab"));
         journey.type("R\t");
         QVERIFY(journey.waitForTextGone("北岸机械") &&
@@ -136,7 +135,7 @@ private Q_SLOTS:
                      "CORP330,CORP755");
     }
 
-    // One that was there before, opened from the day's arrivals.
+    // Opens an existing reservation from the list of today's arrivals.
     void lookingChangesNothing()
     {
         Journey journey("look");
@@ -148,12 +147,12 @@ private Q_SLOTS:
             journey.pressKey(step);
             QTest::qWait(300);
         }
-        journey.pressKey("Escape"); // the list of the field
+        journey.pressKey("Escape"); // closes the drop-down list
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("resrv_step_rooms")));
     }
 
-    // Typed one below the other, before the rooms have numbers, and by two at once.
+    // Names are typed one below the other, before the rooms have numbers, and by two users at the same time.
     void groupGuestsAreNamed()
     {
         Journey journey("names");
@@ -172,7 +171,7 @@ private Q_SLOTS:
                                          "m.id)");
             });
         };
-        // Begun at the end: she stands by then in the line that is clicked for the next one, and stays there.
+        // The first name is typed into the last row. It must stay there when the next row is clicked.
         journey.pressKey("End");
         journey.type(all = "Anna One");
         QVERIFY(journey.click("FA") && journey.waitForText(all));
@@ -182,20 +181,20 @@ private Q_SLOTS:
         QVERIFY(colleague.waitForText("Anna One"));
         QVERIFY(comes(colleague, "Eve") && comes(journey, "Bert Two") && comes(journey, "Cora Three"));
         journey.takeScreenshot("typed");
-        // Also whoever was chosen may be another by now.
+        // The selected guest may also have been renamed by a colleague.
         hotel.run("update master_guest set name = 'Eva' where name = 'Eve'");
         QVERIFY(colleague.click("Eve"));
         colleague.type("Ernst\n");
         QVERIFY(colleague.waitUntil([&] { return !colleague.visibleTexts().filter("\nEva\n").isEmpty(); }));
-        // The typed guests are four of the five.
+        // Four of the five rooms have a guest name now.
         journey.pressKey("Alt+1");
         QVERIFY(journey.waitForText("5 × FA"));
-        // Who has a room pays its price, whatever the others' nights cost.
+        // A room with a guest keeps its own price, independent of the other rooms.
         QVERIFY(journey.click(journey.uiText("modify_label")));
         QVERIFY(journey.waitForText(QLocale::c().toString(QDate::currentDate(), "yyyy-MM-dd ddd")));
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")));
         journey.pressKey("Escape");
-        // What was changed before is saved first, or the room would be as it was.
+        // Unsaved changes must be saved first; otherwise the update of the rooms would discard them.
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
         journey.type("13911112222\t");
@@ -204,19 +203,19 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("resrv_save_first")) && journey.click(journey.uiText("okLabel")));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("comm_save_success") + " R10108"));
-        // And who leaves at once has given the name, too.
+        // Leaving the screen at once still saves the name.
         journey.type("Carl Three\n");
         journey.pressKey("F2");
         QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
     }
 
-    // As they stand on the group's list, with a room whose guest isn't known yet, and two that come once more. One is
-    // of another type than the next open line, and the first number was wrong.
+    // One room has no guest yet, two are listed twice, one has another type than the next free row, and the first
+    // number was wrong.
     void roomsAndGuestsAreTypedAlternately()
     {
         Journey journey("in-turn");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        // The first room is a block of its own.
+        // The first room is a separate block.
         const QString same = "accnt, arr_date, dep_date, rsv_arr_date, rsv_dep_date, ratecode, real_rate";
         for (const QString block : {"3, 'FA'", "1, 'DK'"})
             hotel.run("insert into rsv_src(rmnum, rmtype, " + same + ") select " + block + ", " + same +
@@ -236,9 +235,8 @@ private Q_SLOTS:
                      "208Bert Two,209Anna One,709郭小雨");
     }
 
-    // The first name belongs to the first number, and so on, whichever is typed first. Other rooms may stay open, and
-    // one guest may be known before.
-    void namesAndNumbersMayComeInAnyOrder()
+    // Room numbers and guests are matched in the order in which they were typed, even if one guest was known before.
+    void roomNumbersAndGuestsAreTypedInAnyOrder()
     {
         const QString numbers = "605\n206\n506\n", names = "Anna One\nBert Two\nCora Three\n";
         for (const auto &[count, known, typed] : {std::tuple(3, QString(), numbers + names),
@@ -264,7 +262,7 @@ private Q_SLOTS:
                                   "'Dora' order by rmno)");
             };
             QTRY_COMPARE(guests(), "206Bert Two,506Cora Three,605Anna One");
-            // Two are put right with the mouse.
+            // Two names are corrected with the mouse.
             QVERIFY(journey.waitForText("Cora Three") && journey.click("Cora Three"));
             journey.type("Carla");
             QVERIFY(journey.click("Anna One"));
@@ -274,7 +272,7 @@ private Q_SLOTS:
         }
     }
 
-    // A letter was wrong; or somebody else comes.
+    // Either a letter of the name was wrong, or another guest will come.
     void correctedNameKeepsGuestData()
     {
         Journey journey("corrected");
@@ -283,12 +281,14 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("0 of 1 room assigned"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto known = [&] { // to the only room and the reservation alike, but for how to reach who booked
+        // The data in the only room and in the reservation must be equal, except for the telephone number of the person
+        // who booked.
+        const auto known = [&] {
             return hotel.cell("select group_concat(distinct g.name || ' ' || g.id_no || g.nation) || max(iif(m.id = "
                               "10123, '', g.mobile)) from master_guest g join master_base m on m.id = g.id where "
                               "m.rsv_id = 10123");
         };
-        // Enter is the likelier answer, in the list of rooms and in the reservation's own form.
+        // Enter selects the more likely answer, both in the list of rooms and in the form of the reservation.
         for (const auto &[step, name, left] : {std::tuple("Alt+5", "Sandra Tayler", " P5010123US13900010123"),
                                                {"Alt+2", "Sandra Tailer", " P5010123US13900010123"},
                                                {"Alt+5", "Tom Taylor", " CN"},
@@ -298,14 +298,14 @@ private Q_SLOTS:
             journey.type(inList ? QString(name) + '\n' : '\t' + QString(name) + '\t');
             if (!inList)
                 journey.pressKey("Alt+S");
-            if (name != QLatin1String("Sue Reed")) { // nothing is known of Tom
+            if (name != QLatin1String("Sue Reed")) { // Tom has no data yet
                 QVERIFY(journey.waitForNotice(journey.uiText("noLabel")));
                 journey.pressKey("Return");
             }
             QTRY_COMPARE(known().toString(), name + QString(left));
         }
 
-        // And where its guest checks in.
+        // A corrected name also keeps the guest's data at the check-in.
         const auto numberOf = [&](const char *name) {
             return hotel.cell("select id_no from master_guest where name = ?", {name}).toString();
         };
@@ -315,13 +315,14 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("check_in")));
         journey.pressKey("Alt+2");
-        // Who types the former name again has the former guest, at the price that was agreed.
+        // Typing the former name again restores the guest's data and the agreed price.
         journey.type("王芳\t");
         QVERIFY(journey.waitForTextGone("990101198612091618"));
         journey.pressKey("Shift+Tab");
         journey.type("黄子轩\t");
         QVERIFY(journey.waitForText("990101198612091618"));
-        // Or nearly, and leaves the field in the middle of it.
+        // A slightly different spelling of the former name restores the data, too, even if the field is left in
+        // between.
         journey.pressKey("Shift+Tab");
         journey.type("黄\t");
         QVERIFY(journey.waitForTextGone("990101198612091618"));
@@ -332,7 +333,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForNotice(journey.uiText("noLabel")));
         journey.pressKey("Return");
         QTRY_COMPARE(numberOf("黄子萱"), "990101198612091618");
-        // A colleague who corrects the same letter has given the room to nobody else.
+        // If a colleague corrects the same letter, the guest stays the same.
         hotel.run("update master_guest set name = '黄子轩' where name = '黄子萱'");
         journey.pressKey("Shift+Tab");
         journey.type("黄子宣\t");
@@ -344,7 +345,7 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select member_no || real_rate from master_base where id = 10016"), "M10016388");
     }
 
-    // Both counted on two more rooms and another number.
+    // Both users change the number of rooms and the telephone number.
     void concurrentReservationChangesAreMerged()
     {
         Journey journey("colleague");
@@ -363,7 +364,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("13911112222"));
         journey.pressKey("Alt+5");
         QVERIFY(journey.waitForText("0 of 7 rooms assigned"));
-        // The caller is told six, and a colleague counts eight.
+        // The agent enters six rooms while a colleague enters eight.
         elsewhere.run("update rsv_src set rmnum = 8 where accnt = 10108");
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("resrv_rooms_colon")));
@@ -374,7 +375,7 @@ private Q_SLOTS:
         QCOMPARE(elsewhere.cell("select rmnum from master_base where id = 10108").toInt(), 6);
     }
 
-    // The card brings its holder, the rate and how long the room is kept. Who types on needn't wait for it.
+    // The member's card fills in the guest, the rate and the cutoff time, even if the agent types on before the reply.
     void aMemberReserves()
     {
         Journey journey("member-reserves");
@@ -410,7 +411,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+2");
         QVERIFY(journey.waitForText(journey.uiText("res_p_colon")));
         journey.takeScreenshot("guest");
-        // She pays like anybody else, and nobody has sold it by the card.
+        // Without the card, she pays the normal rate, and the sale isn't credited to the card.
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("room_rate_type")));
         journey.type("R\t");
@@ -420,7 +421,6 @@ private Q_SLOTS:
         QTRY_COMPARE(brought("沈若兰"), "  20:00");
     }
 
-    // The answer gets lost on its way, and the agent saves again.
     void savingAgainAfterLostReplyCreatesNoDuplicate()
     {
         Journey journey("lost-reservation");
@@ -430,7 +430,7 @@ private Q_SLOTS:
         QVERIFY(fillRooms(journey, "SU", "2"));
         journey.sendHotelCommand("trouble?call=saveReserve&kind=cut");
         QVERIFY(saveReservation(journey, "Lost Answer"));
-        // The suites aren't wanted, and are gone although nobody hears of it.
+        // The suites are deleted although the reply is lost.
         journey.pressKey("Alt+1");
         QVERIFY(journey.waitForText("1 × ST, 2 × SU") && journey.click("2"));
         journey.sendHotelCommand("trouble?call=deleteRsvSrc&kind=cut");
@@ -442,7 +442,6 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().contains("R10126"));
     }
 
-    // The folio and what the reservation owes follow whatever is done there.
     void reservationBalanceFollowsItsFolio()
     {
         Journey journey("reservation-pays");
@@ -472,18 +471,19 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
     }
 
-    // Four more rooms are to come, for which it is as well.
+    // The deposit also covers four rooms that arrive later.
     void depositStaysWithReservation()
     {
         Journey journey("deposit-of-all");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update room_no set room_sta = 'R', code = iif(code = '209', 'A209', code)");
         QVERIFY(journey.logIn("lin"));
-        journey.sendHotelCommand("trouble?call=listByRoomQueryDto&kind=stall"); // hands are faster than the free rooms
+        // The user types faster than the list of free rooms loads.
+        journey.sendHotelCommand("trouble?call=listByRoomQueryDto&kind=stall");
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
-        journey.type("a201\n"); // a room, and no name
+        journey.type("a201\n"); // the room number is typed without a name
         QVERIFY(journey.waitForText("a201 isn't in the list."));
         journey.type("a209\n");
         QVERIFY(journey.waitForText("1 of 5 rooms assigned"));
@@ -494,14 +494,13 @@ private Q_SLOTS:
         journey.pressKey("Alt+5");
         journey.pressKey("Alt+I");
         QVERIFY(journey.waitForText(journey.uiText("vad_if_together")));
-        for (int i = 0; i < 2; ++i) { // also once more than it takes
+        for (int i = 0; i < 2; ++i) { // Enter is pressed once more than necessary
             journey.pressKey("Return");
             QTest::qWait(500);
         }
         QCOMPARE(hotel.cell("select accnt from account where pay = 1000 order by id desc limit 1").toInt(), 10108);
     }
 
-    // The caller doesn't come, and then does.
     void cancelledRoomIsReinstated()
     {
         Journey journey("only-room");
@@ -510,28 +509,29 @@ private Q_SLOTS:
             return hotel.cell("select m.sta || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
                               "= 10101");
         };
-        // Their card still holds something.
+        // An amount is still held on the guest's card.
         hotel.run("insert into accredit(accnt, accnt_type, amount, amount_use, tag) values (10101, 'F', 777, 0, 'R')");
-        const auto isTold = [&] { return !journey.visibleTexts().filter(": 777.00").isEmpty(); };
+        const auto isHeldAmountShown = [&] { return !journey.visibleTexts().filter(": 777.00").isEmpty(); };
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("R10101"));
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 1 room assigned"));
         QVERIFY(journey.click(journey.uiText("resrv_cancel_rooms")) && journey.click(journey.uiText("yesLabel")));
         QTRY_COMPARE(state(), "X1");
-        QVERIFY(journey.waitUntil(isTold) && journey.answerNotice(journey.uiText("okLabel")) && !isTold());
+        QVERIFY(journey.waitUntil(isHeldAmountShown) && journey.answerNotice(journey.uiText("okLabel")) &&
+                !isHeldAmountShown());
         QVERIFY(journey.click(journey.uiText("resrv_recover_rooms")));
         QTRY_COMPARE(state(), "R1");
-        // Also when it has its number.
+        // A room with a number can be cancelled and restored, too.
         QVERIFY(journey.click(journey.uiText("resrv_arrange_all")));
         QTRY_COMPARE(state(), "R0");
         QVERIFY(journey.click(journey.uiText("resrv_cancel_rooms")) && journey.click(journey.uiText("yesLabel")));
         QTRY_COMPARE(state(), "X0");
-        QVERIFY(journey.waitUntil(isTold));
+        QVERIFY(journey.waitUntil(isHeldAmountShown));
         QVERIFY(journey.click("Whole reservation") && journey.click(journey.uiText("resrv_recover")));
         QTRY_COMPARE(state(), "R0");
-        QVERIFY(journey.waitUntil([&] { return !isTold(); }));
-        // Or by its guest: they come back together, too.
+        QVERIFY(journey.waitUntil([&] { return !isHeldAmountShown(); }));
+        // The reservation is restored together with its room if it is opened through the guest.
         journey.pressKey("Escape");
         QVERIFY(journey.waitForText(
             hotel.cell("select rmno from master_base where rsv_id = 10101 and rmno <> ''").toString()));
@@ -539,12 +539,11 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.click(journey.uiText("resrv_cancel")) && journey.click(journey.uiText("yesLabel")));
         QTRY_COMPARE(state(), "X0");
-        QVERIFY(journey.waitUntil(isTold));
+        QVERIFY(journey.waitUntil(isHeldAmountShown));
         QCOMPARE(hotel.cell("select count(*) from given_up where rsv_id = 10101").toInt(), 2);
     }
 
-    // A better room type is asked about once, and the save goes on with the answer. Who answers nothing changes
-    // nothing.
+    // Closing the question changes nothing.
     void upgradeNeedsConfirmationOnce()
     {
         Journey journey("upgrade");
@@ -575,7 +574,7 @@ private Q_SLOTS:
         QTRY_COMPARE(rmtype(), "SUST");
     }
 
-    // Twenty rooms get their numbers, ten guests come, one room is cancelled and taken back.
+    // Twenty rooms get numbers, ten guests arrive, and one room is cancelled and restored.
     void groupArrivesPartly()
     {
         Journey journey("group");
@@ -589,7 +588,7 @@ private Q_SLOTS:
             journey.pressKey("Alt+A");
             QVERIFY(fillRooms(journey, rmtype, count));
         }
-        // Five come later.
+        // Five rooms arrive later.
         journey.pressKey("Alt+A");
         QVERIFY(fillRooms(journey, "ST", "5"));
         journey.pressKey("Alt+2");
@@ -606,7 +605,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone("0 of 20 rooms assigned"));
         journey.takeScreenshot("arranged");
         QVERIFY(journey.waitForTextGone("0 of 20 rooms assigned"));
-        // Whose number is taken back stays chosen, and gets another one.
+        // A room whose number is removed stays selected and gets another number.
         const auto numbered = [&] {
             return hotel.cell("select count(*) from master_base where rmno <> '' and rsv_id = (select max(rsv_id) from "
                               "master_base)");
@@ -621,7 +620,7 @@ private Q_SLOTS:
         for (int i = 1; i < 10; ++i)
             journey.pressKey("Shift+Down");
         journey.pressKey("Alt+I");
-        QVERIFY(journey.answerNotice(journey.uiText("yesLabel"))); // some aren't clean yet
+        QVERIFY(journey.answerNotice(journey.uiText("yesLabel"))); // some rooms aren't clean yet
         QVERIFY(journey.waitForText(journey.uiText("resrv_sta_in_house")));
         QTRY_COMPARE(hotel.cell("select count(*) from police_report").toInt(), 10);
         QTRY_COMPARE(journey.printedFiles().size(), 10);
@@ -636,12 +635,12 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForText(cancelled));
         journey.takeScreenshot("cancelled");
-        journey.type("Next Guest\n"); // who doesn't open the stay that was cancelled
+        journey.type("Next Guest\n"); // typing must not open the cancelled stay
         QVERIFY(journey.waitForText("Peter Hill isn't due any more: Cancelled."));
         QVERIFY(journey.click(journey.uiText("resrv_recover_rooms")));
         QVERIFY(journey.waitForTextGone(cancelled));
 
-        // What each room owes, and pays from here.
+        // The balance of each room is displayed here and can be paid here.
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, charge) select id, rmno, '2020', '20', 33 "
                   "from master_base where id = (select max(id) from master_base where sta = 'I')");
         journey.pressKey("Alt+6");
@@ -650,7 +649,7 @@ private Q_SLOTS:
         journey.takeScreenshot("folios");
         journey.pressKey("Alt+K");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
-        QTest::qWait(1100); // what is pressed in one breath with the first keys doesn't count
+        QTest::qWait(1100); // further keys are ignored for a moment after the first ones
         journey.type("\n\n");
         QVERIFY(journey.waitForTextGone("33.00"));
         QCOMPARE(hotel.cell("select close_flag from account where charge = 33"), "B");

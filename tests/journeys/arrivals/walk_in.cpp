@@ -2,12 +2,12 @@
 
 #include "hotel_database.h"
 
-// At the front desk without the mouse.
+// Walk-ins, with the keyboard only.
 class WalkInJourney : public QObject
 {
     Q_OBJECT
 
-    // Two nights in a clean room of a type, which the list of rooms describes in these words.
+    // Selects a clean room for two nights. `listed` is the description of the type in the list of rooms.
     static bool fillRoom(Journey &journey, const QString &rmtype, const QString &listed)
     {
         journey.pressKey("Ctrl+W");
@@ -41,7 +41,7 @@ class WalkInJourney : public QObject
         journey.type("GB\t");
         return true;
     }
-    // The last Tab of the rates checks the guest in.
+    // Tab in the last field of the rates checks the guest in.
     static bool checkIn(Journey &journey)
     {
         if (!journey.focusField(journey.uiText("commission_code_colon")))
@@ -62,7 +62,7 @@ private Q_SLOTS:
         QTest::addRow("zh_CN") << "标准双床房";
         QTest::addRow("en_US") << "Std Twin";
     }
-    // One is read from an identity card, the other typed.
+    // The data of the first guest is read from an identity card, that of the second is typed.
     void aGuestWalksIn()
     {
         const QString language = QTest::currentDataTag();
@@ -83,7 +83,7 @@ private Q_SLOTS:
         journey.takeScreenshot("rate");
         QVERIFY(checkIn(journey));
         journey.type("80");
-        journey.pressKey("Ctrl+W"); // the money isn't in the till yet
+        journey.pressKey("Ctrl+W"); // the deposit isn't saved yet
         const auto question = journey.uiText("deposit_not_taken").replace("{0}", "80.00");
         QVERIFY(journey.waitForText(question));
         journey.type("\n");
@@ -95,7 +95,6 @@ private Q_SLOTS:
         journey.takeScreenshot("folio");
     }
 
-    // Who has booked by telephone comes to the desk like anybody else.
     void checkInOfExpectedGuestNeedsConfirmation()
     {
         Journey journey("expected");
@@ -125,11 +124,12 @@ private Q_SLOTS:
             QVERIFY(journey.click(journey.uiText("okLabel")));
         }
         QVERIFY(journey.click(journey.uiText("back")) && journey.waitForText("506 Anna Lindqvist"));
-        journey.sendHotelCommand("trouble?call=findSearchCondition&kind=stall"); // holds up nobody
+        // The search that doesn't reply must not block the program.
+        journey.sendHotelCommand("trouble?call=findSearchCondition&kind=stall");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(question));
         QCOMPARE(stays(), before);
-        // There they have come in meanwhile.
+        // Meanwhile the guest was checked in on another workstation.
         journey.pressKey("Escape");
         hotel.run("update master_base set sta = 'I', rsv_id = 1 where id = (select id from master_guest where name = "
                   "'林安娜')");
@@ -140,7 +140,6 @@ private Q_SLOTS:
         QTRY_COMPARE(stays(), before + 1);
     }
 
-    // The form that was left for the reservation goes with the check-in.
     void checkInByReservationDiscardsWalkInForm()
     {
         Journey journey("left");
@@ -151,7 +150,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(other));
         journey.pressKey("Alt+S");
         QVERIFY(journey.click(journey.uiText("self_reservation")));
-        QVERIFY(journey.waitForTextGone(other)); // it is this one
+        QVERIFY(journey.waitForTextGone(other)); // the list contains only this reservation
         QVERIFY(journey.click(journey.uiText("resrv_arrange_all")) && journey.waitForText("703"));
         QVERIFY(journey.click(journey.uiText("check_in")));
         QVERIFY(journey.waitForText(journey.uiText("resrv_sta_in_house")));
@@ -193,7 +192,7 @@ private Q_SLOTS:
         }
     }
 
-    // Three guests in a row, without a look at the screen, on a hotel that takes its time.
+    // Three guests are typed without looking at the screen.
     void typingContinuesOnSlowServer()
     {
         Journey journey("fast");
@@ -213,7 +212,8 @@ private Q_SLOTS:
                          guest.document + '\t' + theRest + guest.deposit + "\n\n");
         }
         QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "1200.00")));
-        QVERIFY(journey.visibleTexts().contains("1200.00 (1)")); // before the hotel tells the new sums
+        // The balance changes before the server returns the new totals.
+        QVERIFY(journey.visibleTexts().contains("1200.00 (1)"));
         journey.takeScreenshot("end");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         for (const auto &guest : guests) {
@@ -231,7 +231,7 @@ private Q_SLOTS:
         }
     }
 
-    // Who saves before the price has come doesn't save that of another code.
+    // Saving before the new price has arrived must not save the old one.
     void saveWaitsForPriceOfRateCode()
     {
         Journey journey("late-price");
@@ -248,7 +248,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("comm_save_success")));
         QVERIFY(journey.waitForText("427.00"));
 
-        // One that the hotel didn't answer comes with the next try.
+        // If the server doesn't return a price, the next attempt requests it again.
         const auto choose = [&](const QString &code) {
             journey.pressKey("Alt+3");
             if (!journey.focusField(journey.uiText("room_rate_code_colon")))
@@ -263,7 +263,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText("388.00"));
 
-        // Nobody stays for nothing because a code has none.
+        // A rate code without a price doesn't lead to a free stay.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update code_ratecode set share = null where code = 'RACKB'");
         QVERIFY(choose("RACKB"));
@@ -275,7 +275,6 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select ratecode || real_rate from master_base order by id desc limit 1"), "RACK388");
     }
 
-    // Nor does who saves before the hotel has looked at a document.
     void saveWaitsForDocumentCheck()
     {
         Journey journey("number");
@@ -294,15 +293,14 @@ private Q_SLOTS:
         journey.type("110101199003071230");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("card_no_exception")));
-        QTest::qWait(1500); // keys of before are refused with it
+        QTest::qWait(1500); // keys that were typed before the message are discarded
         journey.pressKey("Ctrl+A");
         journey.type("110101199003071233");
         journey.pressKey("Alt+S");
         QTRY_COMPARE(hotel.cell("select group_concat(distinct id_no) from written"), "110101199003071233");
     }
 
-    // Nor is a member's card left out, or does a code come through that a late list doesn't have, also where the last
-    // Tab saves.
+    // Saving waits for the member's card and for late code lists, even if Tab in the last field triggers it.
     void saveWaitsForLastLookup()
     {
         Journey journey("sales-person");
@@ -331,7 +329,6 @@ private Q_SLOTS:
         QCOMPARE(inHouse(), 1);
     }
 
-    // By the hour, and for a month.
     void hourlyAndMonthlyStaysHaveTheirRates()
     {
         Journey journey("kinds");
@@ -361,7 +358,7 @@ private Q_SLOTS:
         }
     }
 
-    // Somebody else is quicker than the guest whose stay is being typed.
+    // Another guest is served while the first stay is half typed.
     void theNextGuestHasAnEmptyForm()
     {
         Journey journey("next-guest");
@@ -376,14 +373,14 @@ private Q_SLOTS:
         QVERIFY(journey.click("506"));
         QVERIFY(journey.waitForText("506 Ann Able"));
         journey.takeScreenshot("back");
-        // Who comes after them lays down the document before a room is chosen.
+        // The next guest's document is scanned before a room is selected.
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
         QTRY_VERIFY(journey.simulateDevice("101", "lay"));
         QVERIFY(journey.waitForText("周敏"));
     }
 
-    // The hotel finds it while the next guest is being typed.
+    // The server finds the card while the next guest is being typed.
     void lateCardReplyStaysWithItsGuest_data()
     {
         QTest::addColumn<bool>("failsBefore");
@@ -411,7 +408,7 @@ private Q_SLOTS:
             journey.restart();
             QVERIFY(journey.logIn("lin"));
         } else {
-            journey.pressKey("Ctrl+W"); // in a form that is free
+            journey.pressKey("Ctrl+W"); // the next guest gets an empty form
         }
         journey.pressKey("F8");
         QVERIFY(journey.click("605"));
@@ -435,7 +432,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField("Name"));
         journey.type("Zoe");
-        journey.pressKey("Escape"); // to the home screen
+        journey.pressKey("Escape"); // Escape leads back to the home screen
         const auto question = journey.uiText("stay_unsaved_found");
         for (const auto *answer : {"Escape", "Return"}) {
             QVERIFY(open());

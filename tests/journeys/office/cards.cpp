@@ -1,6 +1,5 @@
 #include "journeys/journey.h"
 
-// Guests carry money, points and coupons on the hotel's card.
 class CardsJourney : public QObject
 {
     Q_OBJECT
@@ -31,7 +30,7 @@ private Q_SLOTS:
             HotelDatabase(journey.folder.filePath("hotel.db")).cell("select ta_code from card_account where pay = 200");
         QCOMPARE(code.toString(), QString("9000"));
 
-        // A dinner, charged twice by mistake.
+        // A dinner is charged twice by mistake.
         for (const auto *left : {"879.50", "759.00"}) {
             QVERIFY(journey.click(journey.uiText("card_charge_tile")));
             journey.type("2010\t120.5\tDinner");
@@ -54,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("Dinner") && journey.click(journey.uiText("print_label")));
         QVERIFY(confirm(journey) && journey.waitUntil([&] { return !journey.printedFiles().isEmpty(); }));
 
-        // The day that was looked for is of no concern with another card.
+        // The selected date doesn't apply to another card.
         QVERIFY(journey.focusField(journey.uiText("biz_date")));
         journey.type("20200101\t");
         QVERIFY(journey.waitForTextGone("Dinner") && journey.click(journey.uiText("home")) &&
@@ -62,7 +61,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("ZHOU"));
         QVERIFY(journey.click(journey.uiText("home")) && openCard(journey));
 
-        // Points for a night
+        // Points are exchanged for a free night.
         QVERIFY(journey.click(journey.uiText("list_mem_point_label")) && journey.waitForText("9000.00"));
         QVERIFY(journey.click(journey.uiText("jifeng_exchange")));
         journey.type("NIGHT\tDESK\t");
@@ -72,8 +71,8 @@ private Q_SLOTS:
         journey.takeScreenshot("points");
     }
 
-    // The guest's deposit doesn't cover the dinner. Points pay a part, and a card the rest once its holder has shown
-    // the password.
+    // The deposit doesn't cover the dinner. A part is paid with points, the rest with a card after its password was
+    // typed.
     void billIsPaidWithPointsAndCard()
     {
         Journey journey("cards-dinner");
@@ -105,7 +104,6 @@ private Q_SLOTS:
         journey.type("1\n");
         QVERIFY(journey.waitForText(journey.uiText("password_error")));
         journey.type("2468\n");
-        // That much could be paid.
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(" 99.00").isEmpty(); }));
         hotel.run("update card_account set pay = 800 where card_no = 'V80002'");
         QVERIFY(journey.click(journey.uiText("settle_take")) &&
@@ -134,17 +132,18 @@ private Q_SLOTS:
                      .toString(),
                  QString("BRK,BRK,SWIM"));
 
-        // Those that were sold to a card count also when it is lost.
+        // Coupons that were sold to a card are also found if the card is reported lost.
         QVERIFY(journey.click(journey.uiText("coupon_uses")) && journey.click(journey.uiText("card_no")));
         journey.type("V80004\t");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("list_mem_title")));
         QVERIFY(journey.click(journey.uiText("search_label")) && journey.waitForText("C7004"));
 
-        // One is used, and wasn't meant.
+        // A coupon is used by mistake.
         QVERIFY(journey.click(journey.uiText("coupon")) && journey.click(journey.uiText("coupon_uses")));
         QVERIFY(journey.click(journey.uiText("couponno")));
         HotelDatabase books(journey.folder.filePath("hotel.db"));
-        books.run("update coupon set suit_cashier_point = 'RM' where coupon_code = 'SWIM'"); // with a day room
+        books.run(
+            "update coupon set suit_cashier_point = 'RM' where coupon_code = 'SWIM'"); // the coupon is valid for rooms
         const auto number = books.cell("select coupon_no from coupon where coupon_code = 'SWIM'").toString();
         journey.type(number + "\n");
         QVERIFY(journey.click("SWIM") && journey.click(journey.uiText("coupon_use")));
@@ -163,7 +162,7 @@ private Q_SLOTS:
         journey.takeScreenshot("takenBack");
     }
 
-    // The guest confirms on the phone while the workstation loses its power: the money arrives once.
+    // The guest confirms the payment on the phone while the workstation loses its power.
     void phonePaymentSurvivesPowerFailure()
     {
         Journey journey("card-phone");

@@ -7,17 +7,17 @@ class CodesJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    // The program runs on; the next login brings what the office changed.
+    // Changed codes don't need a restart of the program.
     void renamedRoomTypeAppearsAfterLogin()
     {
         Journey journey("codes");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(offers(journey, "Standard Twin"));
-        journey.type("t");       // a whole code is work
-        journey.pressKey("Esc"); // the list
+        journey.type("t");       // a complete code counts as unsaved work
+        journey.pressKey("Esc"); // closes the drop-down list
         journey.pressKey("F12");
         QVERIFY(journey.waitForText("There is work that isn't saved. Finish it first?"));
-        journey.type("\t\n"); // log out all the same
+        journey.type("\t\n"); // logs out despite the unsaved work
         QVERIFY(journey.waitForText("1.0.0"));
 
         HotelDatabase books(journey.folder.filePath("hotel.db"));
@@ -28,7 +28,6 @@ private Q_SLOTS:
         journey.takeScreenshot("renamed");
     }
 
-    // Nor does anybody have to log in again for it.
     void changedCodesArriveWithoutLogin()
     {
         Journey journey("codes-news");
@@ -36,11 +35,11 @@ private Q_SLOTS:
         books.run("update sys_option set set_value = '1' where item = 'message_cycle'");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(offers(journey, "Standard Twin"));
-        journey.pressKey("Esc"); // the list
+        journey.pressKey("Esc"); // closes the drop-down list
         journey.pressKey("Ctrl+A");
         journey.pressKey("Backspace");
         books.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
-        // The program asks for changes every other second.
+        // The program checks for changes every two seconds.
         QVERIFY(QTest::qWaitFor(
             [&] {
                 journey.pressKey("Backspace");

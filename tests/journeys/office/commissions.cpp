@@ -2,7 +2,7 @@
 
 #include "hotel_database.h"
 
-// Somebody who sends guests gets his share: one enters it, another one checks it, and it is paid once.
+// The commission for an agent is entered by one user, approved by another, and paid once.
 class CommissionsJourney : public QObject
 {
     Q_OBJECT
@@ -11,7 +11,7 @@ class CommissionsJourney : public QObject
     {
         return journey.click(journey.uiText("more")) && journey.click(journey.uiText(screen));
     }
-    // What a room type earns, on the open screen of codes.
+    // Sets the commission of a room type on the open screen of commission codes.
     static bool addRule(Journey &journey, const QString &rmtype, const QString &amount)
     {
         if (!journey.click(rmtype) || !journey.click(journey.uiText("commission_rule_edit")))
@@ -40,7 +40,7 @@ private Q_SLOTS:
         QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell(marked).toInt(), 2);
         journey.takeScreenshot("code");
 
-        // Three nights in a DK; the guest came through a booking centre.
+        // Three nights in a DK room, booked through a booking centre.
         QVERIFY(journey.click(journey.uiText("home")) && open(journey, "brokerage_model"));
         QVERIFY(journey.waitForText("C10") && journey.click(journey.uiText("add_label")));
         journey.type("807");
@@ -51,23 +51,23 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("3 × 51.00 = 153.00"));
         journey.takeScreenshot("stay");
         QVERIFY(journey.focusField(journey.uiText("cms_real_charge_label")));
-        journey.pressKey("Delete"); // which is no commission of nothing
+        journey.pressKey("Delete"); // an empty amount isn't a commission of 0
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("not_is_null")));
-        QTest::qWait(500); // whoever has read it types on then
+        QTest::qWait(500); // the user needs a moment to read the message
         journey.type("153");
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
-                journey.click(journey.uiText("yesLabel"))); // beside the other
+                journey.click(journey.uiText("yesLabel"))); // confirms a second commission for the same stay
         QVERIFY(journey.waitForTextGone(journey.uiText("okLabel")));
         QVERIFY(journey.waitForText("153.00"));
 
-        // Who entered it doesn't audit it.
+        // The user who entered a commission can't approve it.
         QVERIFY(journey.click("153.00") && journey.click(journey.uiText("shenhe_lable")));
         QVERIFY(journey.waitForText(journey.uiText("commission_second_person").replace("{0}", "刘秋月")) &&
                 journey.click(journey.uiText("okLabel")));
 
         QVERIFY(journey.logOutAndLogIn("zhou"));
         QVERIFY(open(journey, "brokerage_model") && journey.click("153.00"));
-        // A colleague is at the same record, which has to be looked at again.
+        // A colleague has changed the same record, so it must be checked again.
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("update cms_list set remark = 'by phone' where amount = 153");
         QVERIFY(journey.click(journey.uiText("shenhe_lable")) && confirm(journey, "cms_shenhe"));
@@ -89,7 +89,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("delete_label")) && confirm(journey, "delete_sure"));
         QVERIFY(journey.click(journey.uiText("deleted")) && journey.waitForText("153.00"));
 
-        // Nobody forgets the old ones; whoever searches begins with this month.
+        // Older commissions are listed by default. A search starts with the current month.
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("update cms_list set biz_date = datetime(biz_date, '-2 months') where rmno = '609'");
         QVERIFY(journey.click(journey.uiText("ar_weishenhe")) && journey.waitForText("609"));

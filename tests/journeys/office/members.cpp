@@ -1,6 +1,5 @@
 #include "journeys/journey.h"
 
-// A guest who walks in has a member's card.
 class MembersJourney : public QObject
 {
     Q_OBJECT
@@ -12,7 +11,7 @@ private Q_SLOTS:
         QTest::addRow("zh_CN") << "会员价含双早";
         QTest::addRow("en_US") << "Member Rate with Breakfasts";
     }
-    // The card allows two rate codes and to leave later.
+    // The card allows two rate codes and a late departure.
     void aMemberWalksIn()
     {
         const QString language = QTest::currentDataTag();
@@ -30,7 +29,7 @@ private Q_SLOTS:
         journey.type("Cheng Li\t");
         QVERIFY(journey.focusField(journey.uiText("card_no_type_colon")));
         journey.type("02\tP9001\t");
-        journey.pressKey("Alt+S"); // a passport may be of any country
+        journey.pressKey("Alt+S"); // the country of a passport must be confirmed
         QVERIFY(journey.waitForText(journey.uiText("choise_true_nation")));
         QVERIFY(journey.focusField(journey.uiText("nationality_colon")));
         journey.type("CA\t");
@@ -50,13 +49,13 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("commission_code_colon")));
         journey.pressKey("Tab");
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
-        // Who comes before six has come for the night that is ending.
+        // A guest who arrives before 6 a.m. stays for the ending night.
         const int nights = QTime::currentTime() < QTime(6, 0) ? 0 : 1;
         QVERIFY(journey.waitForText(QDate::currentDate().addDays(nights).toString(Qt::ISODate) + " 16:00"));
         journey.takeScreenshot("stay");
     }
 
-    // Where the hotel can't search its list of cards, a document still tells whose they are.
+    // The server can't search the list of cards.
     void documentFindsMemberCards()
     {
         Journey journey("member-cards");

@@ -1,6 +1,6 @@
 #include "journeys/journey.h"
 
-// One person closes the hotel's day, and is called away, interrupted and switched off on the way.
+// The night audit is run by one user, with interruptions and a power failure.
 class NightAuditJourney : public QObject
 {
     Q_OBJECT
@@ -9,7 +9,7 @@ class NightAuditJourney : public QObject
     {
         return HotelDatabase(journey.folder.filePath("hotel.db")).cell(sql);
     }
-    // All but one arrival, one departure and the shifts is settled.
+    // Leaves only one arrival, one departure and the open shifts to be settled.
     static void prepareUnsettledNight(Journey &journey)
     {
         journey.sendHotelCommand("night");
@@ -39,12 +39,10 @@ private Q_SLOTS:
                 journey.waitForTextGone(journey.uiText("bizdate_warning")));
         QVERIFY(openAudit(journey));
 
-        // Who never came
         QVERIFY(journey.click("R10108"));
         journey.takeScreenshot("arrivals");
         QVERIFY(confirm(journey, "resrv_sta_no_show") && journey.waitForTextGone("R10108"));
 
-        // Who stays on
         QVERIFY(journey.click("204"));
         journey.pressKey("Return");
         QVERIFY(journey.click("1. " + journey.uiText("cm_master_label")));
@@ -53,17 +51,16 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel")));
         QVERIFY(journey.click(journey.uiText("back_label")));
 
-        // Who still has his books open
         QVERIFY(journey.click("CHEN"));
         journey.pressKey("Ctrl+A");
         QVERIFY(confirm(journey, "books_close") && journey.waitForTextGone("CHEN"));
 
-        // What may wait leads to its screen, and back to where the night was.
+        // Optional tasks open their own screen, and Back returns to the audit.
         QVERIFY(journey.click(journey.uiText("house_price_adjust_audit")) &&
                 journey.waitForText(journey.uiText("rates_pass")));
         QVERIFY(journey.click(journey.uiText("back_label")));
 
-        // What changes at another desk counts.
+        // Changes from another workstation are taken into account.
         const auto moveDeparture = [&](const char *by) {
             HotelDatabase(journey.folder.filePath("hotel.db"))
                 .run("update master_base set dep = datetime(dep, ?) where sta = 'I' and rmno = '210'", {by});
@@ -74,7 +71,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")));
         moveDeparture("+3 days");
 
-        // The room charges are on their way when the lights go out.
+        // The workstation loses its power while the room charges are being posted.
         Journey other("night_audit_beside", journey);
         other.type("lin\tmivo\n");
         QVERIFY(other.waitForText(other.uiText("inlive_model")));
@@ -84,7 +81,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("Room charges..."));
         journey.takeScreenshot("running");
         journey.restart();
-        // Meanwhile the desk works.
+        // Meanwhile the other workstation can be used.
         QVERIFY(other.click(other.uiText("inlive_model")) && other.waitForText(other.uiText("save")));
 
         journey.type("zhou\tmivo\n");
@@ -95,7 +92,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(today));
         journey.takeScreenshot("closed");
 
-        // One charge for each room, and the other desk works with the new day.
+        // Each room is charged once, and the other workstation switches to the new business date.
         QVERIFY(other.waitForText(other.uiText("business_day_begun").replace("{0}", today)));
         other.takeScreenshot("new-day");
         QCOMPARE(cell(journey, "select count(*) || ' ' || count(distinct accnt) from account where create_user = "
@@ -103,7 +100,7 @@ private Q_SLOTS:
                  cell(journey, "select count(*) || ' ' || count(*) from room_now where occ_sta = 'O'"));
         QCOMPARE(cell(journey, "select sta from master_base where id = 10108"), QVariant("N"));
 
-        // What the night brought stands in yesterday's figures.
+        // The charges of the night appear in yesterday's figures.
         QVERIFY(openFigures(journey));
         QVERIFY(journey.waitForText(cell(journey,
                                          "select printf('%.2f', total(charge)) from account, business_day b where "
@@ -116,7 +113,7 @@ private Q_SLOTS:
     {
         Journey journey("audit_office");
         QVERIFY(journey.logIn("zhou"));
-        // A figure is corrected, and what it was stands below.
+        // A figure is corrected; the original value is displayed below it.
         QVERIFY(openFigures(journey) && journey.waitForText("Room revenue"));
         journey.type("14000\n");
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter("→ 14000.00").isEmpty(); }));
@@ -126,7 +123,7 @@ private Q_SLOTS:
                          .toInt(),
                      14000);
 
-        // An operation is passed once; another one was refused and is asked for again.
+        // One operation is approved. Another one was rejected and is submitted again.
         const auto open = [&](const char *screen) {
             return journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
                    journey.click(journey.uiText(screen));
@@ -141,7 +138,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("Once more") && journey.click(journey.uiText("shenhe_lable")));
         QVERIFY(journey.waitForText(journey.uiText("deal_record_decided")) && journey.click(journey.uiText("okLabel")));
 
-        // A voucher whose sides are the same, and its definition.
+        // A voucher with balanced sides, and its definition.
         QVERIFY(open("financial_certificate") && journey.waitForText("1131"));
         journey.takeScreenshot("vouchers");
         QVERIFY(journey.click(journey.uiText("bursar_define")) && journey.click("PAY") && journey.waitForText("90*"));

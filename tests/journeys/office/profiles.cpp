@@ -2,7 +2,6 @@
 
 #include "hotel_database.h"
 
-// People and companies who come back.
 class ProfilesJourney : public QObject
 {
     Q_OBJECT
@@ -21,7 +20,7 @@ private Q_SLOTS:
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn("admin"));
         QVERIFY(open(journey, "cmp_file_manage") && journey.waitForText("C1002"));
-        // Who changes nothing after all finds the list free again.
+        // Cancelling an edit without changes closes the form.
         QVERIFY(journey.click(journey.uiText("modify_label")) && journey.waitForText(journey.uiText("cancelLabel")));
         journey.pressKey("Esc");
         QVERIFY(open(journey, "cmp_file_manage") && journey.waitForTextGone(journey.uiText("cancelLabel")));
@@ -33,7 +32,7 @@ private Q_SLOTS:
         journey.type("COR\t");
         journey.takeScreenshot("company-" + language);
         journey.pressKey("Alt+S");
-        // The new company is found among the others, and shown.
+        // The new company is found in the list and displayed.
         QVERIFY(journey.waitForTextGone("C1002") && journey.waitForText("Blue Harbour"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto company = hotel.cell("select id from company_base where name = 'Blue Harbour'").toString();
@@ -55,7 +54,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText("Guest 506"));
         journey.takeScreenshot("brought-" + language);
-        // Who comes back from the stay sees what has become of it.
+        // After returning from the stay, the list shows its changes.
         QVERIFY(journey.click("Guest 506"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
@@ -63,7 +62,6 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("back")) && journey.waitForText("Guest of 506"));
     }
 
-    // Nothing that comes for the one who was just saved touches the next one.
     void lateRepliesDoNotChangeNextProfile()
     {
         Journey journey("profiles-fast");
@@ -77,7 +75,7 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel.cell("select group_concat(name || id_no) from guest_base where id_no like 'P700000%'"),
                      "Amy AbelP7000001,Bob BellP7000002");
 
-        // Whoever gives up one that the hotel never got sees the others.
+        // Discarding a profile that never reached the server shows the list again.
         journey.sendHotelCommand("trouble?call=save&kind=lost");
         journey.pressKey("Alt+N");
         journey.type("Cid Cole\t");
@@ -97,10 +95,10 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("guest_info4_title")));
         QVERIFY(journey.focusField(journey.uiText("guest_info4_front")));
         journey.type("No nuts");
-        // Nobody leaves it behind unsaved without knowing.
+        // Leaving the screen warns about unsaved changes.
         journey.pressKey("Esc");
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
-        // What a colleague changes meanwhile stays.
+        // A colleague's changes to other fields are kept.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const QString theirs = " where id = (select id from guest_base where id_no = 'P5010005')";
         hotel.run("update guest_link_base set mobile = '13900009999'" + theirs);
@@ -109,7 +107,7 @@ private Q_SLOTS:
                                 "b.id_no = 'P5010005'"),
                      "No nuts");
         QCOMPARE(hotel.cell("select mobile from guest_link_base" + theirs), "13900009999");
-        QVERIFY(journey.click(journey.uiText("log"))); // the last step follows a save
+        QVERIFY(journey.click(journey.uiText("log"))); // the last step is available after saving
         QVERIFY(journey.waitForText("Wishes at the desk"));
         journey.takeScreenshot("wishes");
         journey.pressKey("Esc");
@@ -139,7 +137,7 @@ private Q_SLOTS:
         journey.takeScreenshot("known");
         QVERIFY(journey.focusField(journey.uiText("salesman_colon")));
         journey.sendHotelCommand("slow?ms=300");
-        journey.type("\n\n"); // which registers them once
+        journey.type("\n\n"); // the guest is registered only once
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select m.name || c.level from guest_type t join member_card c on c.card_no = "
                                 "t.membership_no join member m on m.id = c.member_id where m.id_no = 'P5010005'"),
@@ -166,7 +164,7 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select t.sta from guest_type t join guest_base b on b.id = t.guest_id where b.id_no = "
                             "'P5010023'"),
                  "X");
-        QVERIFY(journey.waitForText("Sandra Taylor")); // whose stay is this guest's now
+        QVERIFY(journey.waitForText("Sandra Taylor")); // her stay now belongs to the remaining profile
         journey.takeScreenshot("merged");
     }
 };

@@ -1,6 +1,6 @@
 #include "journeys/journey.h"
 
-// A company pays later: what its guests leave is checked, covered by its transfers, and listed for its accountant.
+// A company's receivable account: bills are approved, matched with payments, and listed in a statement.
 class ReceivablesJourney : public QObject
 {
     Q_OBJECT
@@ -23,7 +23,7 @@ class ReceivablesJourney : public QObject
         journey.pressKey("Return");
         return journey.waitForTextGone(journey.uiText("yesLabel"));
     }
-    // A guest owes 600.00 that somebody else will pay.
+    // A guest checks out and leaves 600.00 to be paid by another account.
     static bool checkOutOnAccount(Journey &journey)
     {
         if (!journey.openFolio())
@@ -51,7 +51,7 @@ class ReceivablesJourney : public QObject
         journey.pressKey("Alt+H");
         return confirm(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe"));
     }
-    // The latest payment covers what is oldest, and half of the last one.
+    // Matches the latest payment with the oldest entries. It covers half of the last one.
     static bool writeOff(Journey &journey)
     {
         if (!journey.click(incomingTransfer(journey)))
@@ -78,22 +78,23 @@ private Q_SLOTS:
 
         QVERIFY(journey.click(journey.uiText("home")) && open(journey, "青禾"));
         QVERIFY(journey.waitForText("3480.00") && journey.waitForText("807"));
-        // What is owed, and since when, is known whatever is listed.
+        // The balance and its oldest date are shown, no matter which entries are listed.
         const auto since = HotelDatabase(journey.folder.filePath("hotel.db"))
                                .cell("select date(min(biz_date)) from ar_account where accnt = '801'");
         QVERIFY(journey.click(journey.uiText("ar_by_month")) && journey.waitForTextGone("807") &&
                 journey.waitForText(since.toString()));
         QVERIFY(journey.click(journey.uiText("ar_entries")) && journey.click("807"));
-        // A chosen bill is what is paid.
+        // The payment applies to the selected bill.
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
-        QCOMPARE(journey.visibleTexts().count("600.00"), 3); // beside its charge and its balance
+        // The amount, besides the charge and the balance of the bill.
+        QCOMPARE(journey.visibleTexts().count("600.00"), 3);
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("money_colon")));
         QVERIFY(auditAll(journey));
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("payment_colon")));
-        journey.type("9320\t250000\n\n"); // without its point
+        journey.type("9320\t250000\n\n"); // 2500.00, typed without the decimal point
         const auto question = journey.uiText("settle_unusual").replace("{0}", "250000.00").replace("{1}", "3480.00");
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(question).isEmpty(); }));
         journey.pressKey("Return");
@@ -105,7 +106,8 @@ private Q_SLOTS:
         journey.pressKey("Ctrl+A");
         journey.pressKey("Alt+H");
         QVERIFY(journey.waitUntil(
-            [&] { return !journey.visibleTexts().filter(" -2500.00").isEmpty(); })); // as it stands there
+            // The payment is displayed as a negative amount.
+            [&] { return !journey.visibleTexts().filter(" -2500.00").isEmpty(); }));
         QVERIFY(confirm(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe")));
 
         QVERIFY(writeOff(journey));
@@ -118,7 +120,7 @@ private Q_SLOTS:
         journey.takeScreenshot("history");
         QVERIFY(journey.click(journey.uiText("cancel_hex")) && confirm(journey));
         QVERIFY(journey.waitForText(journey.uiText("no_hex_note")) && journey.click(journey.uiText("okLabel")));
-        journey.pressKey("Alt+W"); // of several payments, one is chosen first
+        journey.pressKey("Alt+W"); // if there are several payments, one must be selected first
         QVERIFY(journey.waitForText(journey.uiText("ar_write_off_choose")));
         journey.pressKey("Space");
         QVERIFY(journey.waitForTextGone(journey.uiText("ar_write_off_choose")));
@@ -132,14 +134,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")));
         QTRY_COMPARE(journey.printedFiles().size(), 1);
         QVERIFY(journey.waitForPrintConfirmation());
-        // Its lines can be corrected.
         journey.pressKey("Alt+F");
         QVERIFY(journey.click(journey.uiText("preview")) && journey.click(journey.uiText("bill_edit")));
         QVERIFY(journey.waitForText("500.00"));
         journey.takeScreenshot("correcting");
     }
 
-    // The card was charged when the terminal lost its line; a colleague takes a transfer meanwhile.
+    // Meanwhile a colleague posts a bank transfer.
     void lostTerminalReplyDoesNotChargeTwice()
     {
         Journey journey("receivables-late");
@@ -155,13 +156,13 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("2000.00"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("insert into ar_account(accnt, ta_code, pay) values (801, '9000', '500.00')");
-        QTest::qWait(1100); // keys of before pay nothing
+        QTest::qWait(1100); // the first keys after a message are ignored
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("settle_changed")) && journey.waitForText("1500.00"));
         journey.takeScreenshot("rest");
         QCOMPARE(hotel.cell("select count(*) from ar_account where accnt = 801 and ta_code = '9100'").toInt(), 1);
 
-        // The payment was too much, and the card gets the rest back.
+        // The payment was too high, and the difference is refunded to the card.
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_changed")));
         journey.pressKey("Alt+J");
@@ -170,15 +171,16 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click(journey.uiText("card_back_now")));
         QTRY_COMPARE(hotel.cell("select reason from ar_account where accnt = 801 and pay = '-800.00'"), "meant 80");
 
-        // Who pays a chosen bill doesn't pay what a colleague posts meanwhile.
+        // A payment for a selected bill doesn't include charges that a colleague posts meanwhile.
         QVERIFY(journey.waitForText("2300.00") && journey.click("302"));
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         hotel.run("insert into ar_account(accnt, ta_code, charge) values (801, '1000', '500.00')");
-        QTest::qWait(1100); // keys of before pay nothing
+        QTest::qWait(1100); // the first keys in a new dialog are ignored
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("settle_changed")) && journey.waitForText("2800.00"));
-        QCOMPARE(journey.visibleTexts().count("1000.00"), 7); // beside the charge and the balance of three bills
+        // The amount, besides the charge and the balance of three bills.
+        QCOMPARE(journey.visibleTexts().count("1000.00"), 7);
     }
 
     void suspendedAccountRefusesCharges()
@@ -202,7 +204,6 @@ private Q_SLOTS:
         journey.takeScreenshot("stopped");
     }
 
-    // Who begins to change an account and thinks better of it finds the next one, and not that one still.
     void editAfterCancelChangesSelectedAccount()
     {
         Journey journey("receivables-next");
@@ -218,7 +219,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("AR-2"));
         QVERIFY(!journey.visibleTexts().contains("青禾软件"));
 
-        // It pays next as its record says.
+        // The next payment uses the payment method of the account.
         QVERIFY(journey.focusField(journey.uiText("payment_colon")));
         journey.type("9000\t");
         QVERIFY(journey.click(journey.uiText("save")) && journey.waitForTextGone(journey.uiText("save")));

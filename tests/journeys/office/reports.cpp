@@ -1,11 +1,9 @@
 #include "journeys/journey.h"
 
-// What the manager reads at breakfast, housekeeping at eight and the next shift at three.
 class ReportsJourney : public QObject
 {
     Q_OBJECT
 
-    // Three keys and a part of its name.
     static bool openReport(Journey &journey, const QString &report)
     {
         journey.pressKey("F7");
@@ -30,7 +28,7 @@ private Q_SLOTS:
         QVERIFY(openReport(journey, "shift") && journey.waitForText(journey.uiText("biz_date_colon")));
         journey.takeScreenshot("question");
         QVERIFY(journey.focusField(journey.uiText("classes_colon")));
-        journey.pressKey("Backspace"); // all of the day
+        journey.pressKey("Backspace"); // an empty shift selects all shifts of the day
         journey.type("\n");
         const auto taken = books.cell("select printf('%.2f', sum(pay)) from account join business_day using (biz_date) "
                                       "where create_user = 'CHEN' and arrange_code > '9'");
@@ -42,7 +40,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("print")) && journey.waitForPrintConfirmation());
         QCOMPARE(journey.printedFiles().size(), 1);
         QVERIFY(fileStartsWith(journey, "prints/" + journey.printedFiles().first(),
-                               "1\n2\n9\n")); // a report, group and hotel
+                               "1\n2\n9\n")); // 1 stands for a report, 2 and 9 are the ids of the group and the hotel
 
         for (const auto &[format, name, begin] :
              {std::tuple("report_as_pdf", "shift.pdf", "%PDF-"), std::tuple("report_as_excel", "shift.xls", "<html")}) {
@@ -67,7 +65,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("shenhe_lable")) &&
                 journey.waitForText(journey.uiText("rep_audit_has_audit")));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click("Daily Revenue"));
-        journey.type("\n"); // the report itself
+        journey.type("\n"); // Return opens the selected report
         QVERIFY(journey.waitForText(journey.uiText("arg_input_win")));
         journey.type("\n");
         QVERIFY(journey.waitForText("售出房晚  Nights sold"));
@@ -88,9 +86,9 @@ private Q_SLOTS:
             QVERIFY2(journey.waitForText("打印人 Printed by"), qPrintable(code));
             journey.takeScreenshot(code.toLower());
         }
-        // Reading on turns the page.
+        // Scrolling past the end turns the page.
         QVERIFY(openReport(journey, "全年"));
-        QStringList page; // a year has as many as its weekends make
+        QStringList page; // the number of pages depends on the weekends of the year
         QVERIFY(journey.waitUntil([&] {
             page = journey.visibleTexts().filter(QRegularExpression("^1 / [0-9]{3}$"));
             return !page.isEmpty();

@@ -2,7 +2,7 @@
 
 #include "hotel_database.h"
 
-// What the sales office saves is what the desk can sell a moment later.
+// Changes by the sales office apply to the front desk at once.
 class SalesJourney : public QObject
 {
     Q_OBJECT
@@ -21,7 +21,6 @@ class SalesJourney : public QObject
         journey.type(value + '\t');
         return true;
     }
-    // Somewhere in a longer text.
     bool showsPartOfText(const QString &part)
     {
         return journey.waitUntil([&] { return !journey.visibleTexts().filter(part).isEmpty(); });
@@ -35,7 +34,7 @@ class SalesJourney : public QObject
         journey.pressKey("Ctrl+R");
         return journey.focusField(journey.uiText("inlive_days_colon")) && fill("room_type_colon", rmtype);
     }
-    // The last Tab of the sales codes saves.
+    // Tab in the last field of the sales codes saves the reservation.
     bool saveReservation(const QString &rmtype, const QString &rooms, const QString &channel)
     {
         if (!startReservation(rmtype) || !fill("resrv_rooms_colon", rooms))
@@ -56,18 +55,17 @@ private Q_SLOTS:
         books.run("delete from budget");
         journey.pressKey("F5");
         QVERIFY(journey.waitForTextGone("6480000.00"));
-        // A letter is no figure.
         journey.type("x\n");
         QVERIFY(journey.waitForText(journey.uiText("amount_again").replace("{0}", "2")));
         journey.pressKey("Esc");
         journey.type("500000\n");
         QVERIFY(journey.waitUntil(
-            [&] { return journey.visibleTexts().count("500000.00") == 2; })); // the month and the year
+            [&] { return journey.visibleTexts().count("500000.00") == 2; })); // the totals of the month and the year
         journey.takeScreenshot("budget");
 
-        // What is entered by day has the sum of its days.
+        // A budget by day has the sum of its days.
         QVERIFY(journey.click("Breakfast"));
-        journey.type("1"); // opens them, and goes nowhere
+        journey.type("1"); // the digit opens the list of days and is then discarded
         QVERIFY(journey.waitForText("22 – 28"));
         journey.pressKey("Home");
         journey.type("120\n130.5\n");
@@ -80,7 +78,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("copy_report")));
         journey.type("budget\n");
         QVERIFY(journey.waitForText(journey.uiText("arg_input_win")));
-        journey.type(QDate::currentDate().toString("yyyyMMdd") + '\n'); // yesterday may have been another month
+        journey.type(QDate::currentDate().toString("yyyyMMdd") + '\n'); // yesterday may belong to the previous month
         const auto sold = books.cell("select printf('%.2f', total(charge)) from revenue, business_day where ta_code = "
                                      "'1000' and day between date(biz_date, 'start of month') and date(biz_date)");
         QVERIFY(journey.waitForText("500000.00") && journey.waitForText(sold.toString()));
@@ -115,7 +113,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("add_label")) && fill("rates_room_types", "SK,DK"));
         journey.type("\t\t40\t");
         QVERIFY(journey.click(journey.uiText("okLabel")));
-        // 3 to 18 of the 60 rooms.
+        // 3 to 18 of the 60 rooms are allowed.
         QVERIFY(journey.waitForText(journey.uiText("quota_beyond_rooms").replace("{0}", "3").replace("{1}", "18")));
         journey.takeScreenshot("beyond");
         journey.type("9\t");
@@ -125,7 +123,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone(journey.uiText("okLabel")) &&
                 showsPartOfText("\u00a09"));
         journey.takeScreenshot("quota");
-        // The calendar shows rooms that have some.
+        // The calendar accepts only room types with a quota.
         QVERIFY(fill("room_type", "SU") && journey.waitForCodeRejected("SU"));
     }
 

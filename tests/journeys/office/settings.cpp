@@ -2,7 +2,7 @@
 
 #include "hotel_database.h"
 
-// Somebody who sets up a hotel, and the desk that works with it a moment later.
+// Changes to the hotel's settings apply to the front desk at once.
 class SettingsJourney : public QObject
 {
     Q_OBJECT
@@ -28,7 +28,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")));
 
-        // What else a colleague has changed of it stays.
+        // Fields that a colleague has changed are kept.
         QVERIFY(journey.click("Ninth") && journey.click(journey.uiText("modify_label")));
         books.run("update room_floor set picture = 'ninth.png' where code = '9'");
         journey.type("\t\t3");
@@ -54,20 +54,20 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.waitForTextGone(journey.uiText("catalogue_rooms_skip")));
 
-        // The floor has rooms now, and stays.
+        // The floor has rooms now, so it can't be deleted.
         QVERIFY(journey.click(journey.uiText("catalogue_floor")) && journey.click("Ninth"));
         QVERIFY(journey.click(journey.uiText("delete_label")) && journey.click(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForText(journey.uiText("okLabel")));
         journey.takeScreenshot("refused-" + language);
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("Ninth"));
 
-        // A way to pay that nobody takes any more.
         QVERIFY(journey.click(journey.uiText("catalogue_pay")) && journey.click("9300"));
         QVERIFY(journey.click(journey.uiText("catalogue_stop")) && journey.waitForText(journey.uiText("start_use")));
 
-        // The desk works with all that a moment later.
+        // The front desk uses the new codes at once.
         desk.pressKey("F6");
-        QTRY_VERIFY_WITH_TIMEOUT(!desk.visibleTexts().filter(QRegularExpression("^80\\D")).isEmpty(), 60000); // were 60
+        QTRY_VERIFY_WITH_TIMEOUT(!desk.visibleTexts().filter(QRegularExpression("^80\\D")).isEmpty(),
+                                 60000); // the hotel had 60 rooms before
         desk.takeScreenshot("board-" + language);
         desk.pressKey("Ctrl+W");
         QVERIFY(desk.focusField(desk.uiText("room_type_colon")));

@@ -1,6 +1,5 @@
 #include "journeys/journey.h"
 
-// Who may do what, and how a workstation behaves.
 class UsersJourney : public QObject
 {
     Q_OBJECT
@@ -9,7 +8,6 @@ class UsersJourney : public QObject
     {
         return journey.click(journey.uiText("more")) && journey.click(journey.uiText(command));
     }
-    // The dialog of one of this workstation's settings.
     static bool openSetting(Journey &journey, const QString &setting)
     {
         if (!journey.click(journey.uiText(setting)))
@@ -29,14 +27,14 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("admin") && open(journey, "house_keep_to_auth") && journey.waitForText("LIN"));
         QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("han\tHan Yu\t\tFIN\tCASHIER\t");
-        QVERIFY(journey.waitForText("SUPER")); // the roles
+        QVERIFY(journey.waitForText("SUPER")); // the list of roles is displayed
         for (const auto *key : {"Down", "Down", "Space", "Return"})
             journey.pressKey(key);
         journey.takeScreenshot("new");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")) && journey.waitForText("HAN"));
 
-        // What the role doesn't have can't be done, until she gets that right as well.
+        // An action without permission is rejected until the user gets the right.
         QVERIFY(desk.logIn("han") && open(desk, "system_set") && desk.waitForText(desk.uiText("okLabel")));
         desk.takeScreenshot("refused");
         QVERIFY(desk.click(desk.uiText("okLabel")));
@@ -57,7 +55,8 @@ private Q_SLOTS:
         desk.restart();
         QVERIFY(desk.logIn("han") && open(desk, "system_set") && desk.click(desk.uiText("settings_workstation")));
 
-        // She takes over a setting from the other workstation. On one machine both have one name.
+        // The user copies a setting from the other workstation. Both have the same name, because they run on one
+        // machine.
         QVERIFY(journey.click(journey.uiText("quit")) && open(journey, "system_set"));
         QVERIFY(journey.click(journey.uiText("settings_workstation")) && openSetting(journey, "setting_of_fuzhu"));
         journey.type("desk-2:2100\t");
@@ -81,10 +80,10 @@ private Q_SLOTS:
         QVERIFY(journey.click("business_accnt"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("cancelLabel")));
-        journey.type("10092\n"); // over the former value, and the Enter isn't part of it
+        journey.type("10092\n"); // replaces the previous value; Enter isn't part of it
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("10092"));
 
-        // A bill has its printers, and a layout of its own.
+        // A bill gets a printer and its own layout.
         QVERIFY(journey.click(journey.uiText("settings_printers")) && journey.click(journey.uiText("add_label")));
         journey.type("205\t\tLaser 2\t");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("Laser 2"));
@@ -95,7 +94,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("cancelLabel")));
         QCOMPARE(hotel.cell("select template from bill_define where code = '201'").toString(), QString("T202"));
 
-        // Another word on screen is there at once.
+        // A changed text of the user interface appears at once.
         QVERIFY(journey.click(journey.uiText("settings_texts")) && journey.click(journey.uiText("settings_find")));
         journey.type("Bill printers");
         QVERIFY(journey.click("settings_printers"));

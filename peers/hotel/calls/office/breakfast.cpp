@@ -16,7 +16,7 @@ void recordMeal(Call &call, PosBfCost cost)
     call.store.save(cost);
 }
 
-// On the folio of whoever has the room.
+// Posts a breakfast to the folio of the room's main guest.
 void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVariant &, const QDateTime &now,
                    const QString &room, const QString &taCode)
 {

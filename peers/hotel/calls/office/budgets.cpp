@@ -28,7 +28,7 @@ QVariantList budgetItems(Call &call, const QString &item, const QString &year, c
     return rows;
 }
 
-// Fills in the values of the periods that begin with a text, "2026" or "202603".
+// Adds the budget values of the months or days in a period such as "2026" or "202603".
 void addBudgetValues(Call &call, QVariantList &rows, const QString &period, int count)
 {
     for (auto &row : rows)
@@ -51,7 +51,7 @@ QVariantList listYear(Call &call, const QVariant &, const QString &item, const Q
     return rows;
 }
 
-// January is "0".
+// Months count from "0" for January.
 QVariantList listMonth(Call &call, const QVariant &, const QString &code, const QString &year, const QString &month)
 {
     auto rows = budgetItems(call, {}, year, {});

@@ -12,7 +12,7 @@ std::optional<StoredValueAccount> findCardAccount(Call &call, const QString &con
     return rows.isEmpty() ? std::nullopt : std::optional(toRecord<StoredValueAccount>(rows.first()));
 }
 
-// What can be booked on; refuses otherwise.
+// Returns a stored-value account. Rejected if it doesn't exist or is closed.
 StoredValueAccount requireOpenCardAccount(Call &call, const QString &id, const QString &card = {})
 {
     const auto account = findCardAccount(call, "id = ? and ?2 in ('', cast(card_id as text))", {id, card});
@@ -81,7 +81,7 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
             call.localized("该账目用于结账，请在账单上冲销", "This has paid a bill. Reverse it at the bill")};
     if (!entry["scanNo"].toString().isEmpty())
         throw CallRejected{call.localized("该账目为手机支付，请使用“退款”", "A phone has paid this. Use \"Refund\"")};
-    // Both halves of a transfer go.
+    // A reversal of a transfer reverses the entries on both cards.
     for (const auto &half :
          call.store.rowsWithFieldNames("select * from card_account where id = ?1 or twin = ?1", {id})) {
         const auto booked = toMap(half);
@@ -113,7 +113,6 @@ void transferCardMoney(Call &call, const QString &card, const QString &from, con
     call.store.run("update card_account set twin = ? where id = ?", {in, out});
 }
 
-// The phone paid what stands in the log; it is booked once.
 void postPhonePayments(Call &call, const QString &card)
 {
     for (const auto &row : call.store.rowsWithFieldNames(
@@ -128,7 +127,8 @@ void postPhonePayments(Call &call, const QString &card)
     }
 }
 
-// Codes that begin with 0 are refused by the phone; for those with 1 the guest first confirms there.
+// Charges a payment by phone. Pay codes that begin with 0 are rejected; with 1, the guest has to confirm the payment on
+// the phone first.
 QString scan(Call &call, const CardAccount &entry, const QString &channel, const QVariant &, const QVariant &,
              const QString &phoneCode, const QVariant &, const QVariant &, const QString &card, const QString &amount)
 {
@@ -151,7 +151,6 @@ QString scan(Call &call, const CardAccount &entry, const QString &channel, const
     return "SUCCESS,";
 }
 
-// Of what a phone paid, after refunds.
 double refundableAmount(Call &call, const QVariant &, const QVariant &, const QString &number)
 {
     return call.store.cell("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
@@ -171,13 +170,13 @@ void refund(Call &call, const QVariant &, const QVariant &, const QString &id, c
                   {{"pay", -amount}, {"taCode", value(rows.first(), "taCode")}, {"scanNo", number}});
 }
 
-void exchange(Call &call, const CardExchange &wanted)
+void exchange(Call &call, const CardExchange &request)
 {
-    const auto point = call.store.cell("select point from exchange_item where code = ?", {wanted.itemCode}).toDouble();
-    const int count = parseUses(call, wanted.amount);
+    const auto point = call.store.cell("select point from exchange_item where code = ?", {request.itemCode}).toDouble();
+    const int count = parseUses(call, request.amount);
     const auto number = call.store.cell("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
-    bookPoints(call, wanted.cardId, -point * count, "积分兑换", "Redeemed",
-               {{"exchangeNo", number}, {"remark", QStringLiteral("%1 × %2").arg(wanted.itemName).arg(count)}});
+    bookPoints(call, request.cardId, -point * count, "积分兑换", "Redeemed",
+               {{"exchangeNo", number}, {"remark", QStringLiteral("%1 × %2").arg(request.itemName).arg(count)}});
 }
 
 } // namespace
@@ -205,7 +204,7 @@ void payFromCard(Call &call, const QVariantMap &payment)
         call.store.cell("select cat_posting from code_transaction where code = ?", {payment["taCode"]}).toString();
     if (amount == 0 || (way != u"RCV" && way != u"RCP"))
         return;
-    // Points of a sale name their card in the remark only.
+    // In a sale, the card that pays with points is named only in the remark.
     const auto number = payment["cardNo"].toString().isEmpty() ? payment["taRemark"] : payment["cardNo"];
     const auto card = payment["cardId"].toDouble() > 0 ? findMemberCard(call, "id = ?", payment["cardId"])
                                                        : findMemberCard(call, "card_no = ?", number);
@@ -218,7 +217,7 @@ void payFromCard(Call &call, const QVariantMap &payment)
     if (!account)
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     auto holding = requireOpenCardAccount(call, account->id.toString());
-    // What is held on the card for this stay is there to pay with.
+    // The amount that is held on the card for this stay can be used for the payment.
     const auto held = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
     const QVariantList here{id, payment["accnt"]};
     holding.freeze -= call.store.cell("select total(amount) " + held, here).toDouble();
@@ -310,7 +309,7 @@ Methods cardMethods()
              bookCardEntry(call, requireOpenCardAccount(call, account, card),
                            {{"pay", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}});
          }},
-        // The amount buys as many uses as it pays for.
+        // The paid amount determines the number of uses.
         {"cardFacadeService.saveAccountPayTimes",
          [](Call &call, const QString &card, const QString &id, const QString &amount, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QString &remark) {

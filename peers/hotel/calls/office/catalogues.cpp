@@ -6,12 +6,12 @@
 
 namespace {
 
-// Where a code of a table, or of a catalogue within the general one, can be found in the hotel's books.
+// The records that use a code of a table, or of a catalogue in the general code table.
 struct CodeUsage
 {
     const char *catalogue;
     const char *chinese, *english;
-    const char *countSql; // of the places that name ?
+    const char *countSql; // SQL that counts the records with the code ?
 };
 constexpr CodeUsage uses[] = {
     {"building", "客房", "rooms", "select count(*) from room_no where building = ?"},
@@ -52,7 +52,7 @@ QString codeTableName(const QVariant &code)
     return tables.contains(table) ? table : throw CallRejected{"There is no such code table"};
 }
 
-// Codes are there once.
+// Saves a code. Rejected if another row has the same code.
 qint64 store(Call &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
@@ -79,7 +79,6 @@ void deleteCode(Call &call, const QVariant &code)
     remove(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
 }
 
-// The rooms of a type are counted where they are sold.
 void countRooms(Call &call)
 {
     call.store.run("update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code) "
@@ -134,7 +133,7 @@ void addRooms(Call &call, const MultiAddRoomNoDto &many)
     }
 }
 
-// The one row that belongs to a room, with the values that were sent.
+// Saves the values in the only row that the table has for the room.
 template <class T>
 void saveRoomDetail(Call &call, const char *table, const T &sent, std::initializer_list<const char *> fields)
 {
@@ -213,7 +212,8 @@ Methods catalogueMethods()
          [](Call &call, const DoorcardMap &lock) {
              saveRoomDetail(call, "doorcard_map", lock, {"building", "floor", "lockNo", "lotNo"});
          }},
-        {"superRatecodeFacadeService.updateRackRateCodeDetail", [](Call &) {}}, // follows the room type's rate here
+        // Prices always follow the room type's rate here.
+        {"superRatecodeFacadeService.updateRackRateCodeDetail", [](Call &) {}},
         {"repJourRuleFacadeService.updateRepJourRuleByCodeTransaction", [](Call &) {}},
     };
 }

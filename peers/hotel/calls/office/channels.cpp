@@ -8,7 +8,7 @@
 
 namespace {
 
-// Allotments: the last one that was set for a day holds.
+// Returns the number of rooms allotted to a channel. The newest rule for a day applies.
 template <class T>
 std::optional<int> allottedRooms(Call &call, const QDate &night, const QString &channel, const QString &condition = "1",
                                  const QVariantList &values = {})
@@ -154,7 +154,7 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
                 rooms && countSoldRooms(call, night, line.rmtype, stay.channel, line.ratecode) > *rooms)
                 throw CallRejected{call.localized("渠道配额已售完：", "The allotment of the channel is sold: ") +
                                    stay.channel + ' ' + line.caption + ' ' + day};
-        // Each product of the room type is closed or sold.
+        // The room type can't be sold if all its products are closed or sold out.
         if (call.store
                 .cell("select count(*) > 0 and total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= "
                       "?4) = 0 from online_product p left join online_day d on d.product_code = p.product_code and "

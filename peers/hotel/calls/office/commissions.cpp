@@ -5,7 +5,7 @@
 
 namespace {
 
-// A room type without a rule has an empty one, to be filled in.
+// Returns the rules of a commission code. Room types without a rule get an empty one, which the user can fill in.
 QList<CodeCmsDetail> rulesOf(Call &call, const QString &code)
 {
     auto rules = call.store.find<CodeCmsDetail>("cmscode = ? order by rmtype, id", {code});
@@ -41,7 +41,7 @@ QString statusText(Call &call, const QString &sta)
                                              : call.localized("未审核", "not audited");
 }
 
-// The commission may have gone on since the client read it.
+// Rejects a change of state if another user has changed the commission since the client read it.
 void requireValidTransition(Call &call, const CmsList &record, const QString &to)
 {
     const auto known = call.store.first<CmsList>("id = ?", {record.id.orZero()});

@@ -59,7 +59,7 @@ QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, cons
     return {};
 }
 
-// Those that count still, or the others.
+// Returns the valid coupons of a member, or the used and expired ones.
 Container couponsOfMember(Call &call, const QVariant &, const QString &owner, int kind, int history, const QString &sta,
                           const QString &code, const QString &page, const QString &size)
 {

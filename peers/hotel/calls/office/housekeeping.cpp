@@ -8,7 +8,7 @@
 
 namespace {
 
-// The thing is fetched as soon as somebody's name stands there.
+// A lost item counts as returned as soon as the name of its recipient is entered.
 LostAndFoundDto saveLostItem(Call &call, LostAndFoundDto thing)
 {
     if (thing.swreg) {
@@ -21,7 +21,6 @@ LostAndFoundDto saveLostItem(Call &call, LostAndFoundDto thing)
     return thing;
 }
 
-// What the program wrote itself stays.
 void requireManualEntry(Call &call, const HouseKeepingLog &entry)
 {
     if (!entry.isNew() &&
@@ -37,7 +36,6 @@ void saveCleaning(Call &call, HouseKeepingLog entry)
     call.store.save(entry);
 }
 
-// The rooms that somebody cleaned, with what that is worth.
 void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &rooms, const QString &state,
                 const QString &keeper)
 {
@@ -62,7 +60,7 @@ void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &r
     setRoomState(call, rooms, state);
 }
 
-// Things that are lent (1) and their kinds (2), as rows with the names of columns.
+// Kind 1 are rental items, 2 their categories. The client sends rows with column names.
 void operateRental(Call &call, const QString &action, int kind, const QVariantMap &row)
 {
     auto thing = withFieldNames(row);
@@ -121,7 +119,7 @@ void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
     call.store.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
 }
 
-QVariantList stockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &asked)
+QVariantList stockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &query)
 {
     return call.store.rowsWithFieldNames(
         "with moves as (select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, m.day < date(?1, "
@@ -133,7 +131,7 @@ QVariantList stockBalances(Call &call, const QVariant &, const QVariant &, const
         "total(iif(is_earlier, 0, came)) as month_in, total(iif(is_earlier, 0, went)) as month_out "
         "from moves m join code_article c on c.code = m.article_code where coalesce(?2, '') in ('', c.code) and "
         "coalesce(?3, '') in ('', c.ta_code) group by c.code order by c.code",
-        {asked.bizDate, asked.articleCode, asked.feeCode, asked.taNo});
+        {query.bizDate, query.articleCode, query.feeCode, query.taNo});
 }
 
 } // namespace

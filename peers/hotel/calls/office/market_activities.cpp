@@ -32,7 +32,7 @@ QList<MarketActivityCodegroupLimit> groupQuotaRules(Call &call, const MarketActi
     return call.store.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
 }
 
-// The newest rule that says something about a room type and night.
+// Returns the newest of the matching rules.
 template <class T>
 std::optional<QuotaDay> quotaOn(const QList<T> &rules, const QDate &night, const QString &rmtype)
 {
@@ -47,7 +47,7 @@ std::optional<QuotaDay> quotaOn(const QList<T> &rules, const QDate &night, const
     return {};
 }
 
-// A row for each day with a text for each room type.
+// One row per day, with a text for each room type.
 template <class T>
 QVariantList quotaCalendar(Call &call, const MarketActivity &activity, const QList<T> &rules)
 {
@@ -76,7 +76,7 @@ void saveQuotas(Call &call, const QVariantList &rows)
 {
     for (auto rule : toRecords<T>(rows)) {
         rule.id = {};
-        // In place of the one that said the same before.
+        // Replaces the rule for the same period and room types.
         for (const auto &other : call.store.find<T>())
             if (activityBegin(other).date() == activityBegin(rule).date() &&
                 activityEnd(other).date() == activityEnd(rule).date() && other.rmtypes == rule.rmtypes) {
@@ -138,15 +138,15 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
                          const QString &filter)
 {
     constexpr int size = 30;
-    // The condition names the fields of the record.
-    auto asked = condition;
+    // The condition contains field names, which are replaced by the columns.
+    auto sql = condition;
     for (const auto &field : RecordType::of<MarketActivity>().fields)
-        asked.replace("obj." + QString::fromLatin1(field.name), "obj." + columnName(field.name));
+        sql.replace("obj." + QString::fromLatin1(field.name), "obj." + columnName(field.name));
     const auto wants = [&](int place) { return filter.mid(place, 1) == u'1'; };
     QVariantList found;
     for (const auto &row : call.store.clientQueryRows(
              QStringLiteral("select obj.id, %1 as sign_up from market_activity obj where 1 %2 order by obj.id")
-                 .arg(isSignedUpSql, asked))) {
+                 .arg(isSignedUpSql, sql))) {
         auto activity = toRecord<MarketActivityAuditedDto>(
             QVariant::fromValue(*call.store.first<MarketActivity>("id = ?", {value(row, "id")})));
         activity.signUp = value(row, "sign_up") == QVariant("T");

@@ -6,7 +6,7 @@
 
 namespace {
 
-// What each step has to settle.
+// The records that have to be settled for each step of the night audit, as SQL.
 const QHash<QString, QString> &unsettled()
 {
     static const QHash<QString, QString> table{
@@ -50,7 +50,7 @@ void markAllNoShows(Call &call)
          call.store.rows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
                          "date(b.biz_date) order by rsv_id <> id, id"))
         markNoShow(call, value(stay, "id").toDouble());
-    // A reservation is over when everybody has left.
+    // A reservation ends when all its guests have left.
     call.store.run(
         "update master_base set sta = iif(charge = pay, 'O', 'S') where rsv_id = id and sta = 'R' and date(dep) "
         "<= (select date(biz_date) from business_day) and not exists (select 1 from rsv_src where accnt = "
@@ -58,7 +58,7 @@ void markAllNoShows(Call &call)
         "master_base.id and m.id <> m.rsv_id and m.sta in ('I', 'R'))");
 }
 
-// What a process of the night does.
+// The functions that the night audit runs, by the names of its processes.
 const QHash<QString, Method> &auditTasks()
 {
     static const QHash<QString, Method> table{
@@ -118,7 +118,8 @@ AuditProcess closeDay(Call &call, double id)
     return markFinished(call, process, start);
 }
 
-// The day is closed at one workstation at a time; one that is silent for long has left it to the others.
+// Only one workstation at a time can run the night audit. If it sends nothing for a long time, another one may take
+// over.
 AuditResultDto auditStatus(Call &call, const QString &station)
 {
     AuditResultDto result;
@@ -158,10 +159,10 @@ QDateTime openNextDay(Call &call)
     if (!isAuditRunning(call) ||
         call.store.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
         throw CallRejected{call.localized("夜审尚未完成", "The day isn't closed yet")};
-    postDueCharges(call); // who has come since the others were charged
+    postDueCharges(call); // charges guests who arrived after the other rooms were charged
     call.store.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
     updateDisplayedPrices(call.store);
-    // Rooms that were out of use until yesterday have to be cleaned, and others are out of use from today on.
+    // Rooms whose repair ended yesterday have to be cleaned. Repairs that begin today take their rooms out of use.
     call.store.runAll("update room_no set room_sta = 'D' from room_out o, business_day where o.rmno = code and "
                       "end_date < biz_date;"
                       "delete from room_out where end_date < (select biz_date from business_day);"
@@ -173,7 +174,7 @@ QDateTime openNextDay(Call &call)
     return call.hotel.businessDate();
 }
 
-// Made anew, whatever was corrected.
+// Rebuilding a report discards manual corrections.
 void makeReport(Call &call, const QString &report, const QDateTime &day)
 {
     if (report == "reports")
@@ -200,7 +201,7 @@ AuditProcess makeNightReport(Call &call, double id)
     return markFinished(call, process, start);
 }
 
-// The months of the hotel's accounts are those of the calendar.
+// Accounting months are calendar months.
 QList<BizMonth> accountingMonths(Call &, const QVariant &, const QVariant &, int year)
 {
     QList<BizMonth> months(12);
@@ -223,7 +224,7 @@ void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantL
         markNoShow(call, id.toDouble());
 }
 
-// Somebody else may have decided meanwhile.
+// Rejects the decision if another user has already made one.
 void decideRequests(Call &call, const QVariant &, const QVariant &, const QStringList &ids, const QString &state,
                     const QString &kind, const QString &remark)
 {
@@ -265,7 +266,7 @@ void deleteItem(Call &call, const QString &id)
 
 } // namespace
 
-// A night has the date on which it began, however late the day is closed; an hour is charged when it is over.
+// A night is posted with the date on which it began, even if the day is closed late. A day use is charged when it ends.
 void postDueCharges(Call &call, const QString &charges)
 {
     recordCommissions(call.store, charges);
@@ -320,7 +321,7 @@ Methods nightAuditMethods()
         {"fAuditFacadeService.findMasterInfoMissing", list("prices")},
         {"fAuditFacadeService.noshowAndSettleNoArrCredit", markNoShows},
 
-        // "1" while the day is being closed, then "2".
+        // "1" while the night audit is running, then "2".
         {"auditFacadeService.findAuditReportStatus",
          [](Call &call) { return QString::fromLatin1(isAuditRunning(call) ? "1" : "2"); }},
         {"auditFacadeService.findAuditProcessesForReport",

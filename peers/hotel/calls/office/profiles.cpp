@@ -5,7 +5,7 @@
 
 namespace {
 
-// What the log of a file tells of its parts.
+// The fields of a profile whose changes are logged.
 constexpr struct
 {
     const char *field, *chinese, *english;
@@ -31,7 +31,6 @@ constexpr struct
            {"preferFront", "前台喜好", "Wishes at the desk"},
            {"comments", "备注", "Remark"}};
 
-// Stores a part of a file; what is another now goes into its log.
 template <class Part>
 void keep(Call &call, const LogSubject &file, Part &part)
 {
@@ -43,7 +42,7 @@ void keep(Call &call, const LogSubject &file, Part &part)
     call.store.save(part);
 }
 
-// The parts of a new file are given to it; those of a known one say whose they are.
+// Assigns the parts of a new profile to it. Parts of an existing profile must already belong to it.
 void assignOwner(const LogSubject &file, Num now, Num &owner)
 {
     if (file.id.toDouble() > 0 && owner != now)
@@ -121,25 +120,26 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
     return QVariantMap{{"location", "HOTEL"}, {"gstDto", QVariant::fromValue(known)}};
 }
 
-// Whoever looks for it finds it as deleted.
+// Marks a profile as deleted. Searches still find it.
 template <class Type>
-void remove(Call &call, const LogSubject &file, const QString &whose)
+void remove(Call &call, const LogSubject &file, const QString &condition)
 {
-    for (auto type : call.store.find<Type>(whose + " and hotel_id = ?", {file.id, hotelId})) {
+    for (auto type : call.store.find<Type>(condition + " and hotel_id = ?", {file.id, hotelId})) {
         type.sta = "X";
         keep(call, file, type);
     }
 }
 
-// The profile that stays gets the stays of the other one, which goes.
-void mergeGuests(Call &call, const GuestInfoDto &stays, Num goes)
+// Merges two guest profiles: the stays of the second one move to the first, and the second one is deleted.
+void mergeGuests(Call &call, const GuestInfoDto &remaining, Num removed)
 {
-    if (goes.orZero() <= 0 || goes == stays.guestBase.id)
+    if (removed.orZero() <= 0 || removed == remaining.guestBase.id)
         throw CallRejected{call.localized("请选择两份不同的客史", "Choose two different profiles")};
-    remove<GuestType>(call, {"GuestInfo", goes.orZero()}, "guest_id = ?"); // whose document may be the other's now
-    saveGuest(call, stays);
+    // First, because the remaining profile may take over its document.
+    remove<GuestType>(call, {"GuestInfo", removed.orZero()}, "guest_id = ?");
+    saveGuest(call, remaining);
     call.store.run("update master_guest set profile_id = ? where profile_id = ?",
-                   {stays.guestBase.id.orZero(), goes.orZero()});
+                   {remaining.guestBase.id.orZero(), removed.orZero()});
 }
 
 std::optional<CompanyProfileDto> company(Call &call, Num id)
@@ -197,7 +197,7 @@ QVariant findCompanyByName(Call &call, const QString &name)
     return QVariantMap{{"location", "HOTEL"}, {"cprDto", QVariant::fromValue(known)}};
 }
 
-// What the group knows gets a file of this hotel.
+// Creates this hotel's profile from that of the hotel group.
 template <class Type>
 void copyType(Call &call, const QString &condition, Num id)
 {

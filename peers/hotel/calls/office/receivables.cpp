@@ -23,7 +23,6 @@ double post(Call &call, ArAccount entry)
     return entry.id.toDouble();
 }
 
-// With what the code says of it.
 ArAccount newEntryForCode(Call &call, const QString &code)
 {
     return toRecord<ArAccount>(
@@ -42,7 +41,7 @@ double postEntry(Call &call, const QString &account, const QString &, const QStr
     return post(call, entry);
 }
 
-// Phones whose code ends in 13 have no money.
+// Posts a payment by phone. Pay codes that end in 13 are rejected for lack of money.
 double postPhonePayment(Call &call, const ArAccount &entry, const QString &phoneCode)
 {
     if (phoneCode.endsWith("13"))
@@ -50,7 +49,7 @@ double postPhonePayment(Call &call, const ArAccount &entry, const QString &phone
     return postEntry(call, entry.accnt, {}, {}, entry);
 }
 
-// What went through at the channel and is in no account, or was given back there.
+// Posts a payment or refund that the payment channel completed, but that is missing on all accounts.
 void postLoggedScan(Call &call, const QVariant &scan, bool isRefund)
 {
     const Money amount = value(scan, "totalFee").toDouble();
@@ -105,7 +104,7 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
     for (auto &entry : moved) {
         if (entry.accnt == account)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
-        // What a guest left is taken back from whoever owes it now.
+        // Transferring a guest's bill changes its debtor, so that a reversal on the folio reaches the right account.
         call.store.run("update account set card_no = ? where id = ? and card_no = ?",
                        {"CAR" + account, entry.inumber.toLongLong(), "CAR" + entry.accnt});
         entry.transFlag = "FM";
@@ -118,7 +117,7 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
     }
 }
 
-// Both sides of a pair shrink, or grow again.
+// Changes the open amounts of a payment and the charge that it covers.
 void apply(Call &call, const ArApplyDetailDto &pair, Money part)
 {
     const auto account = pair.accnt.toString();
@@ -176,7 +175,7 @@ void undoWriteOff(Call &call, const QString &account, double closeId)
         throw CallRejected{call.localized("这次核销已被撤销", "This match has been undone already")};
     for (const auto &pair : pairs)
         apply(call, pair, -Money(pair.charge.toDouble()));
-    // The write-off belongs to nobody any more, and its number isn't given again.
+    // The write-off is detached from its account but stays stored, so that its number isn't used again.
     call.store.run("update ar_apply_detail_dto set accnt = 0 where accnt = ? and close_id = ?",
                    {account.toLongLong(), closeId});
 }
@@ -187,7 +186,7 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
     if (id > 0 && before.isNew())
         throw CallRejected{call.localized("没有这个账户", "There is no such account")};
     const auto named = call.store.cell("select name from ar_master_guest where id = ?", {id}).toString();
-    // What the account has become stays, whatever every save sends.
+    // Each save sends the whole account. The fields that only postings may change keep their stored values.
     auto row = toMap(QVariant::fromValue(account));
     if (id > 0) {
         for (const auto *kept : {"charge", "pay", "credit", "limitAmt", "lastNum", "lastNumLink", "linkId", "extraFlag",
@@ -254,7 +253,6 @@ void addToReceivable(Call &call, const QString &account, double line)
 Methods receivableMethods()
 {
     return {
-        // One account, or all of a link.
         {"arAccountFacadeService.findArByArid",
          [](Call &call, const QString &account, const QString &link) {
              return account == "0"
@@ -276,7 +274,7 @@ Methods receivableMethods()
          change("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
         {"arAccountFacadeService.updateSubPosting", change("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
         {"arAccountFacadeService.findAraccountSubByAccntId", rows("select * from ar_account_sub where accnt = ?1")},
-        // Both accounts, and those that were linked with either.
+        // Includes all accounts that were linked with either of the two.
         {"arAccountFacadeService.addParty",
          change("with known as (select link_id from ar_master where id in (?1, ?2) and link_id + 0 > 0 order by id = "
                 "?1 desc) update ar_master set link_id = coalesce((select link_id from known), ?1) where id in (select "
@@ -299,14 +297,15 @@ Methods receivableMethods()
                  entries.removeIf([](const ArAccount &entry) { return entry.openAmount() == Money(0); });
              return entries;
          }},
-        // Twelve months with what was charged, paid and owed in the end; what was before them, and the sum.
+        // Twelve months with their charges, payments and balance, then the time before them, and the totals.
         {"arAccountFacadeService.findAccountAnalysisByAccount",
          rows("with month as (select iif(biz_date < date('now', 'localtime', 'start of month', (1 - ?2) || ' months'), "
               "'1991-01-01 00:00:00', strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, coalesce(charge, 0) + "
               "coalesce(charge0, 0) as charge, coalesce(pay, 0) + coalesce(pay0, 0) as pay, open from receivable_entry "
               "where accnt = ?1) select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
               "from month group by now_date union all select null, total(charge), total(pay), total(open) from month")},
-        // The settlement behind a guest, of everybody who was in it, and the dishes of an outlet's bill.
+        // The lines behind an entry: those of the guest's settlement with all its accounts, or the dishes of a
+        // restaurant's bill.
         {"arAccountFacadeService.findArDetailByAccount",
          rows("select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
               "a.ta_remark from ar_account e join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or "
@@ -343,7 +342,8 @@ Methods receivableMethods()
              call.store.run("update ar_master set sta = 'O' where id = ?", {account});
              logChange(call, {"AR_MASTER", account}, "状态", "Status", "I", "O");
          }},
-        // What is written off is what the pairs say; a charge that was taken back covers others, as payments do.
+        // Recalculates the amounts written off from the pairs of charges and payments. A reversed charge covers others
+        // like a payment.
         {"arFacadeService.updateRebuildAr",
          change(
              "update ar_account set charge9 = iif(now.paid, charge9, printf('%.2f', now.covered)), pay9 = "
@@ -355,15 +355,15 @@ Methods receivableMethods()
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
          [](Call &call, const QVariant &, const QVariant &, double account) {
-             for (const auto &one : unpostedScans(call, "NOT_IN_PMS", "master_id", account))
-                 postLoggedScan(call, one, false);
+             for (const auto &scan : unpostedScans(call, "NOT_IN_PMS", "master_id", account))
+                 postLoggedScan(call, scan, false);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double entry) {
-             for (const auto &one : unpostedScans(call, "REFUND_NOT_IN_PMS", "account_id", entry))
-                 postLoggedScan(call, one, true);
+             for (const auto &scan : unpostedScans(call, "REFUND_NOT_IN_PMS", "account_id", entry))
+                 postLoggedScan(call, scan, true);
              return QVariantMap{{"status", "SUCCESS"}};
          }},
 

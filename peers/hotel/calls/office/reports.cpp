@@ -13,10 +13,9 @@
 
 namespace {
 
-// A column as a definition describes it.
 struct ReportColumn : PageLayout::Column
 {
-    QString kind; // "right", "count", "money", "group"
+    QString kind; // "right", "count", "money" or "group"
     bool isSummed() const { return kind == u"count" || kind == u"money"; }
     QString write(const QVariant &value) const
     {
@@ -34,7 +33,7 @@ QStringList argumentsOf(const QString &statement)
     return arguments;
 }
 
-// The rows with their sums. Those of a group stand below its name.
+// Adds a table with its totals. Grouped rows are printed below the name of their group.
 void addReportTable(PageLayout &paper, const QList<ReportColumn> &columns, const QVariantList &rows)
 {
     const bool isGrouped = !columns.isEmpty() && columns.first().kind == u"group";
@@ -96,7 +95,7 @@ QString bindParameters(const Call &call, const QString &statement, const QVarian
     return filled + statement.mid(from);
 }
 
-// Pages of a long report are asked for one by one: the latest of each user is kept.
+// The client requests the pages of a long report one by one. The latest report of each user is cached for this.
 struct CachedReport
 {
     QString code;
@@ -126,16 +125,18 @@ ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QStr
     report.pages = window;
     ROResult answer;
     answer.result = report.toXml();
-    // As the server does with whatever is long.
+    // The hotel's server compresses long results.
     if (window.size() > 1) {
         CompressedResult packed;
-        packed.data = SimpleBytesCompress::compress(answer.result).sliced(2).chopped(4); // no header, no checksum
+        // Raw data without header and checksum.
+        packed.data = SimpleBytesCompress::compress(answer.result).sliced(2).chopped(4);
         answer.result = QVariant::fromValue(packed);
     }
     return answer;
 }
 
-// Lines that stand side by side are cells of a row; both word processors and spreadsheets read it.
+// Returns the report as an HTML table that both word processors and spreadsheets can read. Items of the same height
+// become cells of a row.
 QByteArray html(const ReportPages &report)
 {
     QString text = "<html><head><meta charset=\"utf-8\"></head><body><table>";
@@ -171,7 +172,7 @@ QString reportTable(const QVariant &record)
     return tables.contains(table) ? table : throw CallRejected{"There is no such list of reports"};
 }
 
-// The table of a record, unless it is a report that came with the system.
+// Returns the table of a report record. Rejects reports that came with the system.
 QString requireEditableTable(Call &call, const QVariant &record)
 {
     const auto table = reportTable(record);
@@ -215,7 +216,7 @@ QByteArray reportDefinitions()
     for (const auto &report : reports) {
         const auto head = report.section(u'\n', 0, 0).split(u'|');
         if (head.size() != 4)
-            continue; // a remark
+            continue; // this part is a comment
         statements +=
             "insert into report_center(code, alias_code, rep_category, descript, descript_en, is_sys, is_halt, "
             "list_order, rep_define) values (" +
@@ -289,7 +290,7 @@ void listReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
         {bizDate});
 }
 
-// The guest ledger of a day, or of its month until then. What the client doesn't print stays empty.
+// Returns the guest ledger of a day, or of its month up to that day. Fields that the client doesn't print stay empty.
 static JieDaiDto guestLedger(Call &call, const QString &date, const QString &period)
 {
     const auto figures = call.store.rows(
@@ -326,7 +327,7 @@ Methods reportMethods()
         {"reportFacadeService.deleteGroupData", remove},
         {"reportFacadeService.getXmlReportByHotelId", getXmlReport},
         {"reportFacadeService.exportToFileByHotelId", exportReport},
-        // What the manager reads is not for the front desk.
+        // Receptionists may not open the manager's reports.
         {"superUserAuthFacadeService.findUserAuthReport",
          [](Call &call, const ReportCenter &report) {
              const auto job = call.store.cell("select job from user where code = ?", {call.session->userCode});
@@ -343,12 +344,12 @@ Methods reportMethods()
                                               {like.bizDate, like.repAudit, like.repCode});
          }},
         {"repAuditFacadeService.updateRepAuditByIds",
-         [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &verdict,
+         [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,
             const QString &remark) {
              call.store.run(
                  "update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = "
                  "now() where instr(?, ',' || id || ',')",
-                 {verdict, remark, call.session->userCode, ',' + ids});
+                 {decision, remark, call.session->userCode, ',' + ids});
          }},
     };
 }

@@ -2,7 +2,8 @@
 
 namespace {
 
-// A supervisor lets the user do one thing. Only who holds the right can give it, and with the password where it is due.
+// Lets a user perform one action with a supervisor's permission. The supervisor must have the right, and type the
+// password if the right requires it.
 void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts, const QVariant &guests,
                       const QString &supervisor, const QString &password, const QString &withPassword)
 {
@@ -11,14 +12,14 @@ void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts
         throw CallRejected{call.localized("该用户不能授权此项操作", "This user can't allow it")};
     if ((flag == "1" || withPassword == "T") && !call.hotel.isCorrectPassword(supervisor.toUpper(), password))
         throw CallRejected{call.localized("密码不正确", "The password is wrong")};
-    const auto text = [](const QVariant &one) { return one.toStringList().join(u','); };
+    const auto text = [](const QVariant &ids) { return ids.toStringList().join(u','); };
     call.store.run(
         "insert into user_auth_temp(auth_code, accnt, guest_name, oper_user, auth_user, is_give, give_datetime) "
         "values (?, ?, ?, ?, ?, ?, now())",
         {right, text(accounts), text(guests), call.session->userCode, supervisor.toUpper(), withPassword});
 }
 
-// A user may go below the price by the share of his privilege.
+// Whether the price is within the discount that the user may grant.
 bool discounted(Call &call, const QVariant &, const QVariant &, const QString &roomType, const QString &rateCode,
                 const QDateTime &day, double rate)
 {
@@ -37,7 +38,7 @@ Methods rightsMethods()
 {
     return {
         {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where lower(code) = lower(?1)")},
-        // With the groups that they belong to.
+        // Includes the groups to which the rights belong.
         {"userAuthTempFacadeService.findUserAuthByCodes",
          rows("select * from user_auth where find_in_set(lower(code), lower(?1)) or code in "
               "(select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},

@@ -3,7 +3,7 @@
 #include "hotel/bill/bill.h"
 #include "hotel/texts/language_service.h"
 
-// What the settings screen stores besides codes and options.
+// Saves a record of the settings screen that is neither a code nor an option.
 
 static void saveRow(Call &call, const char *table, const QVariant &record)
 {

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Whatever the client shows, the hotel looks by itself who asks.
+// Rejects the call if the user lacks the right. The server checks this even if the client hides the action.
 void requireRight(Call &call, const char *right, bool orToAdd = false)
 {
     const auto held = rightsOf(call.store, call.session->userCode).split(u',');
@@ -29,15 +29,15 @@ User saveUser(Call &call, User user)
     return user;
 }
 
-void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &user, const QStringList &given,
-                 const QStringList &taken)
+void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &user, const QStringList &added,
+                 const QStringList &removed)
 {
-    // Whoever adds a user gives the first ones.
+    // The right to add users includes assigning the first roles of a new user.
     const auto held = call.store.cell("select count(*) from user_role_link where user_id = ?", {user.toInt()});
     requireRight(call, "auth!user!edit", held.toInt() == 0);
-    for (const auto &role : given)
+    for (const auto &role : added)
         call.store.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
-    for (const auto &role : taken)
+    for (const auto &role : removed)
         call.store.run("delete from user_role_link where user_id = ? and role_id = ?", {user.toInt(), role.toInt()});
 }
 
@@ -47,14 +47,14 @@ QList<UserAuthAllowDto> allRights(Call &call, const QVariant &, const QVariant &
     const auto held = rightsOf(call.store, code).split(u',');
     QList<UserAuthAllowDto> rights;
     for (const auto &right : call.store.find<UserAuth>("is_halt = 'F' order by id")) {
-        auto &one = rights.emplaceBack();
-        one.userAuth = right;
-        one.isAllow = held.contains(right.code);
+        auto &entry = rights.emplaceBack();
+        entry.userAuth = right;
+        entry.isAllow = held.contains(right.code);
     }
     return rights;
 }
 
-// The one row of a user.
+// Saves the values in the only row that the table has for the user.
 template <class T>
 void saveUserDetail(Call &call, T sent)
 {

@@ -38,7 +38,8 @@ QString validateEmail(const QVariant &typed)
     return address.isEmpty() || RegStatic::MAIL_REG.match(address).hasMatch() ? "" : "coupon_wrong_email";
 }
 
-// Who buys: the holder of a card, or somebody who is known by a telephone or a mail address.
+// The form fields for the buyer of a coupon: the holder of a member card, or a person with a phone number or email
+// address.
 struct Buyer
 {
     ChoiceBox *kind = new ChoiceBox({{"0", "coupon_to_member"}, {"1", "coupon_to_other"}});
@@ -66,26 +67,25 @@ struct Buyer
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
     QString emailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
 
-    // New coupons of this buyer.
-    CardChange makeChange(const QString &what, const QDateTime &begun, const QVariantMap &fields = {}) const
+    CardChange makeChange(const QString &item, const QDateTime &startedAt, const QVariantMap &fields = {}) const
     {
-        const auto who = isMember() ? cardBase().cardNo : phone() + emailAddress();
+        const auto buyerName = isMember() ? cardBase().cardNo : phone() + emailAddress();
         const auto condition = isMember()          ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
                                : phone().isEmpty() ? bindSqlValues(u"a.sale_card_email = ?", {emailAddress()})
                                                    : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
-        return {.card = "coupon " + who,
-                .text = LanguageUtil::getMessage(Language::text("coupon_sale_of"), what, who),
-                .begun = begun,
+        return {.card = "coupon " + buyerName,
+                .text = LanguageUtil::getMessage(Language::text("coupon_sale_of"), item, buyerName),
+                .begun = startedAt,
                 .entryQuery = {"listCouponDetailByCon", condition, fields}};
     }
 };
 
-// `what` is a coupon or a package; `last` asks what the buyer doesn't say.
-void openSale(const QVariant &what, const char *caption, const Buyer &buyer, const FormField &last,
+// Opens the form for selling `item`, which is a coupon or a package of coupons. `last` is the last field of the form.
+void openSale(const QVariant &item, const char *caption, const Buyer &buyer, const FormField &last,
               const std::function<void(const QVariantMap &typed, const CompletionHandler &sold)> &send,
               const CompletionHandler &done)
 {
-    auto *name = new QLabel(text(what, "code") + "  " + localizedValue(what, "descript|descriptEn").toString());
+    auto *name = new QLabel(text(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
     (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
                     QList<FormField>{{{}, caption, name}} + buyer.fields() + QList<FormField>{last}, send))
         ->open(done);
@@ -95,7 +95,7 @@ void sellCoupon(const Coupon &coupon, const CompletionHandler &done)
 {
     const Buyer buyer;
     auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &sold) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &sold) {
         CouponSalesDto sale;
         sale.hotelGroupId = UserManager::getHotelGroupId();
         sale.saleHotelId = UserManager::getHotelId();
@@ -105,7 +105,7 @@ void sellCoupon(const Coupon &coupon, const CompletionHandler &done)
         sale.mobile = buyer.phone();
         sale.email = buyer.emailAddress();
         auto change =
-            buyer.makeChange(coupon.code + QStringLiteral(" × ") + sale.num, begun, {{"coupon_code", coupon.code}});
+            buyer.makeChange(coupon.code + QStringLiteral(" × ") + sale.num, startedAt, {{"coupon_code", coupon.code}});
         change.formValues = typed;
         change.send = [sale](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(sale, true, true, done, failed);
@@ -125,8 +125,8 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Com
     const bool isVariable = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
         return text(detail, "is_variable") == u'T' && text(detail, "is_halt") == u'F';
     });
-    const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &sold) {
-        auto change = buyer.makeChange(pack.code, begun);
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &sold) {
+        auto change = buyer.makeChange(pack.code, startedAt);
         change.formValues = typed;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
         const auto price = base->text().isEmpty() || !isVariable ? QVariant() : QVariant(*base->amount());
@@ -154,7 +154,7 @@ QList<Action<QVariant>> saleActions(const std::function<void(const QVariant &row
             quitAction()};
 }
 
-// Types of coupons, and below those of the selected type that this hotel sold.
+// Lists the coupon types, and the coupons of the selected type that this hotel has sold.
 struct CouponTypeList : ListScreen<>
 {
     CouponTypeList()
@@ -205,7 +205,7 @@ struct CouponTypeList : ListScreen<>
         static_cast<QBoxLayout *>(layout())->addWidget(soldCoupons, 1);
     }
 
-    // Nobody looks for the next buyer by the last one's telephone.
+    // Clears the phone number of the last search.
     void closed() override
     {
         soldCoupons->searchBar->reset();
@@ -234,7 +234,7 @@ struct CouponTypeList : ListScreen<>
     ListView *soldCoupons;
 };
 
-// With what is in the selected one.
+// Lists the packages of coupons, and the coupons that the selected package contains.
 struct CouponPackageList : ListScreen<>
 {
     CouponPackageList()
@@ -296,9 +296,10 @@ struct CouponUseList : ListScreen<QVariantList>
                        if (!card->text().isEmpty())
                            conditions << bindSqlValues(u"a.sale_card_id = ?",
                                                        {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
-                       // All coupons of the hotel are too many.
-                       const auto asked = conditions.join(u' ');
-                       if (!asked.contains("a.no =") && !asked.contains("a.sno =") && !asked.contains("a.sale_card_"))
+                       // Without a condition, the result would be too large.
+                       const auto condition = conditions.join(u' ');
+                       if (!condition.contains("a.no =") && !condition.contains("a.sno =") &&
+                           !condition.contains("a.sale_card_"))
                            return answer(QVariantList());
                        conditions.removeAll(QString());
                        FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon", conditions.join(" and "),
@@ -380,7 +381,7 @@ struct CouponUseList : ListScreen<QVariantList>
         actions->refresh();
     }
 
-    // One for a room says which room is had for it.
+    // Redeems coupons. For a room coupon, the user also enters the room type and the rate code.
     static void redeem(const QVariantList &coupons, const CompletionHandler &done)
     {
         QStringList numbers;

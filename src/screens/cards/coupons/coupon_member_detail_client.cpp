@@ -63,7 +63,7 @@ void CouponMemberDetailClient::dealWithData(const QVariant &row)
         member = row;
 }
 
-// Nothing that was asked about another member counts on.
+// Clears the conditions and results of the previous member.
 void CouponMemberDetailClient::opened()
 {
     for (int tab = 0; tab < 2; ++tab)

@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// The coupons of a member, those that count still and the others. It opens with a card of the member.
+// Lists a member's coupons, with a separate tab for invalid ones. The screen is opened with one of the member's cards.
 class CouponMemberDetailClient : public TabScreen
 {
     Q_OBJECT

@@ -116,7 +116,7 @@ void BillEditWnd::addLine()
     const int after = selected.isValid() ? lines->model()->find(selected) + 1 : -1;
     lines->model()->addRow(line, after < lines->model()->rowCount() ? after : -1);
     lines->select(line);
-    // What it is for comes first; a company's statement says that in place of a code.
+    // Selects the description of the new line, where the user starts typing. Its column depends on the kind of bill.
     lines->setCurrentIndex(lines->currentIndex().siblingAtColumn(line.contains("date") ? 2 : 1));
     lines->setFocus();
     markEdited();
@@ -139,7 +139,7 @@ void BillEditWnd::markEdited()
     upRefrs();
 }
 
-// What no longer comes to what the folio says is red.
+// Totals that differ from the folio are red.
 void BillEditWnd::upRefrs()
 {
     const auto sums = BillCorrection::sumLines(lines->rows());
@@ -158,7 +158,7 @@ void BillEditWnd::focusFirst() { fields->focusFirst(); }
 
 void BillEditWnd::saveEdition()
 {
-    setFocus(); // what is still being typed counts
+    setFocus(); // commits the value that is being typed
     if (focusInvalidField(this))
         return;
     const auto sums = BillCorrection::sumLines(lines->rows());

@@ -9,8 +9,8 @@ class FieldTable;
 class Grid;
 class QLabel;
 
-// A bill as fields that can be corrected before it is printed. What is confirmed becomes an edition of its own; the
-// folio stays as it is.
+// Lets the user correct a bill before it is printed. The corrected bill is saved separately; the guest's folio doesn't
+// change.
 class BillEditWnd : public QFrame
 {
     Q_OBJECT
@@ -20,10 +20,10 @@ public:
 
     void focusFirst();
     void saveEdition();
-    bool isEdited = false; // since it was saved for printing
+    bool isEdited = false; // since the last save
 
 Q_SIGNALS:
-    // The edition is saved, and this is how to print it.
+    // Emitted after the corrected bill was saved, and should be printed.
     void toPrintEvent(const BillView &edition);
 
 private:

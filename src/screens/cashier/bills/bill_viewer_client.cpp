@@ -55,7 +55,7 @@ void BillViewerClient::dealWithData(const QVariant &data)
     updateButtons();
 }
 
-// Guests see each other's papers neither on their screen nor on the pad.
+// The next guest must not see this bill on the second screen or on the signature pad.
 void BillViewerClient::closed()
 {
     if (signatureWindow)
@@ -112,7 +112,7 @@ void BillViewerClient::toggleEditor()
     begins ? change() : confirmLeave({this, change});
 }
 
-// Guests sign what the folio says.
+// Guests can't sign an edited bill.
 void BillViewerClient::updateButtons()
 {
     setText(editBtn, editor ? "bill_edit_end" : "bill_edit");
@@ -128,7 +128,7 @@ void BillViewerClient::confirmLeave(const Callback<> &go)
         go();
 }
 
-// The hotel's own screen for guests comes first, then the tablet, then the pad.
+// If several devices are available, prefers the second screen, then the tablet, then the signature pad.
 void BillViewerClient::sign()
 {
     const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
@@ -160,11 +160,12 @@ void BillViewerClient::signOnSecondScreen(BillView wanted)
     wanted.laguage = "C";
     signatureWindow = new SignatureWnd(wanted);
     connect(signatureWindow, &SignatureWnd::finished, this, [this, wanted] { confirmGuestSignature(wanted); });
-    connect(signatureWindow, &SignatureWnd::failed, this, [](const QString &why) { TheAlert::show(why); });
+    connect(signatureWindow, &SignatureWnd::failed, this, [](const QString &error) { TheAlert::show(error); });
     signatureWindow->open(window()->screen());
 }
 
-// Reception may look at another bill by then.
+// Asks the user to confirm the guest's signature on the bill `wanted`. The user may have opened another bill in this
+// screen meanwhile.
 void BillViewerClient::confirmGuestSignature(const BillView &wanted)
 {
     view->reload();
@@ -180,7 +181,7 @@ void BillViewerClient::confirmGuestSignature(const BillView &wanted)
         {.defaultButtonFlag = TheAlert::YES,
          .cancelLabel = Language::text("sign_again"),
          .yesLabel = Language::text("sure")});
-    question->dragTo({question->x(), 0}); // or it would cover what it asks about
+    question->dragTo({question->x(), 0}); // otherwise it would cover the signature
     window()->raise();
     window()->activateWindow();
 }

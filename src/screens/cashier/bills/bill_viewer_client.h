@@ -8,8 +8,8 @@ class BillEditWnd;
 class ReportView;
 class SignatureWnd;
 
-// Looks a bill through, prints it, and lets the guest sign it: on a screen of their own, a tablet or a signature pad,
-// as the workstation has it. Opened with a BillView.
+// Displays and prints a bill, and lets the guest sign it. Depending on the workstation's settings, the guest signs on a
+// second screen, a tablet or a signature pad. The screen is opened with a BillView.
 class BillViewerClient : public HistroyClient
 {
     Q_OBJECT

@@ -28,7 +28,7 @@ void clearFolder(const QString &path)
         QFile::remove(path + '/' + name);
 }
 
-// The picture that the pad captured: in its reply, or in a file of the folder that it shares with this program.
+// Returns the captured picture: from the reply, or from a file in the folder shared with the gateway.
 QByteArray readPicture(const DeviceReply &reply)
 {
     auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
@@ -53,11 +53,11 @@ ESignatureUtil &ESignatureUtil::getInstance()
     return *only;
 }
 
-// Ends with the login.
+// The instance is destroyed at the logout.
 ESignatureUtil::ESignatureUtil()
     : QObject(UserManager::sessionContext())
 {
-    clearFolder(sharePath()); // what a program that crashed left there
+    clearFolder(sharePath()); // deletes files left by a crash
     connect(this, &QObject::destroyed, [path = sharePath()] { clearFolder(path); });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
@@ -93,7 +93,7 @@ void ESignatureUtil::startSigning(const ReportDocument &wanted, const SignAnchor
     showOnPad(unsignedFileName, "10");
 }
 
-// Shows the bill on the pad, as the hotel has it now.
+// Fetches the current bill and displays it on the pad.
 void ESignatureUtil::showOnPad(const QString &fileName, const QString &command)
 {
     const auto title = Language::infoAlert();
@@ -138,7 +138,7 @@ void ESignatureUtil::handleCapture(const DeviceReply &reply)
                                      }});
 }
 
-// What fails once the hotel has the signature only takes the signed bill off the pad.
+// Shows an error. If the signature was stored already, the error only concerns the display on the pad.
 void ESignatureUtil::reportFailure(const QString &text, const QString &title)
 {
     if (!text.isEmpty())
@@ -151,7 +151,7 @@ void ESignatureUtil::reportFailure(const QString &text, const QString &title)
 void ESignatureUtil::closePdfView()
 {
     clearFolder(sharePath());
-    // A signature that is there already is still stored.
+    // If the signature was captured before the error, it is still being stored.
     if (!isStoring) {
         isSigning = false;
         requestContext.reset();
@@ -160,7 +160,7 @@ void ESignatureUtil::closePdfView()
         pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::commandOrigin()));
 }
 
-// At once: the user may log out before the pad's preview is closed.
+// Stores the bill at once, because the user may log out before the preview is closed.
 void ESignatureUtil::storeSignedBill()
 {
     if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)

@@ -4,8 +4,8 @@
 #include "device/device_channel.h"
 #include "hotel/bill/signature.h"
 
-// The signature pad: shows a bill to the guest, who signs on it, and then the signed bill until it is closed. It takes
-// the bill as a file of a folder that the device gateway reaches too; nothing stays there.
+// Lets a guest sign a bill on the signature pad. Afterwards, the pad displays the signed bill until the user closes it.
+// The pad reads the bill from a folder shared with the device gateway. The files in this folder are deleted afterwards.
 class ESignatureUtil : public QObject
 {
     Q_OBJECT
@@ -13,14 +13,14 @@ class ESignatureUtil : public QObject
 public:
     static ESignatureUtil &getInstance();
 
-    // One bill at a time: while a guest is signing, the user decides whether to begin anew.
+    // If a guest is still signing another bill, asks the user whether to start again.
     void wacomSignature(const ReportDocument &bill, const SignAnchor &anchor);
-    // Takes the bill off the pad, signed or not.
+    // Removes the bill from the pad, whether or not it was signed.
     void closePdfView();
 
 Q_SIGNALS:
-    void finish(); // the hotel has the signature, and keeps the bill for everybody who lives in the room
-    void stop();   // it hasn't, and the pad may still show the bill
+    void finish(); // the server has the signature, and stores the bill for all guests of the room
+    void stop();   // signing has failed; the pad may still display the bill
 
 private:
     ESignatureUtil();
@@ -35,5 +35,5 @@ private:
     QPointer<DeviceChannel> pad;
     bool isSigning = false, isStoring = false, isOnPad = false;
     QString billType;                        // "register" or "account"
-    std::unique_ptr<QObject> requestContext; // what is asked for one signature ends with the next one
+    std::unique_ptr<QObject> requestContext; // a new signature cancels the requests of the previous one
 };

@@ -135,9 +135,9 @@ void ListBillFile::download(const QVariant &file)
                                          }}});
 }
 
-void ListBillFile::loadContent(const QVariant &file, std::function<void(const QByteArray &content)> use)
+void ListBillFile::loadContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent)
 {
-    FileUtil::loadFile(idOf(file), {.done = {this, std::move(use)},
+    FileUtil::loadFile(idOf(file), {.done = {this, std::move(handleContent)},
                                     .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
 }
 

@@ -6,7 +6,7 @@ class CompletionHandler;
 class ListView;
 class QProgressBar;
 
-// The signed bills that the hotel keeps, to look at, print, take away and delete.
+// Lists the signed bills that the server stores, to display, print, download or delete them.
 class ListBillFile : public HistroyClient
 {
     Q_OBJECT
@@ -15,19 +15,20 @@ public:
     ListBillFile();
     ~ListBillFile() override;
 
-    bool isGroup = false; // the files belong to the hotel's group
+    bool isGroup = false; // lists files of the hotel group
 
     void opened() override;
     void refresh() override;
 
 private:
     void download(const QVariant &file);
-    void loadContent(const QVariant &file, std::function<void(const QByteArray &content)> use);
+    void loadContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent);
     void remove(const QVariant &file, const CompletionHandler &done);
 
     ListView *list;
     QProgressBar *progress;
 };
 
-// Copies that were made to look at them, and are older than ten minutes by then.
+// Deletes the temporary files that were created to display signed bills, if they are over ten minutes old at `now`. By
+// default, deletes all of them.
 void deleteOldPreviews(qint64 now = std::numeric_limits<qint64>::max());

@@ -29,7 +29,6 @@ QString lastChoiceKey(const BillScene &scene)
     return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode;
 }
 
-// As the hotel has set it up.
 QVariantMap defaultChoice(const QVariantList &bills)
 {
     auto chosen = bills.first();
@@ -41,7 +40,7 @@ QVariantMap defaultChoice(const QVariantList &bills)
             {"language", "C"}};
 }
 
-// What was chosen last time is offered first.
+// The last choice on this workstation comes first.
 QVariantMap initialChoice(const BillScene &scene, const QVariantList &bills)
 {
     const auto last = EncryptedLocalStoreUtil::getItem(lastChoiceKey(scene)).split(u'|');
@@ -67,7 +66,7 @@ BillView chosenBill(const BillScene &scene, const QVariantList &bills, const QVa
     return bill;
 }
 
-// By the workstation's way: the viewer prints what the gateway doesn't.
+// Prints in the viewer or through the device gateway, depending on the workstation.
 void print(BillView bill)
 {
     bill.immediatelyPrint = PrinterUtil::isInAppPrint();
@@ -77,7 +76,7 @@ void print(BillView bill)
         BillUtil::print(toReportDocument(bill), bill.printCount);
 }
 
-// Somebody types the next thing meanwhile.
+// Prints without opening a screen, because the user is already entering other data.
 void printInBackground(const BillView &bill)
 {
     if (!PrinterUtil::isInAppPrint())
@@ -95,12 +94,12 @@ void printInBackground(const BillView &bill)
 
 void chooseBill(const BillScene &scene, const QVariantList &bills)
 {
-    const bool byItself = scene.parameters.value("isAutoPrint") == QVariant("T");
+    const bool isAutomatic = scene.parameters.value("isAutoPrint") == QVariant("T");
     if (bills.isEmpty()) {
-        const auto why = Language::text("print_no_bill");
-        return byItself ? NoticeBar::showNotice("print", why) : void(TheAlert::show(why));
+        const auto error = Language::text("print_no_bill");
+        return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
     }
-    if (byItself)
+    if (isAutomatic)
         return printInBackground(chosenBill(scene, bills, defaultChoice(bills)));
     const auto first = initialChoice(scene, bills);
     auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });

@@ -4,23 +4,23 @@
 
 struct BillView;
 
-// What a screen has to print, but for the kind of bill: the user chooses among those of the scene.
+// The data for printing a bill. The scene says in which situation the bill is printed. The hotel defines which bill
+// types are offered for each scene, and the user selects one of them.
 struct BillScene
 {
     QString sceneCode; // "RECEPT" registration form, "RESRV" reservation, "FO_BILL", "AR_BILL", "GROUP_BILL"
     QString billDataId;
-    QVariantMap parameters{}; // with "isAutoPrint" "T" nobody is asked
+    QVariantMap parameters{}; // "isAutoPrint" = "T" prints without a dialog
     QString listMetaCode{}, filterSql{};
 };
 
 namespace BillPrintWndPM {
-// Asks which bill, in which language and how often; what was chosen last on this workstation is offered.
+// Asks for the bill type, language and copies. The last choice on this workstation is preselected.
 void printBill(const BillScene &scene);
 } // namespace BillPrintWndPM
 
 namespace BillUtil {
-// On the printer behind the device gateway.
+// Sends the bill to the device gateway, which prints it.
 void print(const ReportDocument &bill, int copies = 1);
-// To look at it first.
 void openViewer(const BillView &bill);
 } // namespace BillUtil

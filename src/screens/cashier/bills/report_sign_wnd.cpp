@@ -116,7 +116,7 @@ void ReportSignWnd::open(const SignAnchor &place)
     raise();
 }
 
-// The guest's strokes stay until the hotel has them.
+// Keeps the strokes until the server has stored the signature.
 void ReportSignWnd::saveSignature()
 {
     setEnabled(false);

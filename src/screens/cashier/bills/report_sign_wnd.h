@@ -5,7 +5,6 @@
 #include <QFrame>
 #include <QImage>
 
-// What somebody writes on with a pen, a finger or the mouse.
 class SignatureField : public QWidget
 {
     Q_OBJECT
@@ -15,7 +14,7 @@ public:
 
     bool isEmpty() const { return strokes.isEmpty(); }
     void clear();
-    // The ink alone, on a transparent ground.
+    // Returns the signature as an image with a transparent background.
     QByteArray png() const;
 
 Q_SIGNALS:
@@ -32,7 +31,7 @@ private:
     QList<QPolygonF> strokes;
 };
 
-// Where a guest signs, above the bill on their own screen.
+// The signature area above the bill on the guest's screen.
 class ReportSignWnd : public QFrame
 {
     Q_OBJECT
@@ -43,7 +42,7 @@ public:
     void open(const SignAnchor &anchor);
 
 Q_SIGNALS:
-    void finished(); // the hotel has the signature
+    void finished(); // the server has the signature
 
 private:
     void saveSignature();

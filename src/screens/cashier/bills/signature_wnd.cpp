@@ -13,7 +13,7 @@
 
 namespace {
 
-// "1024,768"; the whole screen without it.
+// Parses a text such as "1024,768". By default, the window fills the screen.
 std::optional<QSize> configuredSize()
 {
     const auto text = EncryptedLocalStoreUtil::getItem("fserver_fuzhu_screenWH");
@@ -21,7 +21,7 @@ std::optional<QSize> configuredSize()
     return size.isEmpty() ? std::nullopt : std::optional(size);
 }
 
-// Another one than reception's.
+// Returns another screen than `desk`, if any.
 QScreen *guestScreen(QScreen *desk)
 {
     const auto screens = QGuiApplication::screens();

@@ -7,8 +7,8 @@
 class ReportSignWnd;
 class ReportView;
 
-// A bill on the guest's own screen, where the guest signs it. Reception works on meanwhile: this window never takes the
-// keyboard, and nothing that waits for an answer there stops it.
+// Displays a bill on the guest's screen and asks for a signature. It never takes the keyboard focus, and its requests
+// don't block the main window, so that reception can go on working.
 class SignatureWnd : public QWidget
 {
     Q_OBJECT
@@ -16,15 +16,16 @@ class SignatureWnd : public QWidget
 public:
     explicit SignatureWnd(const BillView &bill);
 
-    // On the guest's screen, where the desk has a second one.
+    // Opens the window for the guest. `desk` is the receptionist's screen; if the workstation has another screen, the
+    // window opens there.
     void open(QScreen *desk);
 
-    // Asks for the signature, also once more.
+    // Asks the guest to sign. Can be called again if another signature is necessary.
     void requestSignature();
 
 Q_SIGNALS:
-    void finished(); // the hotel has the signature
-    void failed(const QString &why);
+    void finished(); // the server has the signature
+    void failed(const QString &error);
 
 private:
     void handleBillLoaded();

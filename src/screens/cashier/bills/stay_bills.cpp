@@ -38,20 +38,21 @@ void withBillHeader(Num stay, Num line, const std::function<void(const QVariantM
     fetchBillHeader(request, {UserManager::sessionContext(), print});
 }
 
-void printFolio(Num stay, const QString &list, const QString &condition, const QString &key = {}, bool byItself = false)
+void printFolio(Num stay, const QString &list, const QString &condition, const QString &key = {},
+                bool isAutomatic = false)
 {
     withBillHeader(stay, {}, [=](QVariantMap head) {
         head.insert({{"VARO_FO_BILL_TYPE", "0"},
                      {"VARO_FO_BILL_SORT", "0"},
                      {"VARO_FO_BILL_CLASS", "0"},
                      {"VARO_FO_BILL_KEY", key}});
-        if (byItself)
+        if (isAutomatic)
             head["isAutoPrint"] = "T";
         BillPrintWndPM::printBill({"FO_BILL", stay.toString(), head, list, condition});
     });
 }
 
-// The user picks one of a few rows, by their first column.
+// Lets the user choose one of a few rows. `chosen` receives its code.
 void chooseRow(const char *title, const QVariantList &rows, std::function<void(const QString &code)> chosen)
 {
     auto *field = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
@@ -64,7 +65,8 @@ void chooseRow(const char *title, const QVariantList &rows, std::function<void(c
     dialog->open();
 }
 
-// Named as the folio marks their lines, "B77"; the latest comes first.
+// Lists the settlements of a stay, latest first. The code of a settlement, such as "B77", also marks its lines in the
+// folio.
 void listSettlements(Num stay, std::function<void(const QVariantList &rows)> listed)
 {
     const auto list = [listed = std::move(listed)](const QVariantList &settlements) {
@@ -87,22 +89,22 @@ void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found)
     AccountSubFacadeService::getMasterObj(
         bill,
         {UserManager::sessionContext(), [found](QVariantMap head) {
-             // On paper a missing text would read "null".
+             // Otherwise, the printed bill would contain "null".
              for (const auto *text : {"masterName", "masterName2", "guestAddress", "groupName", "groupName2", "rmno"})
                  head[text] = valueToText(head[text]);
              found(head);
          }});
 }
 
-void printRegistrationForm(const FMasterDto &guest, bool byItself)
+void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
 {
     const bool mayPrint = UserManager::checkAuth("bill!fo") == u"1";
     if (!mayPrint || guest.isNew()) {
-        const auto why = Language::text(mayPrint ? "add_reg_form" : "now_user_no_limit");
-        return byItself ? NoticeBar::showNotice("print", why) : void(TheAlert::show(why));
+        const auto error = Language::text(mayPrint ? "add_reg_form" : "now_user_no_limit");
+        return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
     }
     QVariantMap parameters{{"M_NAME", guest.masterGuest.name}, {"M_RMNO", guest.masterBase.rmno}};
-    if (byItself)
+    if (isAutomatic)
         parameters["isAutoPrint"] = "T";
     BillPrintWndPM::printBill({"RECEPT", guest.masterBase.id.toString(), parameters});
 }
@@ -111,9 +113,9 @@ void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
 {
     if (guest.isNew())
         return printRegistrationForm(guest);
-    const auto print = [=](const std::optional<FMasterDto> &now) {
-        now ? printRegistrationForm(StayDesk::mergeUserEdits(*now, guest, loaded))
-            : void(TheAlert::show(Language::text("stay_gone")));
+    const auto print = [=](const std::optional<FMasterDto> &current) {
+        current ? printRegistrationForm(StayDesk::mergeUserEdits(*current, guest, loaded))
+                : void(TheAlert::show(Language::text("stay_gone")));
     };
     StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::sessionContext(), print});
 }
@@ -161,7 +163,7 @@ void printAccountBill(Num stay, const QString &linked, const QString &sharers, B
     const auto print = [stay](const QString &accounts) {
         if (accounts.startsWith(u'B'))
             return printSettlementBill(stay, accounts.mid(1).toDouble());
-        // Both halves of a reversal or a transfer are marked, and come to nothing.
+        // Excludes both halves of a reversal or transfer, which add up to zero.
         printFolio(stay, "checkoutBill",
                    withHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
                                       {QVariant(accounts.split(u','))}));
@@ -173,14 +175,15 @@ void printAccountBill(Num stay, const QString &linked, const QString &sharers, B
                                                                       : rooms + settlements;
         all.size() == 1 ? print(id) : chooseRow("print_account", all, print);
     };
-    // Each article sale is one; they are listed, and printed, where they are sold.
+    // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
+    // the sales screen, so none are offered here.
     stay == ArticleSale::businessAccount() ? offer({}) : listSettlements(stay, offer);
 }
 
-void printSettlementBill(Num stay, Num closeId, bool byItself)
+void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
 {
     printFolio(stay, "checkoutBill", withHotelCondition(u"a.close_id = ?", {closeId.toId()}), closeId.toString(),
-               byItself);
+               isAutomatic);
 }
 
 void printPastBill(Num stay)

@@ -21,24 +21,25 @@ const ChoiceBox::Choices states{{New, "ar_weishenhe"}, {Audited, "no_pay"}, {Pai
 
 QList<GridColumn> columnsOf(const QString &sta)
 {
-    QList<GridColumn> who{{"belongName", "return_money_to_guest", 125},
-                          {"name", "guest_name", 110},
-                          {"rmno", "room_no", 80},
-                          {"rmtype", "room_type", 90},
-                          {"arr", "arriving", 95, GridColumn::Text, dayFormat},
-                          {"dep", "leaving", 95, GridColumn::Text, dayFormat},
-                          {"cmscode", "code", 65},
-                          amountColumn("realRate", "real_price", 85),
-                          amountColumn("amount", "brokerage_money", 95)};
+    QList<GridColumn> columns{{"belongName", "return_money_to_guest", 125},
+                              {"name", "guest_name", 110},
+                              {"rmno", "room_no", 80},
+                              {"rmtype", "room_type", 90},
+                              {"arr", "arriving", 95, GridColumn::Text, dayFormat},
+                              {"dep", "leaving", 95, GridColumn::Text, dayFormat},
+                              {"cmscode", "code", 65},
+                              amountColumn("realRate", "real_price", 85),
+                              amountColumn("amount", "brokerage_money", 95)};
     const GridColumn isAuto{"isAuto", "yesno_auto", 60, GridColumn::CheckBox};
-    if (sta == New || sta == Paid) // those below their payment
-        return who + QList<GridColumn>{isAuto};
+    if (sta == New || sta == Paid) // also for the records below a payment
+        return columns + QList<GridColumn>{isAuto};
     if (sta == Audited)
-        return who + QList<GridColumn>{{"auditUser", "audit_user", 90}, isAuto};
+        return columns + QList<GridColumn>{{"auditUser", "audit_user", 90}, isAuto};
     if (sta == Cancelled)
-        return who + QList<GridColumn>{{"deleteUser", "delete_user", 90}, isAuto};
-    who.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; }); // no room
-    return who + QList<GridColumn>{choiceColumn("sta", "status", 95, states), {"payNo", "zf_no", 100}, isAuto};
+        return columns + QList<GridColumn>{{"deleteUser", "delete_user", 90}, isAuto};
+    // There is no room for these columns.
+    columns.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; });
+    return columns + QList<GridColumn>{choiceColumn("sta", "status", 95, states), {"payNo", "zf_no", 100}, isAuto};
 }
 
 QList<SearchField> newRecordSearch()
@@ -90,7 +91,7 @@ void payCommissionsForm(const QVariantList &rows, const CompletionHandler &done)
     dialog->open(done);
 }
 
-// All states, without one.
+// An empty `sta` stands for all states.
 QList<Action<QVariantList>> commissionActions(const QString &sta)
 {
     const auto isNew = [](const QVariantList &rows) {
@@ -158,11 +159,10 @@ struct CommissionList : ListScreen<QVariantList>
                                           })}},
                      commissionActions(sta), "modify_label")
     {
-        list->setFocusProxy(list->grid); // a search field would open over the rows
+        list->setFocusProxy(list->grid); // a search field would cover the rows
     }
 };
 
-// With the records of the selected one below.
 struct PaymentList : ListScreen<>
 {
     PaymentList()

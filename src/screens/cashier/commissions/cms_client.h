@@ -2,12 +2,12 @@
 
 #include "app/records/list_screen.h"
 
-// What the hotel owes to those who send guests: a tab for each state of the records, and one for the payments.
+// Lists the commissions that the hotel owes to its agents, with a tab for each state and one for the payments.
 class CmsClient : public TabScreen
 {
     Q_OBJECT
 
 public:
     CmsClient();
-    void closed() override { tabs->open(0); } // the next time it begins with the new ones
+    void closed() override { tabs->open(0); } // the next time, the screen opens with the new commissions
 };

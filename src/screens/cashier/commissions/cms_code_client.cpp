@@ -27,7 +27,7 @@ const ChoiceBox::Choices dayUses{
 
 QString percentText(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
 
-// A share reads as one.
+// Returns the rate of a rule, with a percent sign or as an amount of money.
 QVariant valueOf(const QVariant &row)
 {
     const auto rule = toRecord<CodeCmsDetail>(row);
@@ -37,7 +37,7 @@ QVariant valueOf(const QVariant &row)
                                                          : Money(rule.rate.orZero()).toString();
 }
 
-// Those that nobody has ever set are off.
+// Older records don't contain these flags.
 void setMissingFlags(std::initializer_list<QString *> marks)
 {
     for (auto *mark : marks)
@@ -73,11 +73,10 @@ void saveRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::SaveCallback
 
 const RecordStore<CodeCmsDetail> commissionRuleStore{
     .find = findInList<CodeCmsDetail>(
-        [](const CodeCmsDetail &one, const ListCallback &all) { listCodeCmsDetailByCode(one.cmscode, all); }),
+        [](const CodeCmsDetail &rule, const ListCallback &all) { listCodeCmsDetailByCode(rule.cmscode, all); }),
     .add = saveRule,
     .change = saveRule};
 
-// Asked before what is selected is deleted.
 template <class T>
 Action<QVariant> deleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
 {
@@ -199,48 +198,48 @@ void CmsCodeCient::editRule(CodeCmsDetail rule, const CompletionHandler &done)
 {
     if (rule.cmscode.isEmpty())
         rule.cmscode = value(codes->grid->selectedItem(), "code").toString();
-    const auto gives = [](QLatin1String kind, bool is) {
-        return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == is; };
+    const auto showIfKind = [](QLatin1String kind, bool isEqual) {
+        return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == isEqual; };
     };
     const AmountFormat share{.floatFigure = 3, .isMoney = false}, whole{.floatFigure = 0};
     auto *levels = new QLabel;
     auto *count = new ChoiceBox(counts), *kind = new ChoiceBox(kinds);
-    const auto tell = [=] {
+    const auto updateLevelsCaption = [=] {
         setText(levels, count->value() == CommissionRule::PerNightByPrice ? "cms_price_label" : "cms_night_label");
     };
-    // Before a rate is shown, its kind is.
+    // The kind has to be set before the rate is displayed.
     const auto rate = [kind] {
         auto *rate = new PercentageInput;
         connect(kind, &QComboBox::currentIndexChanged, rate,
                 [=] { rate->setPercent(kind->value() == CommissionRule::Percentage); });
         return rate;
     };
-    const auto whyNotRate = [kind](const QVariant &rate) {
+    const auto rateError = [kind](const QVariant &rate) {
         return kind->value() == CommissionRule::Percentage && rate.toDouble() > 1 ? "commission_share_most" : "";
     };
     const auto chosen = required("not_is_null");
-    QList<FormField> fields{{"rmrateMode", "cms_type_lable", kind, FieldRules{.check = chosen}},
-                            {"rmtype", "room_type",
-                             new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-                             FieldRules{.check = required("commission_no_room_type")}},
-                            {"inhseMode", "commission_counts", count, FieldRules{.check = chosen, .onEdited = tell}},
-                            {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses), FieldRules{.check = chosen}},
-                            {"rate", "return_brokerage_zhi", rate(),
-                             FieldRules{.check = whyNotRate, .isShown = gives(CommissionRule::AboveBasePrice, false)}},
-                            {"baseRmrate", "cms_room_price", new NumericTextinput,
-                             FieldRules{.isShown = gives(CommissionRule::AboveBasePrice, true)}},
-                            {"lowest", "commission_lowest", new NumericTextinput(share)},
-                            {"highest", "commission_highest", new NumericTextinput},
-                            {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
-                            {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
-                            {"", "commission_levels", levels, FieldRules{.wide = true}}};
+    QList<FormField> fields{
+        {"rmrateMode", "cms_type_lable", kind, FieldRules{.check = chosen}},
+        {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+         FieldRules{.check = required("commission_no_room_type")}},
+        {"inhseMode", "commission_counts", count, FieldRules{.check = chosen, .onEdited = updateLevelsCaption}},
+        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses), FieldRules{.check = chosen}},
+        {"rate", "return_brokerage_zhi", rate(),
+         FieldRules{.check = rateError, .isShown = showIfKind(CommissionRule::AboveBasePrice, false)}},
+        {"baseRmrate", "cms_room_price", new NumericTextinput,
+         FieldRules{.isShown = showIfKind(CommissionRule::AboveBasePrice, true)}},
+        {"lowest", "commission_lowest", new NumericTextinput(share)},
+        {"highest", "commission_highest", new NumericTextinput},
+        {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
+        {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
+        {"", "commission_levels", levels, FieldRules{.wide = true}}};
     static const char *captions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
                                      "cms_floor5", "cms_floor6", "cms_floor7"};
     for (int i = 0; i < 7; ++i)
         fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(whole)}
                << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", rate(),
-                            FieldRules{.check = whyNotRate, .sharesCaption = true}};
+                            FieldRules{.check = rateError, .sharesCaption = true}};
     auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleStore, 2);
-    tell();
+    updateLevelsCaption();
     dialog->open(done);
 }

@@ -3,7 +3,7 @@
 #include "app/records/list_actions.h"
 #include "hotel/commission/commission_rules.h"
 
-// The commission codes, and the rules of the selected one below them.
+// Lists the commission codes, with the rules by which the selected code calculates a commission.
 class CmsCodeCient : public HistroyClient
 {
     Q_OBJECT
@@ -18,5 +18,5 @@ private:
     void editRule(CodeCmsDetail rule, const CompletionHandler &done);
 
     ListView *const codes, *const rules;
-    QString savedKey; // of the new code that waits to be selected
+    QString savedKey; // the new code to select after the next load
 };

@@ -34,14 +34,14 @@ void findPayees(Num id, bool isOfGroup, const Callback<QVariantList> &found)
                                             MivoUtil::companyCondition({}, id.toString(), isOfGroup, false), found);
 }
 
-// One form of one record, as long as its dialog lives.
+// Contains the logic of the dialog for a commission, and is deleted together with the dialog.
 class CommissionForm : public QObject
 {
 public:
-    CommissionForm(const CmsList &begun, const CompletionHandler &saved)
-        : originalRecord(begun)
-        , record(begun)
-        , isAmountManual(begun.amount != begun.codeAmount)
+    CommissionForm(const CmsList &initial, const CompletionHandler &saved)
+        : originalRecord(initial)
+        , record(initial)
+        , isAmountManual(initial.amount != initial.codeAmount)
         , stay(commissionStayField())
         , payee(commissionPayeeField())
         , calculationLabel(new QLabel)
@@ -50,30 +50,32 @@ public:
             isTyped = true;
             calculateAmount();
         };
-        const auto anew = [this] { // other rules, or other stays that count for their levels
+        // Other rules may apply after a change, or other stays may count for the levels of a rule.
+        const auto reloadRules = [this] {
             isTyped = true;
             loadRules();
         };
         auto *automatic = new CheckBoxX("yesno_auto");
-        automatic->setEnabled(false); // who made it doesn't change
+        automatic->setEnabled(false); // it only shows how the record was created
         setLook(calculationLabel, "muted");
         dialog = new FormDialog(
-            begun.isNew() ? "brokerage_model" : "cms_edit_label", begun,
+            initial.isNew() ? "brokerage_model" : "cms_edit_label", initial,
             {{"accnt", "cms_guest_label", stay,
               FieldRules{.check = required("cms_entry_guest_name"), .onEdited = [this] { loadStay(); }}},
              {"belongId", "cms_fan_annct_label", payee,
-              FieldRules{.check = required("cms_code_cant_null"), .onEdited = anew}},
+              FieldRules{.check = required("cms_code_cant_null"), .onEdited = reloadRules}},
              {"cmscode", "code", new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
               FieldRules{.check = required("choise_correct_brokerage_code"),
                          .unknownCodeError = "choise_correct_brokerage_code",
-                         .onEdited = anew}},
+                         .onEdited = reloadRules}},
              {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
              {"arr", "arriving", new DateField, FieldRules{.onEdited = figure}},
              {"dep", "leaving", new DateField, FieldRules{.rangeBegin = {"arr"}, .onEdited = figure}},
              {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-              FieldRules{.check = required("commission_no_room_type"), .onEdited = anew}},
+              FieldRules{.check = required("commission_no_room_type"), .onEdited = reloadRules}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
-             {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}), FieldRules{.onEdited = anew}},
+             {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}),
+              FieldRules{.onEdited = reloadRules}},
              {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"realRate", "cms_real_price_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = figure}},
@@ -100,7 +102,7 @@ private:
     void show()
     {
         dialog->fields->show(record);
-        // Both are numbers, and read as names.
+        // Both fields contain an id but display a name, so they need a list with the current record's id and name.
         if (record.accnt > 0)
             stay->setSuggestDatas(
                 QVariantList{QVariantMap{{"masterId", record.accnt.toString()}, {"name", record.name}}});
@@ -133,7 +135,7 @@ private:
     {
         dialog->fields->writeAllTo(record);
         record.belongName = value(payee->selectedItem(), "name").toString();
-        // What came with the guest before goes with them.
+        // Removes the values that came from the previous guest's stay.
         if (const auto &[code, belongId] = valuesFromStay; !code.isEmpty() && record.cmscode == code)
             record.cmscode = "";
         if (valuesFromStay.second > 0 && record.belongId == valuesFromStay.second) {
@@ -144,7 +146,7 @@ private:
         fillFromStay(record, stay);
         valuesFromStay = {typed.cmscode.isEmpty() ? record.cmscode : QString(),
                           typed.belongId > 0 ? Num() : record.belongId};
-        const auto follow = [this] {
+        const auto updateForm = [this] {
             isTyped = true;
             isAmountManual = false;
             isAmountFromRule = true;
@@ -152,20 +154,20 @@ private:
             loadRules();
         };
         if (!record.belongName.isEmpty() || !(record.belongId > 0))
-            return follow();
-        fetchPayeeName(false, follow);
+            return updateForm();
+        fetchPayeeName(false, updateForm);
     }
 
-    // The stay knows its payee by number only. It may be one of the hotel group.
-    void fetchPayeeName(bool isOfGroup, const std::function<void()> &follow)
+    // The stay contains only the payee's id, which may belong to the hotel group.
+    void fetchPayeeName(bool isOfGroup, const std::function<void()> &updateForm)
     {
         findPayees(record.belongId, isOfGroup, {this, latestStay([=, this](const QVariantList &rows) {
                                                     for (const auto &row : rows)
                                                         if (value(row, "id").toDouble() == record.belongId.toDouble())
                                                             record.belongName = value(row, "name").toString();
                                                     if (record.belongName.isEmpty() && !isOfGroup)
-                                                        return fetchPayeeName(true, follow);
-                                                    follow();
+                                                        return fetchPayeeName(true, updateForm);
+                                                    updateForm();
                                                 })});
     }
 
@@ -173,42 +175,42 @@ private:
     {
         rule.reset();
         earlierCommissions.clear();
-        const auto now = enteredRecord();
-        if (now.cmscode.isEmpty())
+        const auto entered = enteredRecord();
+        if (entered.cmscode.isEmpty())
             return calculateAmount();
         CmsCoodeFacadeService::listCodeCmsDetailByCode(
-            now.cmscode, {this, latestRules([this, now](const QList<CodeCmsDetail> &rules) {
-                              rule = CommissionRule::ruleFor(rules, now.rmtype);
-                              if (!rule)
-                                  return calculateAmount();
-                              CommissionRule::findEarlierCommissions(
-                                  *rule, now, {this, latestRules([this](const QList<CmsList> &found) {
-                                                   earlierCommissions = found;
-                                                   calculateAmount();
-                                               })});
-                          })});
+            entered.cmscode, {this, latestRules([this, entered](const QList<CodeCmsDetail> &rules) {
+                                  rule = CommissionRule::ruleFor(rules, entered.rmtype);
+                                  if (!rule)
+                                      return calculateAmount();
+                                  CommissionRule::findEarlierCommissions(
+                                      *rule, entered, {this, latestRules([this](const QList<CmsList> &found) {
+                                                           earlierCommissions = found;
+                                                           calculateAmount();
+                                                       })});
+                              })});
     }
 
     CmsList enteredRecord() const
     {
-        auto now = record;
-        dialog->fields->writeAllTo(now);
-        return now;
+        auto entered = record;
+        dialog->fields->writeAllTo(entered);
+        return entered;
     }
 
-    // A record that is only looked at keeps its amounts.
+    // Changes the amounts only after the user has edited the record.
     void calculateAmount()
     {
-        const auto now = enteredRecord();
-        const bool isMissing = !rule && !now.rmtype.isEmpty() && !now.cmscode.isEmpty();
+        const auto entered = enteredRecord();
+        const bool isMissing = !rule && !entered.rmtype.isEmpty() && !entered.cmscode.isEmpty();
         calculationLabel->setText(isMissing ? Language::text("commission_no_rule") : QString());
         QVariant earned;
         if (rule) {
-            const auto [amount, why] = CommissionRule::calculate(*rule, now, earlierCommissions);
-            calculationLabel->setText(why + " = " + amount.toString());
+            const auto [amount, formula] = CommissionRule::calculate(*rule, entered, earlierCommissions);
+            calculationLabel->setText(formula + " = " + amount.toString());
             earned = amount.toDouble();
         }
-        // Without a rule somebody types it, and what a rule gave before doesn't stay.
+        // Without a rule, the user types the amount. An amount from the previous rule is cleared.
         const bool wasByRule = std::exchange(isAmountFromRule, rule.has_value());
         if (!isTyped || (!rule && !wasByRule))
             return;
@@ -219,46 +221,46 @@ private:
 
     void save(const CompletionHandler &done)
     {
-        auto now = enteredRecord();
-        now.belongName = value(payee->selectedItem(), "name").toString();
-        if (now.belongName.isEmpty()) {
+        auto entered = enteredRecord();
+        entered.belongName = value(payee->selectedItem(), "name").toString();
+        if (entered.belongName.isEmpty()) {
             rejectField(payee, "cms_code_cant_null");
             return;
         }
-        if (!completeCommission(now)) {
+        if (!completeCommission(entered)) {
             TheAlert::show(Language::text("data_error"));
             return;
         }
         const auto save = [=, this] {
-            confirmedStay = now.accnt; // what is known from then on may be this one
-            saveCommission(now, originalRecord, startedAt, done, done);
+            confirmedStay = entered.accnt; // later commissions of the stay may include this one
+            saveCommission(entered, originalRecord, startedAt, done, done);
         };
-        if (!now.isNew() || confirmedStay == now.accnt)
+        if (!entered.isNew() || confirmedStay == entered.accnt)
             return save();
         CmsList others;
-        others.accnt = now.accnt;
-        const auto ask = [=, this](const Container &page) {
+        others.accnt = entered.accnt;
+        const auto checkOthers = [=, this](const Container &page) {
             const auto known = toRecords<CmsList>(page.results);
-            const auto other =
-                std::ranges::find_if(known, [](const CmsList &one) { return one.sta != CommissionSta::Cancelled; });
+            const auto other = std::ranges::find_if(
+                known, [](const CmsList &commission) { return commission.sta != CommissionSta::Cancelled; });
             if (other == known.end())
                 return save();
             TheAlert::confirm(LanguageUtil::getMessage(Language::text("commission_twice"), other->belongName,
                                                        other->amount.toString()),
                               {this, save});
         };
-        CmsCoodeFacadeService::listCmsListWithBusyMask(others, {}, {}, 0, 100, {this, ask}, done);
+        CmsCoodeFacadeService::listCmsListWithBusyMask(others, {}, {}, 0, 100, {this, checkOthers}, done);
     }
 
     const CmsList originalRecord;
     CmsList record;
-    std::pair<QString, Num> valuesFromStay; // the code and the payee that it has brought
+    std::pair<QString, Num> valuesFromStay; // the commission code and the payee that were copied from the stay
     const QDateTime startedAt = newTimestamp();
-    Num confirmedStay; // the stay whose other commissions were asked about
+    Num confirmedStay; // the stay for which the user has confirmed a further commission
     std::optional<CodeCmsDetail> rule;
-    QList<CmsList> earlierCommissions;    // of the payee, where the rule's levels count them
-    bool isTyped = false, isAmountManual; // the amount that is paid
-    bool isAmountFromRule = true;         // the amount of the code
+    QList<CmsList> earlierCommissions; // earlier commissions of the payee, which determine the rule's level
+    bool isTyped = false, isAmountManual;
+    bool isAmountFromRule = true;
     SuggestDataInput *const stay, *const payee;
     QLabel *const calculationLabel;
     FormDialog *dialog;

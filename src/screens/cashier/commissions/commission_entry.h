@@ -5,9 +5,8 @@
 class SuggestDataInput;
 struct CmsList;
 
-// Enters a commission for a stay, or changes one.
 void editCommission(const CmsList &record, const CompletionHandler &saved);
 
-// Stays by their guest or room, and whoever may earn commissions.
+// Create the fields that find a stay by its guest or room, and a company that receives commissions.
 SuggestDataInput *commissionStayField();
 SuggestDataInput *commissionPayeeField();

@@ -4,8 +4,9 @@
 #include "hotel/staff/session.h"
 #include "ui/panels/fault_message.h"
 
-// What the hotel refused, with the reason that it gives: in the place of "{0}", or below. Other faults, and what the
-// program refuses itself, are told as usual by `failed`.
+// Returns an error handler for a refused request. It shows the message `what` with the server's reason, in place of
+// "{0}" or below the text. Other errors, and requests that this program itself has refused, are passed to `failed` if
+// it is set.
 inline Callback<Fault> showFailure(const char *what, const Callback<Fault> &failed = {})
 {
     return {UserManager::sessionContext(), [=](Fault fault) {

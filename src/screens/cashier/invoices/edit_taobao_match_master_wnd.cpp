@@ -62,7 +62,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
 void EditTaobaoMatchMasterWnd::match(const TaobaoFacescan &scan)
 {
     faceScan = scan;
-    list->clear(); // of the guest before
+    list->clear();
     open();
     searchTextTi->setText(scan.guestName);
     list->submitSearch();

@@ -6,7 +6,8 @@
 class ListView;
 class QLineEdit;
 
-// Finds the reservation of a guest whose face was scanned, or begins a walk-in for them.
+// Assigns a guest whose face was scanned to a reservation. If the guest has none, starts a check-in without a
+// reservation.
 class EditTaobaoMatchMasterWnd : public CalloutPanel
 {
     Q_OBJECT

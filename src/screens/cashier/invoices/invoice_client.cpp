@@ -22,7 +22,7 @@ constexpr CodeList SuggestSettlement{.columns = {{{"code", "bill_close_no_gridCo
                                                   SuggestLists::descript,
                                                   {"charge", "amount", 80, SuggestLists::charge}}}};
 
-// The settlements of the stay, and all of them together.
+// Offers the settlements of the stay, and their total.
 SuggestSource settlementSource(Num accnt)
 {
     return [accnt](const SuggestCallback &answer) {
@@ -74,7 +74,7 @@ InvoiceClient::InvoiceClient()
     setRefreshEnable(true);
     setLook(guest, "title");
     const auto none = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
-    // Some hotels write their invoices elsewhere.
+    // Some hotels manage their invoices in another system.
     const auto isOurs = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };
     actions = new ListActions(
         list,
@@ -111,7 +111,7 @@ void InvoiceClient::dealWithData(const QVariant &data)
     if (!data.canConvert<FMasterDto>())
         return;
     stay = data.value<FMasterDto>();
-    // Nothing of another stay remains, also when this one can't be loaded.
+    // Clears the previous stay's invoices, in case loading fails.
     invoices = {};
 }
 
@@ -155,27 +155,29 @@ void InvoiceClient::edit(const QVariant &row, const CompletionHandler &saved)
         entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
     entry["rest"] = invoices.remainingAmount().toDouble();
     auto *settlement = new SuggestDataInput(SuggestSettlement, settlementSource(stay.masterBase.id));
-    settlement->waitsForRecord = true; // the amounts follow from it
+    settlement->waitsForRecord = true; // the amounts depend on it
     auto *buyer = new QLineEdit;
     auto *amount = new NumericTextinput, *base = new NumericTextinput, *rest = new NumericTextinput;
     for (auto *sum : {amount, base, rest})
-        sum->setValue(0); // which is not nothing
-    const auto use = [=](double sum, bool isBase) {
+        sum->setValue(0); // otherwise the field is empty
+    const auto setSum = [=](double sum, bool isBase) {
         amount->setValue(sum);
         if (isBase)
             base->setValue(sum);
     };
-    const Callback<QString> refused{amount, [amount](const QString &why) { rejectField(amount, why); }};
-    const auto store = [=, this, begun = QDateTime::currentDateTime()](
-                           const QVariantMap &entry, const Callback<> &saved) { save(entry, begun, saved, refused); };
-    const auto find = [this](const QVariantMap &one, const Callback<std::optional<QVariantMap>> &now) {
+    const Callback<QString> refused{amount, [amount](const QString &error) { rejectField(amount, error); }};
+    const auto store = [=, this, startedAt = QDateTime::currentDateTime()](const QVariantMap &entry,
+                                                                           const Callback<> &saved) {
+        save(entry, startedAt, saved, refused);
+    };
+    const auto find = [this](const QVariantMap &invoiceRow, const Callback<std::optional<QVariantMap>> &current) {
         const auto take = [=](const InvoiceRegister &all) {
             for (const auto &invoice : all.ownInvoices())
-                if (auto found = invoice.toMap(); found["recepitDetailId"] == one["recepitDetailId"]) {
-                    found["rest"] = one["rest"]; // isn't part of it
-                    return now(found);
+                if (auto found = invoice.toMap(); found["recepitDetailId"] == invoiceRow["recepitDetailId"]) {
+                    found["rest"] = invoiceRow["rest"]; // isn't stored in the invoice
+                    return current(found);
                 }
-            now(std::nullopt);
+            current(std::nullopt);
         };
         InvoiceRegister::load(stay, {this, take}, CallContext().failed());
     };
@@ -190,24 +192,24 @@ void InvoiceClient::edit(const QVariant &row, const CompletionHandler &saved)
          {"close_id",
           "j_acc_no_vy_bill_list",
           settlement,
-          {.onEdited = [=] { use(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
+          {.onEdited = [=] { setSum(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
          {"amount", "amount", amount, {.check = required("enter_amount")}},
          {"org_amount", "invoice_base", base, {.emptyError = "input_orig_money"}},
-         {"rest", "invoice_rest", rest, {.onEdited = [=] { use(rest->value(), false); }}},
+         {"rest", "invoice_rest", rest, {.onEdited = [=] { setSum(rest->value(), false); }}},
          {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
         RecordStore<QVariantMap>{.find = find, .add = store, .change = store, .key = "recepitDetailId"}, 2);
     dialog->open(saved);
     (row.isValid() ? amount : buyer)->setFocus(Qt::TabFocusReason);
 }
 
-void InvoiceClient::save(const QVariantMap &entry, const QDateTime &begun, const Callback<> &saved,
+void InvoiceClient::save(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
                          const Callback<QString> &refused)
 {
     const auto failed = [refused](const Fault &fault) {
         if (fault.retry)
             MivoUtil::showFaultMessage(fault);
-        else if (fault.kind != Fault::NoSession) // the lock window says it already
+        else if (fault.kind != Fault::NoSession) // the lock window shows it already
             refused(faultText(fault));
     };
-    InvoiceRegister::save(stay, entry, begun, saved, {this, failed});
+    InvoiceRegister::save(stay, entry, startedAt, saved, {this, failed});
 }

@@ -10,7 +10,7 @@ class ListCallback;
 class ListView;
 class QLabel;
 
-// The invoices that were issued for a stay. It opens with the stay, and shows the last one without.
+// Lists the invoices that were issued for a stay. If the screen is opened without a stay, it shows the previous one.
 class InvoiceClient : public HistroyClient
 {
     Q_OBJECT
@@ -25,7 +25,7 @@ public:
 private:
     void fetchInvoices(const QString &number, const ListCallback &show);
     void edit(const QVariant &row, const CompletionHandler &saved);
-    void save(const QVariantMap &entry, const QDateTime &begun, const Callback<> &saved,
+    void save(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
               const Callback<QString> &refused);
 
     FMasterDto stay;

@@ -33,19 +33,19 @@ constexpr CodeList SuggestBills{.key = "menu_no",
                                 .multiple = true,
                                 .acceptsAnyText = true};
 
-// What a company was charged and what was taken off again, until it has its invoice.
+// Lists a company's charges and adjustments that have no invoice yet.
 void listUninvoicedEntries(const QString &account, const SuggestCallback &answer)
 {
     const auto offer = [answer](const QList<ArAccount> &entries) {
         QVariantList owed;
         for (const auto &entry : entries)
             if (entry.charged() != Money(0) && entry.invoiceCode.isEmpty()) {
-                const auto what = [&](const QString &item) {
+                const auto description = [&](const QString &item) {
                     return entry.bizDate.toString("yyyy-MM-dd ") + (entry.guestName.isEmpty() ? item : entry.guestName);
                 };
                 owed << QVariantMap{{"code", entry.id.toString()},
-                                    {"descript", what(entry.taDescript)},
-                                    {"descriptEn", what(entry.taDescriptEn)},
+                                    {"descript", description(entry.taDescript)},
+                                    {"descriptEn", description(entry.taDescriptEn)},
                                     {"charge", entry.charged().toDouble()}};
             }
         answer(owed);
@@ -53,7 +53,7 @@ void listUninvoicedEntries(const QString &account, const SuggestCallback &answer
     ArAccountFacade::findArAccountByAccnt(account, {UserManager::sessionContext(), offer});
 }
 
-// The latest bills of the outlets. One that went to a room or a company is invoiced on that account.
+// Lists the latest bills of the outlets. Bills charged to a room or a company are invoiced on that account.
 void listOutletBills(const SuggestCallback &answer)
 {
     const auto offer = [answer](QVariantList bills) {
@@ -70,7 +70,8 @@ void listOutletBills(const SuggestCallback &answer)
         {UserManager::sessionContext(), offer});
 }
 
-// The settlements of an account and of those linked with it; at the outlets the bills, of which older ones are typed.
+// Offers the settlements of an account and its linked accounts, or an outlet's latest bills. The user can also enter
+// the number of an older bill.
 SuggestDataInput *createSettlementField(const InvoiceAccount &account)
 {
     if (account.accntType == u"AR")
@@ -88,7 +89,7 @@ SuggestDataInput *createSettlementField(const InvoiceAccount &account)
 
 void requestInvoice(const InvoiceAccount &account)
 {
-    const auto send = [account, begun = newTimestamp()](const QVariantMap &entry, const CompletionHandler &done) {
+    const auto send = [account, startedAt = newTimestamp()](const QVariantMap &entry, const CompletionHandler &done) {
         const auto text = [&](const char *field) { return entry[field].toString(); };
         InvoceDto request;
         request.accntType = account.accntType;
@@ -104,7 +105,7 @@ void requestInvoice(const InvoiceAccount &account)
                                     done();
                                     TheAlert::show(Language::text("invoice_sent"));
                                 }};
-        InvoceDto::send(request, account.accnt, begun, issued, done);
+        InvoceDto::send(request, account.accnt, startedAt, issued, done);
     };
     auto *dialog =
         new FormDialog("open_invoice", QVariantMap(),
@@ -118,6 +119,6 @@ void requestInvoice(const InvoiceAccount &account)
                         {"addressTel", "invoice_address_phone", new QLineEdit},
                         {"bankInfo", "invoice_bank", new QLineEdit}},
                        send);
-    dialog->content()->setMinimumWidth(Theme::size(460)); // for whole addresses
+    dialog->content()->setMinimumWidth(Theme::size(460)); // room for a whole address
     dialog->open();
 }

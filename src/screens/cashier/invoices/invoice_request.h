@@ -2,5 +2,6 @@
 
 struct InvoiceAccount;
 
-// Has the tax office's interface issue an invoice for settlements of an account.
+// Opens a form that requests an invoice for settled bills of an account. The request is sent to the tax office's
+// interface.
 void requestInvoice(const InvoiceAccount &account);

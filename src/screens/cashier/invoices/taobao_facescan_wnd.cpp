@@ -11,7 +11,7 @@
 
 namespace {
 
-// In the order of their codes.
+// Indexed by the server's code.
 constexpr const char *statuses[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
 
 QVariant faceScanStatusText(const QVariant &row)
@@ -21,7 +21,7 @@ QVariant faceScanStatusText(const QVariant &row)
     return Language::text(isNumber && status >= 0 && status < 3 ? statuses[status] : "face_scan_unknown");
 }
 
-// Passports have shorter numbers than identity cards.
+// Passport numbers are shorter than ID card numbers.
 QVariant maskedDocument(const QVariant &row)
 {
     const auto number = value(row, "certificateNum").toString();
@@ -76,7 +76,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
 
 void TaobaoFacescanWnd::opened()
 {
-    list->clear(); // nobody presses a row that is about to change
+    list->clear(); // prevents clicks on rows that are about to change
     list->setFocus();
     refresh();
 }

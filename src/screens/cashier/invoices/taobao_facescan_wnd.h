@@ -6,7 +6,7 @@ class EditTaobaoMatchMasterWnd;
 class ListView;
 class QCheckBox;
 
-// Guests whom the marketplace knows by their face, and the stays that they belong to.
+// Lists the guests whose face was scanned by the online marketplace, with the stays to which they were assigned.
 class TaobaoFacescanWnd : public HistroyClient
 {
     Q_OBJECT

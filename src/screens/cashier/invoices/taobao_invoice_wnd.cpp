@@ -20,7 +20,7 @@
 
 namespace {
 
-// The text of a code, such as "invoice_kind_1"; an unknown code has none.
+// Displays a code as a text such as "invoice_kind_1". Unknown codes are left empty.
 GridColumn codeTextColumn(const char *field, const char *title, int width, const char *texts)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
@@ -30,7 +30,7 @@ GridColumn codeTextColumn(const char *field, const char *title, int width, const
             }};
 }
 
-// The first ones are the list's, too.
+// The fields of an invoice. The list displays only the first of them as columns.
 const QList<GridColumn> &columns()
 {
     static const QList<GridColumn> all{{"rsvMan", "res_person", 125},
@@ -81,18 +81,19 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     notInvoicedCB->setChecked(true);
     const auto none = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
     actions = new ListActions(
-        list, {{.caption = "make_invoice",
-                .icon = "bill",
-                .refusalReason =
-                    [none](const QVariant &row) {
-                        return value(row, "status").toString() == u"1" ? "invoice_never_twice" : none(row);
-                    },
-                .call = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
-               {.caption = "front_query_open",
-                .icon = "guest",
-                .refusalReason = none,
-                .call = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
-               quitAction()});
+        list,
+        {{.caption = "make_invoice",
+          .icon = "bill",
+          .refusalReason =
+              [none](const QVariant &row) {
+                  return value(row, "status").toString() == u"1" ? "invoice_never_twice" : none(row);
+              },
+          .call = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
+         {.caption = "front_query_open",
+          .icon = "guest",
+          .refusalReason = none,
+          .call = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
+         quitAction()});
     connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showDetail);
 
     QList<FormField> shown{{"guest", "guest_name", new QLineEdit}};
@@ -116,9 +117,9 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
 
 void TaobaoInvoiceWnd::opened()
 {
-    list->clear(); // nobody presses a row that is about to change
+    list->clear(); // prevents clicks on rows that are about to change
     list->setFocus();
-    const LookupScope background(openContext()); // the first press counts
+    const LookupScope background(openContext()); // doesn't block the user's input
     refresh();
 }
 
@@ -146,7 +147,7 @@ void TaobaoInvoiceWnd::showDetail(const QVariant &row)
         texts[column.field] = column.text ? column.text(row) : value(row, column.field);
     fields->show(texts);
     detail->open();
-    quitBtn->setFocus(); // one more Enter issues nothing
+    quitBtn->setFocus(); // a second Enter must not issue the invoice
     FMasterFacadeService::findByMasterId(
         {}, value(row, "accnt").toDouble(),
         {this, latestGuest([this](const std::optional<FMasterDto> &stay) {

@@ -10,7 +10,8 @@ class FieldTable;
 class ListView;
 class QCheckBox;
 
-// Invoices that guests asked for when they booked. Each one is issued once.
+// Lists the invoices that guests requested when they booked on the online marketplace. Each invoice can be issued only
+// once.
 class TaobaoInvoiceWnd : public HistroyClient
 {
     Q_OBJECT
@@ -28,7 +29,7 @@ private:
     ListView *list;
     ActionList *actions;
     CalloutPanel *detail;
-    QPushButton *quitBtn; // of the detail
+    QPushButton *quitBtn; // closes `detail`
     FieldTable *fields;
     StaleReplyFilter latestGuest;
 };

@@ -2,10 +2,10 @@
 
 #include "app/records/list_screen.h"
 
-// What the marketplace's guests ask for: their invoices, and the check-in after a scan of their face.
+// Handles the requests of guests who booked on the online marketplace: invoices, and check-ins after a face scan.
 class TaobaoXHotelClient : public TabScreen
 {
 public:
     TaobaoXHotelClient();
-    void closed() override { tabs->open(0); } // the next time it begins with the invoices
+    void closed() override { tabs->open(0); } // the next time, the screen opens with the invoices
 };

@@ -49,53 +49,53 @@ QObject *sessionContext() { return UserManager::sessionContext(); }
 
 void refreshFolioLines(const QList<Num> &lines) { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines); }
 
-// The stay or reservation is another one now: left, or back in the house.
+// To be called after a check-out or its reversal.
 void refreshStayScreens()
 {
     for (const auto &event : {EventTypes::MASTER_REFRESH, EventTypes::RESRV_REFRESH_RESRV})
         EventLocator::dispatchEvent(event, {});
 }
 
-// What the guests have borrowed; nothing keeps them from leaving.
-void confirmUnreturnedRentals(const View &view, bool linked, const CompletionHandler &goOn)
+// Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
+void confirmUnreturnedRentals(const View &view, bool linked, const CompletionHandler &proceed)
 {
-    const auto out = Rental::openRentalQuery(view.stay.masterBase.id);
-    const Callback<Fault> anyway{sessionContext(), [goOn](const Fault &) { goOn(); }};
+    const auto openRentals = Rental::openRentalQuery(view.stay.masterBase.id);
+    const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
     RentalFacadeService::countRental(
-        linked, out,
+        linked, openRentals,
         {sessionContext(),
          [=](Num count) {
              if (count.orZero() < 1)
-                 return goOn();
+                 return proceed();
              TheAlert::show(Language::text("return_leave_item"), Language::infoAlert(),
                             TheAlert::YES | TheAlert::CANCEL, nullptr,
                             {sessionContext(),
                              [=](TheAlert::Button pressed) {
                                  if (pressed == TheAlert::YES)
-                                     RentalFacadeService::returnRentals(linked, out, goOn, anyway);
+                                     RentalFacadeService::returnRentals(linked, openRentals, proceed, ignoreError);
                                  else
-                                     goOn();
+                                     proceed();
                              }},
-                            // The guests leave all the same.
+                            // "No" continues with the check-out.
                             {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
          }},
-        anyway);
+        ignoreError);
 }
 
-void confirmCheckOut(const View &view, bool linked, const CompletionHandler &goOn)
+void confirmCheckOut(const View &view, bool linked, const CompletionHandler &proceed)
 {
     QList<Num> accounts;
     for (const auto &room : view.rooms(linked))
         accounts.append(room.accnt);
-    SettlementPanel::confirmCheckOut(view, accounts, goOn);
+    SettlementPanel::confirmCheckOut(view, accounts, proceed);
 }
 
-// The remark of the stay is shown to who settles it, where the hotel wants it.
-void confirmSettlement(const View &view, bool linked, const CompletionHandler &goOn, bool allLeave = true)
+// Shows the stay's remark, if the hotel wants that.
+void confirmSettlement(const View &view, bool linked, const CompletionHandler &proceed, bool allLeave = true)
 {
-    // Where rooms are chosen, it is asked for those that are.
+    // If the user can select rooms, the settlement panel asks the questions about their check-out.
     const CompletionHandler returned(sessionContext(),
-                                     [=] { allLeave ? confirmCheckOut(view, linked, goOn) : goOn(); });
+                                     [=] { allLeave ? confirmCheckOut(view, linked, proceed) : proceed(); });
     const CompletionHandler remarked(sessionContext(),
                                      [=] { confirmUnreturnedRentals(view, linked && allLeave, returned); });
     const auto &remark = view.stay.masterBase.remark;
@@ -108,13 +108,14 @@ void confirmSettlement(const View &view, bool linked, const CompletionHandler &g
                     }});
 }
 
-// One of the chosen lines may be reversed, split or moved by what is still on its way.
-void ensureNoPendingChanges(const View &view, const CompletionHandler &goOn)
+// A pending request may reverse, split or transfer one of the selected lines.
+void ensureNoPendingChanges(const View &view, const CompletionHandler &proceed)
 {
     QList<Num> lines;
     for (const auto &line : view.selectedLines)
         lines << line.id;
-    FolioChanges::ensureNoPendingChangesTo(lines, {sessionContext(), [goOn] { goOn(); }}, showFault(sessionContext()));
+    FolioChanges::ensureNoPendingChangesTo(lines, {sessionContext(), [proceed] { proceed(); }},
+                                           showFault(sessionContext()));
 }
 
 void handleDeparture(const View &view, const QList<Num> &guests)
@@ -126,7 +127,7 @@ void handleDeparture(const View &view, const QList<Num> &guests)
 void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &done)
 {
     const bool leaves = bill.lines.isEmpty();
-    // A co-guest's stay doesn't tell who else is in the room, and whose bill is paid.
+    // A sharer's stay doesn't contain the other guests of the room, so the payer's stay is added.
     if (const auto payer = bill.lines.value(0).accnt; !leaves && !View{bill.stay}.findGuest(payer)) {
         const auto add = [=](const std::optional<FMasterDto> &other) {
             if (!other)
@@ -163,7 +164,8 @@ ActionHandler settlementAction(const char *title, bool linked, bool choosesRooms
     };
 }
 
-// What was paid at the terminal goes back there, also where it was held: the code for that takes no payment.
+// Payments and held amounts from the terminal are refunded there. The code of a held amount can't be used for
+// payments.
 QString refundPayWay(const QList<AccountTransRmDto> &lines)
 {
     auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
@@ -187,7 +189,7 @@ void settleLines(const View &view, const CompletionHandler &done)
 
 bool isPartialSettlement(const View &view) { return !view.selectedLines.isEmpty() && !view.isAutoSelected; }
 
-// The chosen lines, or all that is owed, from a guest's phone.
+// Settles the selected lines or the whole balance with a phone payment.
 void settleByPhone(const View &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
@@ -201,28 +203,28 @@ void settleByPhone(const View &view, const CompletionHandler &done)
     openSettlement(bill, done);
 }
 
-// What the marketplace guarantees it pays, and the guests leave.
+// The guests check out, and the marketplace pays.
 void settleByMarketplace(const View &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
-    // The bill as far as the hotel doesn't say it.
+    // Used for values that the server doesn't return.
     const QVariantMap shown{{"balance", view.amountOwed().toDouble()},
                             {"accounts", FolioRequest::joinIds(view.accountsInRooms({accnt}))}};
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
-        {}, accnt, {sessionContext(), [=](const QVariantMap &said) {
+        {}, accnt, {sessionContext(), [=](const QVariantMap &reply) {
                         auto bill = shown;
-                        bill.insert(said);
+                        bill.insert(reply);
                         const Num balance = bill["balance"].toDouble();
-                        if (const Money over = -balance.orZero(); over > Money(0)) // it is the guest's own
+                        if (const Money over = -balance.orZero(); over > Money(0)) // the guest has a credit
                             return void(TheAlert::show(
                                 LanguageUtil::getMessage(Language::text("marketplace_not_owed"), over.toString())));
-                        const auto left = [=] {
+                        const auto handleCheckOut = [=] {
                             refreshStayScreens();
                             handleDeparture(view, view.accountsInRooms({accnt}));
                         };
                         const auto send = [=] {
                             FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
-                                                                               balance, "", done.after(left));
+                                                                               balance, "", done.after(handleCheckOut));
                         };
                         TheAlert::confirm(LanguageUtil::getMessage(Language::text("marketplace_pays"),
                                                                    Money(balance.toDouble()).toString()),
@@ -256,15 +258,15 @@ QString suspendError(const View &view)
 void suspendAccount(const View &view, const CompletionHandler &done)
 {
     const QList<Num> account{view.stay.masterBase.id};
-    const auto left = [=] {
+    const auto handleCheckOut = [=] {
         refreshStayScreens();
         OutdatedCards::dismissNotices(view.accountsInRooms(account));
     };
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.toDto(), done.after(left));
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.toDto(), done.after(handleCheckOut));
 }
 
-// The settlement of the chosen lines, or else the latest: of a check-out, or of some lines. The one that the question
-// names is taken back.
+// Reverses the settlement of the selected lines, or otherwise the latest one, after the user has confirmed it by its
+// number.
 void reverseSettlement(const View &view, const CompletionHandler &done)
 {
     const auto lines = view.settledLines();
@@ -274,11 +276,11 @@ void reverseSettlement(const View &view, const CompletionHandler &done)
             return lines.isEmpty() || Num(value(row, "closeId").toDouble()) == lines[0].closeId;
         });
         if (wanted == settlements.end())
-            return refreshStayScreens(); // a colleague was quicker
+            return refreshStayScreens(); // a colleague has already reversed it
         const Num number = value(*wanted, "closeId").toDouble();
         QStringList question{
             LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(*wanted))};
-        const auto settled = value(*wanted, "genDate").toDateTime(); // unless nothing was on the bill
+        const auto settled = value(*wanted, "genDate").toDateTime(); // invalid if the bill was empty
         const int guests = value(*wanted, "guests").toInt();
         if (guests > 0) {
             const auto &stay = view.stay.masterBase;
@@ -288,15 +290,16 @@ void reverseSettlement(const View &view, const CompletionHandler &done)
         if (settled.isValid())
             question << Language::text("settle_back_money");
         question.removeAll(QString());
-        const auto back = [=] {
+        const auto refresh = [=] {
             refreshStayScreens();
             if (guests > 0)
                 CardHolds::dismissNotices(view.stay);
         };
         const Callback<> yes{
             sessionContext(),
-            [=] { FolioChanges::reverseSettlement(account, number, newTimestamp(), done.after(back), done); }};
-        // Who comes back to one room may have left with others, who are gone. Not every hotel says how many.
+            [=] { FolioChanges::reverseSettlement(account, number, newTimestamp(), done.after(refresh), done); }};
+        // The guest may have left together with others, who don't come back. Some servers don't return the number of
+        // guests.
         const bool othersCome = value(*wanted, "guests").isValid()
                                     ? guests > view.accountsInRooms({view.stay.masterBase.id}).size()
                                     : !view.stay.masterLinkList.isEmpty();
@@ -306,7 +309,7 @@ void reverseSettlement(const View &view, const CompletionHandler &done)
     FolioChanges::listSettlements(account, {sessionContext(), ask});
 }
 
-// A whole day or half of it, for the room or for all that are linked. -1 shows first what that comes to.
+// Charges a whole or half a day for the room or for all linked rooms. With -1 days, shows a preview first.
 void addRoomCharge(const View &view, const CompletionHandler &done)
 {
     const auto post = [=](const AccountDto &request) {
@@ -348,7 +351,7 @@ void addRoomCharge(const View &view, const CompletionHandler &done)
                     .noLabel = Language::text("promt_half_day")});
 }
 
-// The slip of a payment by card that was signed later.
+// Adds the slip number to a card payment that was signed later.
 void addSlip(const View &view, const CompletionHandler &done)
 {
     const auto sign = [line = view.selectedLines[0]](const QVariantMap &entered, const CompletionHandler &signedOne) {
@@ -372,7 +375,7 @@ void printBills(const View &view, const CompletionHandler &)
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
-    // A reservation may still wait for others when its guests have left.
+    // The guests of a reservation may have left while others are still expected.
     const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.isUnsettled(false);
     const auto guests = !hasLeft                               ? BilledGuests::InHouse
                         : isLinked(view) || !sharers.isEmpty() ? BilledGuests::CheckedOutTogether
@@ -386,12 +389,13 @@ void printBills(const View &view, const CompletionHandler &)
         id, {sessionContext(), [print](const QString &accounts) { print(accounts.section(u'|', 0, 0)); }});
 }
 
-void requireSettlements(const View &view, const CompletionHandler &goOn)
+void requireSettlements(const View &view, const CompletionHandler &proceed)
 {
-    const auto look = [goOn](const QVariantList &settled) {
-        settled.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : goOn();
+    const auto checkSettled = [proceed](const QVariantList &settled) {
+        settled.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceCondition(), {sessionContext(), look});
+    FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceCondition(),
+                                            {sessionContext(), checkSettled});
 }
 
 void invoice(const View &view, const CompletionHandler &)
@@ -407,8 +411,8 @@ void showDailyRates(const View &view, const CompletionHandler &done)
     DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
 }
 
-// A reservation settles all its rooms from any view. Of several linked rooms one is settled where only it is shown, and
-// all where all are; elsewhere one hears so.
+// Returns the rule that enables the actions for settling one room or, with `linked`, all linked rooms. In a
+// reservation, a single room can be settled only while the folio shows just this room.
 Rule canSettle(bool linked)
 {
     return [linked](const View &view) {
@@ -422,7 +426,7 @@ QString linkedSettlementError(const FolioView &view)
     return view.onlyThisRoom && !view.stay.isReservation() ? "settle_all_linked" : "";
 }
 
-// Lines are open while only open ones are shown.
+// Lines can be changed only if the folio shows nothing but open lines.
 bool hasSelection(const View &view) { return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty(); }
 bool canPostCharges(const View &view) { return view.isOpen() && view.onlyThisRoom; }
 bool isSavedStay(const View &view) { return !view.stay.isNew(); }
@@ -434,16 +438,15 @@ bool isMarketplace(const View &view) { return view.isMarketplace(); }
 const QList<Action<FolioView>> &accountActions()
 {
     static const QList<Action<View>> table{
-        // What is done all day.
         {.caption = "settle_room",
          .keys = 'O',
          .isEnabled = canSettle(false),
          .permission = checkOutPermission,
          .refusalReason = [](const View &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
-         .prepare = [](const View &view, const CompletionHandler &goOn) { confirmSettlement(view, false, goOn); },
+         .prepare = [](const View &view, const CompletionHandler &proceed) { confirmSettlement(view, false, proceed); },
          .call = settlementAction("settle_room", false)},
         {.caption = "folio_post",
-         // The screen has its key, which works from every step.
+         // The screen has its own shortcut, which works in every step.
          .isEnabled = canPostCharges,
          .permission = "act!posting",
          .call = folioFormAction(FolioForm::Post)},
@@ -488,16 +491,16 @@ const QList<Action<FolioView>> &accountActions()
          .isEnabled = [](const View &view) { return isLinked(view) && canSettle(true)(view); },
          .permission = checkOutPermission,
          .refusalReason = linkedSettlementError,
-         .prepare = [](const View &view, const CompletionHandler &goOn) { confirmSettlement(view, true, goOn); },
+         .prepare = [](const View &view, const CompletionHandler &proceed) { confirmSettlement(view, true, proceed); },
          .call = settlementAction("settle_linked", true)},
-        // The rest.
         {.caption = "settle_rooms",
          .keys = 'M',
          .isShown = isLinked,
          .isEnabled = canSettle(true),
          .permission = checkOutPermission,
          .refusalReason = linkedSettlementError,
-         .prepare = [](const View &view, const CompletionHandler &goOn) { confirmSettlement(view, true, goOn, false); },
+         .prepare = [](const View &view,
+                       const CompletionHandler &proceed) { confirmSettlement(view, true, proceed, false); },
          .call = settlementAction("settle_rooms", true, true),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
@@ -510,9 +513,9 @@ const QList<Action<FolioView>> &accountActions()
          .permission =
              [](const View &view) { return isPartialSettlement(view) ? "act!partout" : checkOutPermission(view); },
          .prepare =
-             [](const View &view, const CompletionHandler &goOn) {
-                 isPartialSettlement(view) ? ensureNoPendingChanges(view, goOn)
-                                           : confirmSettlement(view, !view.onlyThisRoom, goOn);
+             [](const View &view, const CompletionHandler &proceed) {
+                 isPartialSettlement(view) ? ensureNoPendingChanges(view, proceed)
+                                           : confirmSettlement(view, !view.onlyThisRoom, proceed);
              },
          .call = settleByPhone,
          .isInMoreMenu = true},
@@ -521,9 +524,9 @@ const QList<Action<FolioView>> &accountActions()
          .isEnabled = [](const View &view) { return view.isOpen() && view.onlyOpenLines && view.isUnsettled(false); },
          .permission = checkOutPermission,
          .prepare =
-             [](const View &view, const CompletionHandler &goOn) {
+             [](const View &view, const CompletionHandler &proceed) {
                  CardEntry::beforeCheckOut(view.accountsInRooms({view.stay.masterBase.id}),
-                                           {sessionContext(), [=] { confirmSettlement(view, false, goOn); }});
+                                           {sessionContext(), [=] { confirmSettlement(view, false, proceed); }});
              },
          .call = settleByMarketplace,
          .isInMoreMenu = true},
@@ -537,8 +540,9 @@ const QList<Action<FolioView>> &accountActions()
          .permission = "act!suspend",
          .refusalReason = suspendError,
          .prepare =
-             [](const View &view, const CompletionHandler &goOn) {
-                 confirmUnreturnedRentals(view, false, {sessionContext(), [=] { confirmCheckOut(view, false, goOn); }});
+             [](const View &view, const CompletionHandler &proceed) {
+                 confirmUnreturnedRentals(view, false,
+                                          {sessionContext(), [=] { confirmCheckOut(view, false, proceed); }});
              },
          .question = "suspend_sure",
          .call = suspendAccount,
@@ -591,7 +595,7 @@ const QList<Action<FolioView>> &accountActions()
          .keys = 'Y',
          .isEnabled =
              [](const View &view) {
-                 const auto &base = view.stay.masterBase; // nights are before them
+                 const auto &base = view.stay.masterBase; // only these have nights left
                  return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
              },
@@ -622,7 +626,7 @@ const QList<Action<FolioView>> &accountActions()
          .isEnabled = isSavedStay,
          .call = openMarketplaceCredit,
          .isInMoreMenu = true},
-        // The step goes there.
+        // The folio step handles this action.
         {.caption = "folio_back",
          .keys = 'Z',
          .isEnabledInHistory = true,

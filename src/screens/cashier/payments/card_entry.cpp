@@ -61,44 +61,47 @@ void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardP
                     .noLabel = Language::text("card_by_hand")});
 }
 
-// An open payment in another way is settled first.
+// Starts the payment at the terminal. If an earlier payment of another kind is still pending, shows this to the user
+// instead.
 static void startTerminal(const CardPayment &payment, const CardPaymentEntry &entry, const Callback<CardPayment> &done,
                           const Callback<CardPaymentError> &failed)
 {
     auto *desk = CardPayments::instance();
-    const auto refused = [=](const CardPaymentError &why) {
-        if (!PendingRequest::isPendingFault(why.pendingRequestFault))
-            return failed(why);
-        MivoUtil::showFaultMessage(why.pendingRequestFault, nullptr, {desk, [=](TheAlert::Button) { failed(why); }});
+    const auto refused = [=](const CardPaymentError &error) {
+        if (!PendingRequest::isPendingFault(error.pendingRequestFault))
+            return failed(error);
+        MivoUtil::showFaultMessage(error.pendingRequestFault, nullptr,
+                                   {desk, [=](TheAlert::Button) { failed(error); }});
     };
     desk->execute(payment, done, {desk, refused}, entry);
 }
 
 Callback<QString> CardEntry::errorHandler()
 {
-    return {CardPayments::instance(), [](const QString &why) {
-                if (!why.isEmpty())
-                    TheAlert::show(why);
+    return {CardPayments::instance(), [](const QString &error) {
+                if (!error.isEmpty())
+                    TheAlert::show(error);
             }};
 }
 
-// A colleague may have checked the guest out: who owes nothing any more isn't charged.
-static void ifGuestNotCheckedOut(const CardPayment &payment, const Callback<> &there, const Callback<QString> &failed)
+// Calls `proceed` only if the guest hasn't checked out. A colleague may have checked the guest out meanwhile, and then
+// the card must not be charged.
+static void ifGuestNotCheckedOut(const CardPayment &payment, const Callback<> &proceed, const Callback<QString> &failed)
 {
     const bool isTaken = payment.line ? payment.line->pay > Money(0) : payment.hold && payment.hold->isNew();
     if (!isTaken || payment.isSale || (payment.line && payment.line->isReceivable()))
-        return there();
+        return proceed();
     const Callback<Fault> unknown{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
-    const auto left = [=](const QList<Account> &open) {
-        open.isEmpty() ? failed(Language::text("card_guest_left")) : there();
+    const auto checkFolio = [=](const QList<Account> &open) {
+        open.isEmpty() ? failed(Language::text("card_guest_left")) : proceed();
     };
-    const auto look = [=](const std::optional<FMasterDto> &stay) {
+    const auto checkStay = [=](const std::optional<FMasterDto> &stay) {
         if (stay &&
             QStringList{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::SUSPENDED}.contains(stay->masterBase.sta))
-            return there();
-        AccountFacadeService::listAccountByAccnt(payment.accnt(), true, true, {there, left}, unknown);
+            return proceed();
+        AccountFacadeService::listAccountByAccnt(payment.accnt(), true, true, {proceed, checkFolio}, unknown);
     };
-    StayDesk::load(payment.accnt(), false, {there, look}, unknown);
+    StayDesk::load(payment.accnt(), false, {proceed, checkStay}, unknown);
 }
 
 void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
@@ -111,34 +114,37 @@ void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPa
                 const auto charge = [=] { startTerminal(payment, entry, done, failed); };
                 if (entry.mode != Way::AtTerminal)
                     return charge();
-                ifGuestNotCheckedOut(payment, {desk, charge}, {desk, [=](const QString &why) { failed({why, "XX"}); }});
+                ifGuestNotCheckedOut(payment, {desk, charge}, {desk, [=](const QString &error) {
+                                                                   failed({error, "XX"});
+                                                               }});
             };
             promptEntryMode(payment, {desk, go}, {desk, [=] { failed({Language::text("card_given_up"), "XX"}); }});
         }};
-    const Callback<> settle{
-        desk, [=] {
-            ensureNonePending({payment.accnt()}, begin, {desk, [=](const QString &why) { failed({why, {}, true}); }});
-        }};
-    payment.line ? checkBooksOpen(settle, {desk, [=](const QString &why) { failed({why, "XX"}); }}) : settle();
+    const Callback<> settle{desk, [=] {
+                                ensureNonePending({payment.accnt()}, begin, {desk, [=](const QString &error) {
+                                                                                 failed({error, {}, true});
+                                                                             }});
+                            }};
+    payment.line ? checkBooksOpen(settle, {desk, [=](const QString &error) { failed({error, "XX"}); }}) : settle();
 }
 
 void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<QString> &failed)
 {
     auto *desk = CardPayments::instance();
-    const auto ask = [=](const CardPaymentError &why) {
-        if (why.unresolvedPayment.isEmpty())
-            return failed(why.text);
-        TheAlert::show(why.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
+    const auto ask = [=](const CardPaymentError &error) {
+        if (error.unresolvedPayment.isEmpty())
+            return failed(error.text);
+        TheAlert::show(error.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
                        TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                        {desk,
                         [=](TheAlert::Button pressed) {
                             if (pressed == TheAlert::CANCEL)
                                 return failed({});
                             const bool wasOpen =
-                                desk->resolveUnknownPayment(why.unresolvedPayment, pressed == TheAlert::YES);
+                                desk->resolveUnknownPayment(error.unresolvedPayment, pressed == TheAlert::YES);
                             if (wasOpen && pressed == TheAlert::NO)
                                 ensureNonePending(accounts, free, failed);
-                            else // what arrived while this was asked has changed what is owed
+                            else // a payment that arrived during the question has changed the balance
                                 failed({});
                         }},
                        {.defaultButtonFlag = TheAlert::CANCEL,
@@ -167,41 +173,47 @@ void connectCardPayments()
     auto *desk = CardPayments::instance();
     EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->retryPending(); });
     const auto name = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
-    const auto whose = [](const CardPayment &payment) {
+    const auto payerName = [](const CardPayment &payment) {
         const auto account = payment.accnt();
         return !account.isSet() || payment.isSale ? Language::text("now_pay_acc")
                : payment.room.isEmpty()           ? account.toString()
                                                   : payment.room;
     };
-    const auto say = [=](const CardPayment &payment, const char *what, const QString &why = {},
-                         const QList<NoticeBar::Answer> &answers = {}) {
+    const auto showPaymentNotice = [=](const CardPayment &payment, const char *text, const QString &error = {},
+                                       const QList<NoticeBar::Answer> &answers = {}) {
         NoticeBar::showNotice(
-            name(payment), LanguageUtil::getMessage(Language::text(what), payment.description(), whose(payment), why),
-            answers, NoticeBar::MoneyOrBusinessDay);
+            name(payment),
+            LanguageUtil::getMessage(Language::text(text), payment.description(), payerName(payment), error), answers,
+            NoticeBar::MoneyOrBusinessDay);
     };
-    QObject::connect(desk, &CardPayments::outcomeUnknown, desk, [=](const CardPayment &payment, const QString &why) {
-        NoticeBar::showNotice(name(payment), whose(payment) + ": " + why, {}, NoticeBar::MoneyOrBusinessDay);
+    QObject::connect(desk, &CardPayments::outcomeUnknown, desk, [=](const CardPayment &payment, const QString &error) {
+        NoticeBar::showNotice(name(payment), payerName(payment) + ": " + error, {}, NoticeBar::MoneyOrBusinessDay);
     });
     QObject::connect(desk, &CardPayments::finished, desk,
                      [=](const CardPayment &payment) { NoticeBar::removeNotice(name(payment)); });
-    QObject::connect(desk, &CardPayments::resolved, desk, [say, desk](const CardPayment &payment, bool posted) {
-        NoticeBar::removeNotice(CardEntry::depositNoticeKey(payment.accnt()));
-        // Nobody sold anything for it any more.
-        const bool isUnsold = posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
-        say(payment,
-            !posted                     ? "card_never_charged"
-            : !payment.undone.isEmpty() ? "card_sale_stands"
-            : isUnsold                  ? "card_unsold"
-                                        : "card_settled",
-            {}, {{"okLabel", {desk, [=] { desk->acknowledge(payment); }}}});
-        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
-    });
+    QObject::connect(desk, &CardPayments::resolved, desk,
+                     [showPaymentNotice, desk](const CardPayment &payment, bool posted) {
+                         NoticeBar::removeNotice(CardEntry::depositNoticeKey(payment.accnt()));
+                         // The sale was abandoned, but the card was charged.
+                         const bool isUnsold =
+                             posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
+                         showPaymentNotice(payment,
+                                           !posted                     ? "card_never_charged"
+                                           : !payment.undone.isEmpty() ? "card_sale_stands"
+                                           : isUnsold                  ? "card_unsold"
+                                                                       : "card_settled",
+                                           {}, {{"okLabel", {desk, [=] { desk->acknowledge(payment); }}}});
+                         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
+                     });
     QObject::connect(
-        desk, &CardPayments::postingRejected, desk, [say, desk](const CardPayment &payment, const QString &why) {
+        desk, &CardPayments::postingRejected, desk,
+        [showPaymentNotice, desk](const CardPayment &payment, const QString &error) {
             const Callback<> undone{desk, [=] { desk->discardPayments({payment}); }};
-            const Callback<> gone{desk, [=] {
-                                      say(payment, "card_refused", why, {{"okLabel"}, {"card_undone", undone}});
-                                  }};
-            checkBooksOpen(gone, {desk, [=](const QString &closed) { say(payment, "card_waits", closed); }});
+            const Callback<> showRefusal{
+                desk, [=] {
+                    showPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", undone}});
+                }};
+            checkBooksOpen(showRefusal,
+                           {desk, [=](const QString &closed) { showPaymentNotice(payment, "card_waits", closed); }});
         });
 }

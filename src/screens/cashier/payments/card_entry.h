@@ -2,25 +2,27 @@
 
 #include "hotel/cashier/card_payments.h"
 
-// How a payment gets to the card terminal: as usual, or the terminal has done it already and it is found by its number,
-// or it is entered by hand.
+// Asks the user how to enter a card payment. The terminal can charge the card now, or return a payment that it has
+// already made. Otherwise, the user enters the payment by hand.
 namespace CardEntry {
 void promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntry> &chosen, const Callback<> &givenUp);
-// Says why not, unless the user knows.
+// Returns a handler that shows an error to the user. An empty text means that the error was shown already.
 Callback<QString> errorHandler();
-// The same, and has it done. What became of an earlier one is known before the guest is asked to pay.
+// Asks for the entry mode and makes the payment. Pending earlier payments are resolved first.
 void processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
                     const Callback<CardPaymentError> &failed);
-// See CardPayments::afterEarlier. What the terminal doesn't say its slips do, and somebody looks at them.
+// See CardPayments::ensureNonePending. If the terminal doesn't know the outcome of a payment, the user has to look at
+// the terminal's receipts.
 void ensureNonePending(const QList<Num> &accounts, const Callback<> &free,
                        const Callback<QString> &failed = errorHandler());
-// The same for payments in every way: nothing can be posted to who has left.
+// Like ensureNonePending(), but for all kinds of payments, because nothing can be posted after the check-out.
 void beforeCheckOut(const QList<Num> &accounts, const Callback<> &free,
                     const Callback<QString> &failed = errorHandler());
-// Says what became of a deposit at the check-in, until the terminal knows it better.
+// Returns the key of the notice about a failed deposit. With this key, the notice is removed when the terminal reports
+// the outcome.
 inline QString depositNoticeKey(Num account) { return "deposit " + account.toString(); }
 } // namespace CardEntry
 
-// After a login the payments by card that the program was ended with are looked after, and the user hears what became
-// of them.
+// Card payments may have been interrupted when the program ended. After the next login, finds out whether they
+// succeeded, and tells the user.
 void connectCardPayments();

@@ -16,7 +16,7 @@ namespace {
 
 QString noticeKey(Num accnt) { return "held " + accnt.toString(); }
 
-// As long as somebody's cards hold something.
+// The notice disappears when nothing is held any more.
 void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &held)
 {
     if (held.isEmpty())
@@ -26,7 +26,7 @@ void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &hel
         texts.append(hold.description());
     QList<NoticeBar::Answer> answers{{"okLabel"}};
     const auto release = [=] {
-        showHoldNotice(view, accnt, held); // until it is done
+        showHoldNotice(view, accnt, held); // stays until the release succeeds
         CardHolds::release(view, {accnt});
     };
     if (!std::all_of(held.begin(), held.end(), isPhoneHold) && UserManager::checkAuth("act!accredit") == u"1")
@@ -58,7 +58,7 @@ bool CardHolds::isPhoneHold(const Accredit &hold) { return ScanPayUtils::isScanP
 void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &released, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const bool isTyped = hold.accntType == u"A"; // no terminal knows what is held for receivable accounts
+    const bool isTyped = hold.accntType == u"A"; // the terminal doesn't know amounts held for receivable accounts
     if (!isTyped && PosUtil::posCodeTransaction(hold.taCode)) {
         auto payment = CardPayment::releaseHold(hold);
         payment.room = payer;
@@ -82,12 +82,12 @@ void CardHolds::release(const FolioView &view, const QList<Num> &accounts, const
                               }};
     const auto ask = [=](QList<Accredit> held) {
         held.removeIf(isPhoneHold);
-        if (held.isEmpty()) { // a colleague was quicker
+        if (held.isEmpty()) { // a colleague has released them
             for (const auto accnt : accounts)
                 NoticeBar::removeNotice(noticeKey(accnt));
             return void(TheAlert::show(Language::text("card_held_none")));
         }
-        // Who came for this guest's may not know of the others, who may stay.
+        // The list may include amounts of other guests who are still staying. In this case, the default answer is No.
         const bool areOwn = std::ranges::all_of(held, [&](const auto &hold) { return hold.accnt == accounts[0]; });
         QStringList texts{Language::text("card_release_sure")};
         for (const auto &hold : held)
@@ -109,7 +109,8 @@ void CardHolds::notifyOpenHolds(const FolioView &view, const QList<Num> &leaving
                                        [=](const QList<Accredit> &held) { showHoldNotice(view, accnt, held); }});
 }
 
-// Those of a stay, or of a reservation's rooms whose guests are where it is: others may be in the house, or have left.
+// Returns the accounts of a stay, or of a reservation's guests in the same state. The others may have arrived or
+// left.
 static QList<Num> accountsWithSameStatus(const FMasterDto &stay)
 {
     const FolioView view{stay};

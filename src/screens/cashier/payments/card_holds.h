@@ -5,20 +5,23 @@
 #include "hotel/folio/folio_view.h"
 #include "remote/fault.h"
 
-// Amounts that the cards of guests hold. Who pays in another way gets them back.
+// Releases amounts that the hotel has held on guests' cards to secure a later payment. This is necessary if the guest
+// pays in another way.
 namespace CardHolds {
 
-// What a phone holds is released there.
+// Whether the amount was held by phone instead of a card. Such amounts can't be released here.
 bool isPhoneHold(const Accredit &hold);
-// One amount; the notices name who has left it.
+// `payer` is the guest's name for notices.
 void release(Accredit hold, const QString &payer, const Callback<> &released, const Callback<Fault> &failed);
-// All of them. Asks first, and says when it is done.
+// Releases the amounts held for these accounts, after a confirmation by the user.
 void release(const FolioView &view, const QList<Num> &accounts, const Callback<> &done = {});
-// Who has left a moment ago is still at the desk.
+// Reminds the user of amounts that are still held for departing guests.
 void notifyOpenHolds(const FolioView &view, const QList<Num> &leaving);
-// Who doesn't come, in a stay or a whole reservation, as it was just before or is now.
+// Reminds the user of amounts that are still held for a cancelled stay or reservation. `stay` can contain its data from
+// before or after the change.
 void notifyHoldsOfCancelled(const FMasterDto &stay);
-// Who comes after all, or is here again, keeps what is held.
+// Removes the reminders for a stay. Called if cancelled guests arrive after all, or if departed guests come back,
+// because their amounts should remain held.
 void dismissNotices(const FMasterDto &stay);
 
 } // namespace CardHolds

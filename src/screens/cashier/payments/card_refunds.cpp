@@ -47,7 +47,7 @@ void refundSettlementCards(const QString &closeId, const Callback<> &done)
         TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
                        {login, [ask](TheAlert::Button) { ask(); }});
     };
-    // What was given back already isn't listed any more.
+    // The list doesn't contain payments that were refunded already.
     CardEntry::ensureNonePending({CardPayment().accnt()},
                                  {login, [=] {
                                       FyFacadeService::listAcountPayByCloseId(closeId, {login, ask});
@@ -62,8 +62,8 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
     const auto payment = payments.first();
     CardEntry::processPayment(CardPayment::refundUnposted(payment),
                               {CardPayments::instance(),
-                               [=](const CardPayment &back) {
-                                   CardPayments::instance()->discardPayments({payment, back});
+                               [=](const CardPayment &refund) {
+                                   CardPayments::instance()->discardPayments({payment, refund});
                                    returned(payment);
                                    refundUnpostedPayments(payments.mid(1), returned, done);
                                }},

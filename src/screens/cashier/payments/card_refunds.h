@@ -2,9 +2,10 @@
 
 #include "hotel/cashier/card_payments.h"
 
-// Gives their money back to the cards that paid a settlement, one after the other at the terminal. Only then the
-// settlement itself may be taken back. What was given back stays so when another one fails.
+// Refunds all card payments of a settlement at the card terminal. This has to succeed before the settlement may be
+// reversed. If one refund fails, the earlier refunds aren't undone.
 void refundSettlementCards(const QString &closeId, const Callback<> &done);
-// The same for payments that were never posted.
+// Refunds card payments that haven't been posted to any account, for example because the sale was cancelled. `returned`
+// is called for each refunded payment.
 void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<CardPayment> &returned,
                             const Callback<> &done);

@@ -20,7 +20,7 @@ namespace {
 QVariant maskedCardNumber(const QVariant &held) { return maskNumbers(value(held, "cardNo").toString()); }
 QVariant remainingHoldAmount(const QVariant &held) { return QVariant::fromValue(toRecord<Accredit>(held).remaining()); }
 
-// Who may stand at the desk with the card.
+// The guests to whom the card may belong.
 QVariantList presentGuestRows()
 {
     const auto shown = StaticVar::masterClientData ? StaticVar::masterClientData : StaticVar::resrvDto;
@@ -123,7 +123,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
                               showHolds(amounts);
                               oneKeyBtn->setEnabled(true);
                               oneKeyBtn->setFocus(Qt::TabFocusReason);
-                              // There is nothing to choose.
+                              // Starts the payment immediately, because the user has nothing to select.
                               if (holds.isEmpty() && offBtn->isHidden())
                                   payNext();
                           }},
@@ -172,16 +172,16 @@ void CheckOutAccreditOnlineWnd::chargeCard()
     runPayment(CardPayment::of(line));
 }
 
-void CheckOutAccreditOnlineWnd::runPayment(const CardPayment &asked, std::optional<int> row)
+void CheckOutAccreditOnlineWnd::runPayment(const CardPayment &request, std::optional<int> row)
 {
     if (isBusy || due == Money(0))
         return;
     setBusy(true);
-    auto payment = asked;
+    auto payment = request;
     payment.isSale = bill.isSale;
     payment.room = bill.payerName;
     payment.settled = bill.settledLineIds;
-    // Each one is a payment of its own.
+    // Different timestamps make these separate payments.
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     const Callback<CardPayment> done{this, [this, row](const CardPayment &payment) {
                                          if (row) {
@@ -219,7 +219,7 @@ void CheckOutAccreditOnlineWnd::payOffline()
                    {}, FolioRequest::parseIds(bill.settledLineIds));
 }
 
-// The terminal may need minutes.
+// Disables the window while the terminal is working, which may take minutes.
 void CheckOutAccreditOnlineWnd::setBusy(bool on)
 {
     isBusy = on;
@@ -250,14 +250,14 @@ void CheckOutAccreditOnlineWnd::handleFailure(const CardPaymentError &fault)
     TheAlert::show(fault.text, fault.titleWithCode(Language::text("wjb_exchangfault")));
 }
 
-// While the terminal works its answer is awaited here.
+// While the terminal is working, the window waits for its reply.
 void CheckOutAccreditOnlineWnd::closeRequested()
 {
     if (!isBusy)
         finish();
 }
 
-void CheckOutAccreditOnlineWnd::finish(const QString &why)
+void CheckOutAccreditOnlineWnd::finish(const QString &error)
 {
     const auto taken = this->onPaid;
     const auto failed = this->onFailed;
@@ -265,6 +265,6 @@ void CheckOutAccreditOnlineWnd::finish(const QString &why)
     close(false);
     if (!payments.isEmpty())
         taken(payments);
-    if (payments.isEmpty() || !why.isEmpty())
-        failed(why);
+    if (payments.isEmpty() || !error.isEmpty())
+        failed(error);
 }

@@ -7,8 +7,8 @@ class Grid;
 class QCheckBox;
 class QLabel;
 
-// Takes an amount by card: first from what the guest's cards hold for the account, each for as much as is still due and
-// as it still holds, then the rest as a payment. What was taken is never lost by closing it.
+// Collects an amount by card. Uses amounts held on the guest's cards first, then takes a new payment for the rest.
+// Payments that were made remain valid if the window is closed.
 class CheckOutAccreditOnlineWnd : public AbstractWnd
 {
     Q_OBJECT
@@ -16,19 +16,20 @@ class CheckOutAccreditOnlineWnd : public AbstractWnd
 public:
     struct Bill
     {
-        Account line;              // the whole amount as one payment
-        QString payerName{};       // pays
-        QString accntType = "F";   // a member's card, "M", holds nothing
-        QList<Num> holdAccounts{}; // also for these accounts
+        Account line; // the whole amount as one payment
+        QString payerName{};
+        QString accntType = "F";   // "M" for a member card, which has no held amounts
+        QList<Num> holdAccounts{}; // also uses amounts held for these accounts
         bool usesHoldsFirst = true;
         bool isSale = false; // see CardPayment
         QString settledLineIds{};
     };
-    // Hears once of all that was taken, mostly one payment; or why nothing was, which is empty where the user knows.
+    // Calls `taken` with all payments that were made, usually one. If there are none, calls `failed` with the error, or
+    // with an empty text if the error was shown already.
     static void collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &taken,
                                const Callback<QString> &failed);
 
-    // What a card pays of the amount that is due.
+    // Returns the part of `due` that a held amount can pay.
     static Money capturableAmount(const Accredit &held, Money due) { return std::min(held.remaining(), due); }
 
 private:
@@ -45,7 +46,7 @@ private:
     void setBusy(bool on);
     void addPayment(const CardPayment &payment);
     void handleFailure(const CardPaymentError &fault);
-    void finish(const QString &why = {});
+    void finish(const QString &error = {});
 
     const Bill bill;
     const Callback<QList<CardPayment>> onPaid;
@@ -54,7 +55,7 @@ private:
     QList<CardPayment> payments;
     Money due;
     bool isBusy = false;
-    bool once = false; // the user picks what is taken
+    bool once = false; // true if the user selects which held amounts to use
     Grid *dg, *dg1;
     QLabel *authAmountLB, *unDealAmount, *note;
     QCheckBox *useCreditFinishFirst;

@@ -25,7 +25,7 @@
 
 namespace {
 
-// Another guest's account, found by room or name, and both are shown: two guests may have the same name.
+// Finds another guest's account by room or name. Shows both, because two guests may have the same name.
 constexpr CodeList SuggestAccount{.key = "id",
                                   .descript = "roomAndName",
                                   .match = {"rmno", "name"},
@@ -40,7 +40,7 @@ struct FolioEntry
     Quantity quantity;
     Money amount;
     QString target, reason, remark;
-    QDateTime startedAt; // sent again, it is still the same entry
+    QDateTime startedAt; // prevents posting the entry twice
 };
 
 using Lines = QList<AccountTransRmDto>;
@@ -55,7 +55,7 @@ QStringList idsOf(const Lines &lines)
     return ids;
 }
 
-// Several lines stand there with what they come to, as below the folio.
+// For several lines, returns their number and total, like below the folio.
 QString linesText(const Lines &lines)
 {
     if (lines.size() == 1)
@@ -67,7 +67,7 @@ QString linesText(const Lines &lines)
     return LanguageUtil::getMessage(Language::text("folio_lines"), int(lines.size()), sum.toString());
 }
 
-// What is posted is posted once, as a payment is.
+// Posts a charge. If the same charge is sent again after a failure, it isn't posted twice.
 void post(const FMasterDto &stay, const Lines &, const FolioEntry &entry, const Callback<QList<Num>> &done,
           const Callback<Fault> &failed)
 {
@@ -89,7 +89,8 @@ void post(const FMasterDto &stay, const Lines &, const FolioEntry &entry, const 
     Deposits::post(line, {UserManager::sessionContext(), [done](Num id) { done({id}); }}, failed);
 }
 
-// So is what is done to lines. `become` makes of each what it is then.
+// Changes folio lines. If the same change is sent again after a failure, it isn't applied twice. `become` changes a
+// line to its expected state.
 void changeLines(const Lines &lines, const FolioEntry &entry, const std::function<void(Account &line)> &become,
                  const FolioChanges::Send &send, const QList<Num> &shown, const Callback<QList<Num>> &done,
                  const Callback<Fault> &failed)
@@ -149,7 +150,7 @@ struct FormDefinition
     void (*send)(const FMasterDto &, const Lines &, const FolioEntry &, const Callback<QList<Num>> &,
                  const Callback<Fault> &);
 };
-// In the order of FolioForm::Kind.
+// Indexed by FolioForm::Kind.
 constexpr FormDefinition forms[] = {{"folio_post", Code | Amount | Remark, post},
                                     {"folio_article", Item | Remark, post},
                                     {"folio_adjust", Code | Amount | Reason | Remark, post},
@@ -171,7 +172,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *article = new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
-    // Who has left and paid takes nothing more.
+    // Nothing can be posted to guests who have checked out.
     const auto isElsewhere = [lines](const QVariant &account) {
         const Num id = value(account, "id").toDouble();
         return value(account, "sta").toString() != StaySta::CHECKED_OUT &&
@@ -190,7 +191,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
         SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), offer});
     });
     for (auto *what : {code, article})
-        what->waitsForRecord = true; // else the one before is charged
+        what->waitsForRecord = true; // otherwise, the previous code would be charged
     auto *reason = kind == Adjust
                        ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, serverList("descReason")))
                        : new QLineEdit;
@@ -253,12 +254,13 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                   {this, [=, this](const Fault &fault) {
                        defaultButton()->setEnabled(true);
                        const bool isTold =
-                           fault.retry || PendingRequest::isAlreadySent(fault); // by a message of its own
-                       if (window()->focusWidget() == this) // the button, switched off, gave it away
+                           fault.retry || PendingRequest::isAlreadySent(fault); // they have their own messages
+                       if (window()->focusWidget() == this) // the disabled button has lost the focus
                            isTold ? defaultButton()->setFocus(Qt::PopupFocusReason) : setInitialFocus();
                        else if (auto *amount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
-                           amount->selectAll(); // another one takes its place
-                       // The hotel may have done it all the same, or a colleague was quicker: the lines behind tell.
+                           amount->selectAll(); // the next key replaces it
+                       // The server may have processed the request, or a colleague was faster, so the lines are
+                       // loaded again.
                        if (fault.kind != Fault::NoSession)
                            EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
                                                        FolioRequest::parseIds(idsOf(lines).join(u',')));
@@ -269,7 +271,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                        if (isTold)
                            return void(MivoUtil::showFaultMessage(fault));
                        failure->setText(faultText(fault));
-                       failure->setHidden(fault.kind == Fault::NoSession); // the lock window says it already
+                       failure->setHidden(fault.kind == Fault::NoSession); // the lock window shows it already
                    }});
     };
     Column{what, fields->dialogForm(), failure, okCancel([=, this] {

@@ -4,8 +4,8 @@
 #include "hotel/stay/stay.h"
 #include "ui/panels/dialog.h"
 
-// What changes a folio without a payment: a charge, an adjustment, a reversal, a part split off, a transfer. They are
-// one form, whose table says which rows each has and what is sent.
+// The form for all changes of a folio except payments: charges, adjustments, reversals, splits and transfers. A table
+// in the source file defines the fields and the request for each kind of change.
 class FolioForm : public AbstractWnd
 {
     Q_OBJECT

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The marketplace may say no: then the dialog stays.
+// The dialog stays open if the marketplace refuses the request.
 template <class Request>
 void openRequestForm(const char *title, const Request &request, const QList<FormField> &fields)
 {

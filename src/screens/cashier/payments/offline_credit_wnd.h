@@ -2,5 +2,5 @@
 
 struct FMasterDto;
 
-// What the marketplace guarantees for a stay on credit, and how that is extended, settled or given up.
+// Shows the online marketplace's credit guarantee for a stay. The user can extend, settle or cancel it.
 void openOfflineCredit(const FMasterDto &stay);

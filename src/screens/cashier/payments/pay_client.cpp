@@ -37,7 +37,7 @@ namespace {
 struct Chosen
 {
     bool isEntering;
-    ArticleSale sale; // of the list
+    ArticleSale sale; // selected in the list
 };
 
 QString saleSetting(const char *item)
@@ -45,7 +45,7 @@ QString saleSetting(const char *item)
     return SysOptionUtil::getSysOptionByCatalogItem("account", QLatin1String(item));
 }
 bool hasAutoVoucherNumber() { return saleSetting("ta_no_mode") == u"T"; }
-// Cash gets its number from the hotel, where that counts the vouchers.
+// If the hotel numbers its vouchers automatically, this applies to cash payments.
 bool hasAutoVoucherNumber(const CodeTransaction &way)
 {
     const bool isCash = way.categoryCode == u'A' ||
@@ -53,7 +53,7 @@ bool hasAutoVoucherNumber(const CodeTransaction &way)
     return way.catBal == u'F' && hasAutoVoucherNumber() && isCash;
 }
 
-// The list puts a letter before the number.
+// Removes the letter in front of the number.
 QString closeNumber(const ArticleSale &sale) { return sale.closeId.mid(1); }
 
 GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVariant &row)> text)
@@ -84,7 +84,7 @@ QList<GridColumn> articleColumns()
             withTextFunction({{}, "amount", 80}, articleTotalText)};
 }
 
-// All captions of the sale stand in line.
+// Aligns all captions of the sale.
 const FormLayout::Measures alignedMeasures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 8, .headerWidth = 88};
 
@@ -92,11 +92,11 @@ Form alignedForm(LayoutItems items)
 {
     const Form form(items);
     form->measures = alignedMeasures;
-    form->measures.verticalGap = 0; // the column has its own
+    form->measures.verticalGap = 0; // the column has its own spacing
     return form;
 }
 
-// The latest sale first, each with its lines together.
+// Returns the latest sale first. The lines of a sale stay together.
 void listClosedSales(const ListQuery &, const ListCallback &show)
 {
     const auto answer = [show](const QVariantList &rows) {
@@ -117,7 +117,8 @@ void listClosedSales(const ListQuery &, const ListCallback &show)
                                                    {UserManager::sessionContext(), answer});
 }
 
-// What a card may have paid of a sale that is given up has to be known first: nothing else would say what it was for.
+// Calls `free` when the outcome of all card payments is known. This is necessary before a sale is abandoned, because
+// nothing else shows what the payments were for.
 void ensureNoCardPaymentPending(const Callback<> &free)
 {
     CardEntry::ensureNonePending({ArticleSale::businessAccount()}, free);
@@ -189,13 +190,13 @@ PayClient::PayClient()
     connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showSelectedSale);
     connect(closedSales, &ListView::filled, this, &PayClient::showSelectedSale);
     actions->bindToSelection(closedSales, "sale_undo");
-    // What is printed and undone together stands out together.
+    // Highlights all lines of the selected sale.
     closedSales->grid->setRowColour([this](const QVariant &row, const QColor &plain) {
         return !sale.closeId.isEmpty() && value(row, "closeId") == sale.closeId ? Theme::colour(Theme::Hover) : plain;
     });
     auto *sales = new OCContainer;
     actionBar = new ActionBar(actions);
-    actionBar->setMinimumHeight(Theme::size(Theme::Control)); // the list stays where it is
+    actionBar->setMinimumHeight(Theme::size(Theme::Control)); // so that the list doesn't move
     Column{noMargin, actionBar, {closedSales, 1}}.attachTo(sales);
     Row{{createSaleForm(), 9}, {sales, 10}}.attachTo(this);
     setEntryMode(false);
@@ -210,8 +211,8 @@ QWidget *PayClient::createSaleForm()
     setTip(remove, "delete_label");
     remove->setFocusPolicy(Qt::ClickFocus);
     articleRow = line;
-    businessPro->waitsForRecord = true; // another outlet has other articles
-    article->waitsForRecord = true;     // the quantity of what isn't there is no use
+    businessPro->waitsForRecord = true; // the articles depend on the outlet
+    article->waitsForRecord = true;     // the quantity is useless without an article
     connect(add, &QPushButton::clicked, this, &PayClient::addArticle);
     connect(remove, &QPushButton::clicked, this, [this] {
         if (const int row = dg->currentIndex().row(); row >= 0 && sale.payments.isEmpty()) {
@@ -232,15 +233,15 @@ QWidget *PayClient::createSaleForm()
     quantity->setFixedWidth(Theme::size(60));
     alignedForm({"folio_item", {article, 1}, count, quantity, add, remove}).attachTo(line);
     line->setDefaultButton(add);
-    add->setDefault(false); // the sale's own button stands out
-    // Enter without an article: nothing more, on to the payment.
+    add->setDefault(false); // only the sale's own button is highlighted
+    // Enter in an empty article field moves on to the payment.
     connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
         if (!article->text().isEmpty() || sale.articles.isEmpty())
             return quantity->setFocus(Qt::TabFocusReason);
         clearFieldError(article);
         payment->focusAmount();
     });
-    // The lines that stand between are passed over. Nothing is sold without an outlet.
+    // The focus skips the grid between outlet and article. An outlet is required.
     connect(businessPro, &DropField::committed, this, [this] {
         afterFocusChange(article, [this] {
             if (businessPro->text().isEmpty() && article->textInput->hasFocus())
@@ -274,9 +275,9 @@ QWidget *PayClient::createSaleForm()
         FieldTable::submit(this, {openContext(), [this] { pay(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::cancelSale);
-    bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { requestNewSale(); }); // drops what was entered
+    bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { requestNewSale(); }); // discards the current input
     connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateForPayWay);
-    // The list of articles opens below them, where it hides neither the lines nor their sum.
+    // The list of articles opens below the lines and their total, and doesn't cover them.
     Column{noMargin,
            Row{noMargin, {outlet, 1}, {sumEditDg, 1}},
            {dg, 1},
@@ -309,7 +310,7 @@ void PayClient::opened()
 void PayClient::closed()
 {
     sale = {};
-    startedAt = {}; // the next sale asks what became of it
+    startedAt = {}; // the outcome of this sale is resolved before the next one
     CardPayments::instance()->beginSale({});
     showSale();
 }
@@ -319,10 +320,10 @@ QString PayClient::memberSearchPurpose() const
     return payment->acceptsMemberCard() ? QStringLiteral("account") : HistroyClient::memberSearchPurpose();
 }
 
-// What is being entered stays.
+// Keeps the current input.
 void PayClient::refresh()
 {
-    showSale(); // the language may be another one
+    showSale(); // the language may have changed
     if (ArticleSale::businessAccount().isSet())
         closedSales->reload();
 }
@@ -339,15 +340,15 @@ void PayClient::confirmLeave(const Callback<> &go)
                                {openContext(), [go] { ensureNoCardPaymentPending(go); }});
 }
 
-void PayClient::setEntryMode(bool now)
+void PayClient::setEntryMode(bool on)
 {
-    isEntering = now;
+    isEntering = on;
     for (auto *widget : std::initializer_list<QWidget *>{outlet, articleRow, payment, okBtn, cancelBtn})
-        widget->setVisible(now);
-    fields->lock("idle", !now);
+        widget->setVisible(on);
+    fields->lock("idle", !on);
     actions->refresh();
-    // There the next sale begins.
-    if (auto *begins = now ? nullptr : nextField(actionBar, actionBar))
+    // Focuses the button that starts the next sale.
+    if (auto *begins = on ? nullptr : nextField(actionBar, actionBar))
         begins->setFocus(Qt::OtherFocusReason);
 }
 
@@ -355,7 +356,8 @@ void PayClient::requestNewSale()
 {
     const Callback<> next{this, [this] { startNewSale(); }};
     const bool isCharged = !sale.terminalPayments().isEmpty();
-    // What got lost is followed up without this screen, but for what a card was charged.
+    // The reply to this sale was lost. If no card was charged for it, the user can start the next sale, and the outcome
+    // is resolved in the background. Otherwise, the sale is posted again.
     if (startedAt.isValid() && !isPosting)
         return isCharged ? postSale() : confirmLeave(next);
     if (isPosting || isCharged)
@@ -377,19 +379,19 @@ void PayClient::startNewSale()
     payment->startPayment(PaymentForm::Sale);
     showSale();
     businessPro->setFocus(Qt::TabFocusReason);
-    // Whoever goes home to open them gives up what was entered.
+    // Shows an error immediately if the books are closed, because opening them later would discard the input.
     checkBooksOpen(Callback<>(), {openContext(), [](const QString &closed) { TheAlert::show(closed); }});
 }
 
-// The terminal or the hotel has found out what it did for this sale.
+// Called if a payment or refund succeeds after the form has stopped waiting.
 void PayClient::handleLatePayment(const CardPayment &late)
 {
-    const auto given = std::find_if(sale.payments.begin(), sale.payments.end(), [&](const CardPayment &one) {
-        return one.charged && late.line->pay < Money(0) && one.line->pay == -late.line->pay;
+    const auto refunded = std::find_if(sale.payments.begin(), sale.payments.end(), [&](const CardPayment &payment) {
+        return payment.charged && late.line->pay < Money(0) && payment.line->pay == -late.line->pay;
     });
-    if (given != sale.payments.end()) {
-        CardPayments::instance()->discardPayments({*given, late});
-        sale.payments.erase(given);
+    if (refunded != sale.payments.end()) {
+        CardPayments::instance()->discardPayments({*refunded, late});
+        sale.payments.erase(refunded);
         return showSale();
     }
     NoticeBar::showNotice("sale card",
@@ -410,15 +412,15 @@ void PayClient::addPayments(const QList<CardPayment> &payments)
     shownPayWay.clear();
     payment->startPayment(PaymentForm::Sale, sale.amountDue());
     payment->focusAmountIgnoringEnter();
-    TypeAhead::protectPaymentForm(OCContainer::containerOf(payment)); // nobody has seen yet what is left
+    TypeAhead::protectPaymentForm(OCContainer::containerOf(payment)); // the user hasn't seen the remaining amount yet
 }
 
-// What a card was charged goes back first.
+// Refunds card payments first.
 void PayClient::cancelSale()
 {
     if (isPosting)
         return;
-    // Whether the payment arrived has to be known first.
+    // The outcome of the sale has to be known first.
     if (startedAt.isValid())
         return postSale(true);
     const Callback<> stop{this, [this] {
@@ -429,12 +431,12 @@ void PayClient::cancelSale()
         return ensureNoCardPaymentPending(stop);
     TheAlert::confirm(Language::text("sale_return_card"),
                       {this, [=, this] {
-                           refundUnpostedPayments(sale.terminalPayments(), // some may have been given back meanwhile
+                           refundUnpostedPayments(sale.terminalPayments(), // without those refunded meanwhile
                                                   {this,
-                                                   [this](const CardPayment &back) {
+                                                   [this](const CardPayment &refund) {
                                                        sale.payments.removeIf([&](const CardPayment &payment) {
                                                            return payment.charged &&
-                                                                  payment.st->creditNo == back.st->creditNo;
+                                                                  payment.st->creditNo == refund.st->creditNo;
                                                        });
                                                        showSale();
                                                    }},
@@ -453,7 +455,7 @@ void PayClient::addArticle()
         return void(rejectField(article, "folio_article_missing"));
     for (const auto &line : std::as_const(sale.articles))
         if (line.code == chosen.code) {
-            quantity->setValue(1); // the next article has its own
+            quantity->setValue(1);
             return void(rejectField(article, "sale_twice"));
         }
     if (quantity->value() == 0 || std::isnan(quantity->value()))
@@ -468,7 +470,7 @@ void PayClient::addArticle()
     article->setText({});
     quantity->setValue(1);
     showSale();
-    dg->selectRow(int(sale.articles.size()) - 1); // to be taken out again at once
+    dg->selectRow(int(sale.articles.size()) - 1); // so that it can be deleted immediately
     article->setFocus(Qt::TabFocusReason);
 }
 
@@ -476,19 +478,19 @@ void PayClient::applyGridEdit(int, const QByteArray &)
 {
     sale.articles = dg->rows<SoldArticle>();
     showSale();
-    afterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); }); // the next line
+    afterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); });
 }
 
 void PayClient::showSale()
 {
-    article->showWhenFocusIn = sale.articles.isEmpty(); // its list would hide the payment
+    article->showWhenFocusIn = sale.articles.isEmpty(); // its list would cover the payment
     const bool isPaid = !sale.payments.isEmpty();
-    // Arrow keys open no cell: who moves through the lines may want to take one out.
+    // Arrow keys don't start editing, because the user may want to delete a line.
     using View = QAbstractItemView;
     dg->setEditTriggers(isEntering && !isPaid ? View::DoubleClicked | View::AnyKeyPressed
                                               : View::EditTriggers(View::NoEditTriggers));
     dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
-    if (dg->rows<SoldArticle>() != sale.articles) // a line that is being typed in stays
+    if (dg->rows<SoldArticle>() != sale.articles) // keeps the cell that is being edited
         dg->setRows(sale.articles);
     closedSales->grid->viewport()->update();
     articleRow->setEnabled(!isPaid);
@@ -507,7 +509,6 @@ void PayClient::showSale()
         payment->setAmount(sale.amountDue());
 }
 
-// With the latest one chosen.
 void PayClient::reloadClosedSales()
 {
     closedSales->clear();
@@ -537,7 +538,7 @@ void PayClient::updateForPayWay()
     latestNumber.discardPending();
     fields->lock("numbered", sale.hasAutoVoucherNumber);
     fields->set("taNo", QString());
-    const IgnoreFailures quiet; // it gets its number when it is posted
+    const IgnoreFailures quiet; // the number is assigned when the sale is posted
     if (sale.hasAutoVoucherNumber)
         SystemFacadeService::findSysExtraId(
             {}, "TANO", {openContext(), latestNumber([this](const std::optional<SysExtraId> &counter) {
@@ -557,7 +558,7 @@ void PayClient::pay()
         return;
     if (businessPro->text().isEmpty())
         return void(rejectField(businessPro, "select_operating_item"));
-    // What is typed already is sold too, and the new sum seen.
+    // If the user has entered an article without adding it, adds it first, so that they see the new total.
     if (!isPaid && !article->text().isEmpty())
         return addArticle();
     if (const auto fault = sale.validationError(); !fault.isEmpty()) {
@@ -577,33 +578,35 @@ void PayClient::pay()
     if (payment->amount() > Money::ofCents(std::abs(due.cents())))
         return payment->rejectAmount(LanguageUtil::getMessage(Language::text("sale_too_much"), due.toString()));
     const Callback<QString> failed{
-        this, [this](const QString &why) {
+        this, [this](const QString &error) {
             isPosting = false;
-            if (!why.isEmpty())
-                TheAlert::show(why, Language::infoAlert(), TheAlert::OK, nullptr,
+            if (!error.isEmpty())
+                TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                {this, [this](TheAlert::Button) { payment->focusAmountIgnoringEnter(); }});
         }};
     const Callback<QList<CardPayment>> taken{this, [this](const QList<CardPayment> &payments) {
                                                  isPosting = false;
                                                  addPayments(payments);
                                              }};
-    const Callback<> take{this, [=, this] {
-                              if (payment->submitForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
-                                  isPosting = true;
-                          }};
-    // An earlier one may have been posted, and this one isn't paid yet.
-    const Callback<Fault> told{this, [this](const Fault &fault) {
-                                   closedSales->reload();
-                                   fault.isReported ? TheAlert::show(fault.faultString)
-                                                    : MivoUtil::showFaultMessage(fault);
-                               }};
+    const Callback<> chargePayment{
+        this, [=, this] {
+            if (payment->submitForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
+                isPosting = true;
+        }};
+    // An earlier sale may have been posted, but this one isn't paid yet.
+    const Callback<Fault> showPending{this, [this](const Fault &fault) {
+                                          closedSales->reload();
+                                          fault.isReported ? TheAlert::show(fault.faultString)
+                                                           : MivoUtil::showFaultMessage(fault);
+                                      }};
     const auto begin = [=, this] {
-        kindOf(payment->paymentCode()) == PaymentKind::CardTerminal ? sale.ensureNonePending(take, told) : take();
+        kindOf(payment->paymentCode()) == PaymentKind::CardTerminal ? sale.ensureNonePending(chargePayment, showPending)
+                                                                    : chargePayment();
     };
-    // A card may have paid it before the power failed.
+    // A card may have paid this amount before the program was interrupted.
     const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
-    const auto alike = CardPayments::instance()->duplicateWarning(ArticleSale::businessAccount(), amount);
-    alike.isEmpty() ? begin() : void(TheAlert::confirmDefaultNo(alike, {this, begin}));
+    const auto duplicateQuestion = CardPayments::instance()->duplicateWarning(ArticleSale::businessAccount(), amount);
+    duplicateQuestion.isEmpty() ? begin() : void(TheAlert::confirmDefaultNo(duplicateQuestion, {this, begin}));
 }
 
 void PayClient::postSale(bool isGivenUp)
@@ -618,7 +621,7 @@ void PayClient::postSale(bool isGivenUp)
         startedAt = newTimestamp();
     if (!isNew || std::ranges::none_of(sale.payments, isCounted))
         return sendSale(isGivenUp);
-    // A colleague may have taken money since the number was shown.
+    // A colleague may have used the displayed number meanwhile.
     const auto number = [=, this](const std::optional<SysExtraId> &counter) {
         for (auto &payment : sale.payments)
             if (counter && isCounted(payment))
@@ -645,7 +648,7 @@ void PayClient::sendSale(bool isGivenUp)
                }},
               {this, [=, this](Fault fault) {
                    isPosting = false;
-                   // What never arrived is given up; an earlier one is another sale.
+                   // A request that never arrived is discarded, unless it belongs to an earlier sale.
                    const bool isGone = isGivenUp && PendingRequest::isSafeToResend(fault);
                    for (const auto &sent : PendingRequest::find(fault))
                        if (isGone && !PendingRequest::isAboutEarlierRequest(fault))
@@ -657,7 +660,7 @@ void PayClient::sendSale(bool isGivenUp)
                        if (isGivenUp)
                            return cancelSale();
                        if (fault.kind == Fault::Business && sale.amountDue() > Money(0)) {
-                           payment->focusAmountIgnoringEnter(); // a card that doesn't hold it all may pay a part
+                           payment->focusAmountIgnoringEnter(); // the card may pay a part
                            fault.faultString = faultText(fault) + payment->shortBalance();
                            fault.faultDetail.clear();
                        }
@@ -694,7 +697,7 @@ void PayClient::undo(const ArticleSale &chosen, const Callback<> &done)
                                 sale = {};
                                 showSale();
                                 setEntryMode(false);
-                                closedSales->clear(); // nobody undoes it twice
+                                closedSales->clear(); // prevents a second reversal
                                 done();
                             }};
     const Callback<Fault> failed{this, [this](const Fault &fault) {

@@ -13,8 +13,8 @@ class PaymentForm;
 class QLabel;
 class SuggestDataInput;
 
-// Articles for whoever pays at once: code, quantity, next line, pay. Beside it stand the sales of before, to look at,
-// to print again and to undo.
+// Sells articles for which the guest pays immediately. The earlier sales are listed beside the form, where they can be
+// printed again or reversed.
 class PayClient : public HistroyClient
 {
     Q_OBJECT
@@ -29,7 +29,7 @@ public:
 
 private:
     QWidget *createSaleForm();
-    void setEntryMode(bool now);
+    void setEntryMode(bool on);
     void requestNewSale();
     void startNewSale();
     void cancelSale();
@@ -50,7 +50,7 @@ private:
     bool isEntering = false;
     bool isPosting = false;
     ArticleSale sale;
-    QDateTime startedAt; // the sale that is sent once
+    QDateTime startedAt; // timestamp with which the server recognises a repeated request
     QString shownPayWay;
     StaleReplyFilter latestNumber;
 

@@ -37,9 +37,9 @@
 
 #include <QTimer>
 
-PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle room)
-    : hasVoucherFields(room == WithVoucher)
-    , isAtCheckIn(room != Standalone)
+PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
+    : hasVoucherFields(style == WithVoucher)
+    , isAtCheckIn(style != Standalone)
     , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent,
                                                 [this](const QString &typed) { return availablePayWays(typed); }))
     , monTI(new NumericTextinput)
@@ -48,11 +48,12 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle room)
     , cardCaption(new ElidedLabel)
     , payer(receivableField())
 {
-    codeTransactionInput->waitsForRecord = true; // the way before isn't how it is paid
+    codeTransactionInput->waitsForRecord = true; // otherwise, the previous payment method would be used
     auto *cardNo = new QLineEdit;
     for (auto *field : {cardNo, phoneCode})
         field->setInputMethodHints(Qt::ImhLatinOnly);
-    // Only payments by card name a card and a bank; a terminal reads the card itself.
+    // The user enters a card number and a bank only for card payments without a terminal, because a terminal reads the
+    // card itself.
     const auto byCard = [this] {
         return isMemberPayment() || paymentKind() == PaymentKind::CardTerminal ? false
                : purpose == Hold                                               ? true
@@ -65,7 +66,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle room)
         return purpose != Hold && purpose != Sale && paymentKind() == PaymentKind::MobilePayment;
     };
     const auto byMember = [this] { return isMemberPayment(); };
-    // Points are no way to hand money to somebody else.
+    // Points can only be refunded to the payer's own card.
     const auto cardFault = [this](const QVariant &) {
         const auto &card = memberCard->member().cardInfoDto.cardBase.cardNo;
         return card.isEmpty() ? QStringLiteral("vip_no_not_null")
@@ -73,7 +74,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle room)
                    ? QStringLiteral("points_own_card")
                    : QString();
     };
-    const auto whyNot = [this](const QVariant &) {
+    const auto payWayError = [this](const QVariant &) {
         const auto chosen = toRecord<PayWay>(codeTransactionInput->selectedItem());
         return !paymentCode().code.isEmpty() ? QString()
                : !chosen.children.isEmpty()  ? QStringLiteral("pay_choose_entry")
@@ -85,19 +86,19 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle room)
     const auto hasVoucher = [this] { return hasVoucherFields; };
     const auto hasReceipt = [this] { return hasVoucherFields && purpose == Deposit; };
     const auto hasRemark = [=, this] {
-        return purpose != Sale && room == Standalone && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
+        return purpose != Sale && style == Standalone && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
     };
-    // The hotel refuses what is posted on closed books; by then the guest would have paid.
-    const auto whyNotAmount = [this](const QVariant &) {
+    // The server refuses payments while the books are closed. Checked here, before the guest pays.
+    const auto amountError = [this](const QVariant &) {
         if (!(amount() > Money(0) || isFreeSale))
             return QStringLiteral("above_zero");
         if (!areBooksClosed || purpose == Hold)
             return QString();
-        updateBooksState(); // for the next time
+        updateBooksState(); // they may be open at the next attempt
         return QStringLiteral("books_are_closed");
     };
-    QList<FormField> all{{"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
-                         {"amount", "money_colon", monTI, {.check = whyNotAmount}},
+    QList<FormField> all{{"way", "payment_colon", codeTransactionInput, {.check = payWayError}},
+                         {"amount", "money_colon", monTI, {.check = amountError}},
                          {"payer",
                           "ar_account",
                           payer,
@@ -109,7 +110,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle room)
                          {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = byBank}},
                          {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !hasVoucherFields, .isShown = isHeld}},
                          {"remark", "remark", new QLineEdit, {.wide = true, .isShown = hasRemark}},
-                         // Last, as a scanner ends with Enter.
+                         // This has to be the last field, because a scanner presses Enter after the code.
                          {"phoneCode",
                           "phone_code",
                           phoneCode,
@@ -117,15 +118,16 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle room)
     if (hasVoucherFields)
         all.prepend({"", "", createPurposeButtons()});
     fields = new FieldTable(this, all);
-    const auto form = fields->form(room == Standalone ? 2 : 3);
+    const auto form = fields->form(style == Standalone ? 2 : 3);
     form->measures = measures;
     form.attachTo(this);
-    fields->updateVisibility(); // the hotel may take its time to say what is owed
+    fields->updateVisibility(); // also before the server has returned the due amount
     setFocusProxy(codeTransactionInput);
     for (auto *before : {static_cast<QWidget *>(codeTransactionInput), fields->control("copies")})
         TypeAhead::acceptScannedCodes(phoneCode, before);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::updateForPayWay);
-    connect(monTI, &QLineEdit::textEdited, this, [this] { startedAt = {}; }); // another guest may pay the same
+    // After an edit, this is a new payment, even if the amount is the same: another guest may be paying.
+    connect(monTI, &QLineEdit::textEdited, this, [this] { startedAt = {}; });
     connect(CardPayments::instance(), &CardPayments::resolved, this, [this](const CardPayment &card, bool isPosted) {
         if (!isPosted || !card.line)
             return;
@@ -145,11 +147,11 @@ void PaymentForm::setInAuth(bool inAuth)
 {
     inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
     payGroup->setSelectedIndex(inAuth);
-    startPayment(inAuth ? Hold : Deposit, std::max(amount(), Money(0))); // less than nothing would begin a refund
+    startPayment(inAuth ? Hold : Deposit, std::max(amount(), Money(0))); // a negative amount would start a refund
     Q_EMIT inAuthChanged(inAuth);
 }
 
-// A number that can't be read prints one.
+// Returns 1 if the option isn't a number.
 static int defaultReceiptCount()
 {
     bool isNumber = false;
@@ -170,17 +172,17 @@ void PaymentForm::updateBooksState()
                    {this, [this](const QString &) { areBooksClosed = true; }});
 }
 
-void PaymentForm::startPayment(Purpose use, Money amount, const QString &way)
+void PaymentForm::startPayment(Purpose newPurpose, Money amount, const QString &way)
 {
-    this->purpose = use;
+    this->purpose = newPurpose;
     startedAt = {};
-    returnsMoney = amount < Money(0); // codes of the other direction are offered
+    returnsMoney = amount < Money(0); // offers the codes for refunds
     fields->show(QVariantMap{{"copies", defaultReceiptCount()}});
     setAmount(amount);
     codeTransactionInput->setSuggestDatas(availablePayWays());
     codeTransactionInput->setText(!way.isEmpty() && !(returnsMoney && ScanPayUtils::isScanPay(way)) ? way
                                                                                                     : defaultPayWay());
-    if (paymentCode().code.isEmpty()) // this form has other ways
+    if (paymentCode().code.isEmpty()) // not available in this form
         codeTransactionInput->setText({});
     updateForPayWay();
 }
@@ -203,7 +205,7 @@ void PaymentForm::setBeforeArrival(bool reserved)
     }
 }
 
-// All ways to pay, or those that go with what is being typed.
+// Returns all payment methods, or those that match the typed text.
 QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
 {
     using Filter = LocalDBUtil::PaymentFilter;
@@ -219,7 +221,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
                                       : Filter{.preAuth = purpose == Hold, .normal = purpose != Hold, .scope = "F"};
     const bool all = SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
     auto ways = LocalDBUtil::findPayWays(all ? QString() : typed, filter);
-    // Nothing goes back to a phone that shows a code.
+    // Phone payments that need a scanned code can't be used for refunds.
     const auto isOut = [this](const PayWay &way) {
         return ScanPayUtils::isScanPay(way.code)
                    ? returnsMoney
@@ -256,7 +258,7 @@ void PaymentForm::setDue(Money amount)
 void PaymentForm::resetForRetry(Money amount)
 {
     startedAt = {};
-    fields->set("phoneCode", {}); // it was for one payment
+    fields->set("phoneCode", {}); // valid for one payment only
     setAmount(amount);
 }
 
@@ -278,7 +280,7 @@ void PaymentForm::focusAmount()
     if (!phoneCode->isHidden())
         field = phoneCode;
     field->setFocus(Qt::TabFocusReason);
-    field->selectAll(); // after a question it has the focus already
+    field->selectAll(); // necessary if the field already had the focus
 }
 
 void PaymentForm::focusAmountIgnoringEnter()
@@ -287,7 +289,7 @@ void PaymentForm::focusAmountIgnoringEnter()
     OCContainer::containerOf(this)->parkFocusOn(focusWidget());
 }
 
-// The payment may have changed while the guest was asked.
+// Called again after the guest was asked something, because the payment may have changed meanwhile.
 bool PaymentForm::validate() const
 {
     const bool isRight = fields->isValid();
@@ -298,7 +300,8 @@ bool PaymentForm::validate() const
 
 CodeTransaction PaymentForm::paymentCode() const { return codeForPayWay(codeTransactionInput->selectedItem()); }
 
-// Each stage of a stay may have its own; that of the departure may only give money back.
+// A payment method can have different codes before the arrival, during the stay and at the departure. The code for the
+// departure may be for refunds only.
 CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
 {
     const auto at = [&](const char *stage) { return toRecord<CodeTransaction>(value(way, stage)); };
@@ -331,7 +334,7 @@ void PaymentForm::updateForPayWay()
     Q_EMIT payWayChanged();
 }
 
-// That of the company which the guest stays for.
+// Suggests the account of the guest's company.
 void PaymentForm::suggestPayer()
 {
     latestPayer.discardPending();
@@ -349,7 +352,7 @@ void PaymentForm::suggestPayer()
          })});
 }
 
-// That of the next voucher; the hotel gives it when the money is posted.
+// The server assigns the number when the payment is posted.
 void PaymentForm::showVoucherNumber()
 {
     const bool isNumbered = purpose == Deposit && Deposits::hasAutoVoucherNumber(paymentCode());
@@ -392,33 +395,33 @@ void PaymentForm::confirm(const FMasterDto &stay, const Callback<> &sure)
 
 void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &sure)
 {
-    const Callback<> isMeant{this, [this, sure] { verifyMemberPayment(amount(), sure); }};
-    // Nobody is owed more than that back.
+    const Callback<> verifyMember{this, [this, sure] { verifyMemberPayment(amount(), sure); }};
+    // A refund must not exceed the due amount.
     const bool isUnusual = !isBillPayment() ? Deposits::isUnusualAmount(stay, amount())
                            : returnsMoney   ? amount() > due
                                             : Deposits::isUnusualAmount(due, amount());
     const bool isRefund = returnsMoney || paymentKind() == PaymentKind::Refund;
-    const auto alike = CardPayments::instance()->duplicateWarning(stay.masterBase.id, isRefund ? -amount() : amount());
+    const auto duplicateQuestion =
+        CardPayments::instance()->duplicateWarning(stay.masterBase.id, isRefund ? -amount() : amount());
     QStringList questions;
-    if (!isBillPayment() && !alike.isEmpty()) // what a bill still asks for has been reckoned with it
-        questions << alike;
+    if (!isBillPayment() && !duplicateQuestion.isEmpty()) // the due amount of a bill includes that payment already
+        questions << duplicateQuestion;
     if (isUnusual)
         questions << LanguageUtil::getMessage(Language::text(isBillPayment() ? "settle_unusual" : "deposit_unusual"),
                                               amount().toString(), due.toString());
     if (questions.isEmpty())
-        return isMeant();
+        return verifyMember();
     TheAlert::show(questions.join(u'\n'), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {this,
-                    [this, isMeant](TheAlert::Button pressed) {
+                    [this, verifyMember](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
-                            isMeant();
+                            verifyMember();
                         else
                             focusAmount();
                     }},
                    {.defaultButtonFlag = TheAlert::NO});
 }
 
-// Whose card it is may have to show it.
 void PaymentForm::verifyMemberPayment(Money amount, const Callback<> &passed)
 {
     isMemberPayment() ? verifyCardHolder(memberCard->member(), paymentKind(), amount, passed) : passed();
@@ -429,32 +432,33 @@ void PaymentForm::submitAtCheckIn(const FMasterDto &stay, const Callback<bool, Q
     if (!(amount() > Money(0)))
         return done(true, {});
     const auto id = stay.masterBase.id;
-    // The next guest may be typed by then.
-    const auto who = stay.displayName();
-    const auto tell = [id, who, sum = amount()](const QString &why) {
-        NoticeBar::showNotice(CardEntry::depositNoticeKey(id),
-                              LanguageUtil::getMessage(Language::text("deposit_failed"), who, sum.toString(), why), {},
-                              NoticeBar::MoneyOrBusinessDay);
+    // The user may already be entering the next guest.
+    const auto guestName = stay.displayName();
+    const auto notifyUser = [id, guestName, sum = amount()](const QString &error) {
+        NoticeBar::showNotice(
+            CardEntry::depositNoticeKey(id),
+            LanguageUtil::getMessage(Language::text("deposit_failed"), guestName, sum.toString(), error), {},
+            NoticeBar::MoneyOrBusinessDay);
     };
     const std::optional<int> copies = hasVoucherFields ? std::optional(fields->value("copies").toInt()) : std::nullopt;
     const Callbacks answers{{this,
                              [=](const QList<Num> &lines) {
                                  if (!lines.isEmpty())
                                      printDepositReceipt(id, lines.last(), copies);
-                                 // The payment may have been looked for beside what is shown by now.
+                                 // The open folio may not contain the payment yet.
                                  EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
                                  done(true, lines);
                              }},
-                            {this, [=, this, sum = amount()](const QString &why) {
+                            {this, [=, this, sum = amount()](const QString &error) {
                                  mayStillArrive |= CardPayments::instance()->hasPendingPayment(id, sum);
                                  done(false, {});
-                                 if (!why.isEmpty())
-                                     tell(why);
+                                 if (!error.isEmpty())
+                                     notifyUser(error);
                              }}};
-    if (submitPayment(stay, answers, who))
+    if (submitPayment(stay, answers, guestName))
         return;
     done(false, {});
-    tell(Language::text("police_deposit_failed"));
+    notifyUser(Language::text("police_deposit_failed"));
 }
 
 QVariant PaymentForm::failedPaymentValues() const
@@ -475,7 +479,7 @@ void PaymentForm::restoreFailedPayment(const QVariantMap &refused)
         fields->set(name, refused[name]);
 }
 
-bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers, const QString &who)
+bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers, const QString &guestName)
 {
     const auto payment = this->enteredPayment();
     mayStillArrive = false;
@@ -485,19 +489,19 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
     startedAt = payment.begun;
     lastAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
-    const auto judge = [=, this, sum = lastSentAmount()](const QString &why) {
+    const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
         if (!lateCardPayment.id.isSet())
-            return answers.onFailed(why);
-        auto arrived = Fault::businessFault(why);
+            return answers.onFailed(error);
+        auto arrived = Fault::businessFault(error);
         const bool isThis = isByCard && lateCardPayment.accnt == stay.masterBase.id && lateCardPayment.pay == sum &&
-                            lateCardPayment.createUser == UserManager::getUserCode(); // a colleague's is another one
+                            lateCardPayment.createUser == UserManager::getUserCode(); // not a colleague's
         arrived.extendedData = {{"arrived", lateCardPayment.id.toDouble()}, {"isTypedAgain", isThis}};
-        reportEarlierPayment(arrived, answers, who);
+        reportEarlierPayment(arrived, answers, guestName);
     };
-    // The caller hears of it when it has heard that the payment is on its way.
-    const Callback<QString> refused{this, [=, this](const QString &why) {
+    // Delayed, because the caller must first receive the result of this function.
+    const Callback<QString> refused{this, [=, this](const QString &error) {
                                         startedAt = {};
-                                        QTimer::singleShot(0, this, [=] { judge(why); });
+                                        QTimer::singleShot(0, this, [=] { reportFailure(error); });
                                     }};
     if (purpose == Hold) {
         const auto amount = Deposits::toHold(stay, payment);
@@ -510,7 +514,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
                 [=, this](const Callback<Fault> &failed) {
                     Deposits::postHold(amount, {this, [answers] { answers.onPaid({}); }}, failed);
                 },
-                {{this, [answers](const QList<Num> &) { answers.onPaid({}); }}, answers.onFailed}, who);
+                {{this, [answers](const QList<Num> &) { answers.onPaid({}); }}, answers.onFailed}, guestName);
         return true;
     }
     auto line = Deposits::toFolioLine(stay, payment);
@@ -530,28 +534,29 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
         Deposits::post(line, {this, [answers](Num id) { answers.onPaid({id}); }}, failed, code,
                        purpose == Settlement ? settledLines : QList<Num>());
     };
-    phoneCode->clear(); // it is good for once
+    phoneCode->clear(); // valid for one payment only
     const Callback<> pay{this, [=, this] {
                              isByCard ? payByCard(line, stay.displayName(), taken, answers.onFailed)
-                                      : send(post, answers, who);
+                                      : send(post, answers, guestName);
                          }};
     CardEntry::ensureNonePending(holdAccounts + QList{line.accnt}, pay, refused);
     return true;
 }
 
-// With somebody's name it is said in the notice bar, where the next guest isn't kept waiting.
-static void reportFault(const Fault &fault, const QString &who)
+// If a guest is named, the notice bar shows the error, so that the next guest doesn't have to wait.
+static void reportFault(const Fault &fault, const QString &guestName)
 {
-    if (who.isEmpty())
+    if (guestName.isEmpty())
         return void(MivoUtil::showFaultMessage(fault));
     auto ways = MivoUtil::recoveryActions(fault);
     if (ways.size() > 1 && !PendingRequest::isPhonePayment(fault) && !PendingRequest::isAboutEarlierRequest(fault))
-        ways.removeFirst(); // there is nothing to be seen any more
+        ways.removeFirst(); // the form shows another guest by now
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, way] : ways)
         answers << NoticeBar::Answer{name, way};
-    NoticeBar::showNotice("lost " + PendingRequest::subjectsOf(fault).value(0, who), who + ": " + fault.faultString,
-                          answers << NoticeBar::Answer{"close_label"}, NoticeBar::MoneyOrBusinessDay);
+    NoticeBar::showNotice("lost " + PendingRequest::subjectsOf(fault).value(0, guestName),
+                          guestName + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"},
+                          NoticeBar::MoneyOrBusinessDay);
 }
 
 QString PaymentForm::shortBalance() const
@@ -562,32 +567,33 @@ QString PaymentForm::shortBalance() const
                : QString();
 }
 
-// What is sent again is the same payment, also when the form has that of another guest by then.
+// A retry sends the same payment, even if the form has changed.
 void PaymentForm::send(const std::function<void(const Callback<Fault> &failed)> &post, const Callbacks &answers,
-                       const QString &who)
+                       const QString &guestName)
 {
     const Callback<Fault> failed{
         this, [=, this, amount = lastAmount, onCard = shortBalance()](Fault fault) {
             mayStillArrive = PendingRequest::isPendingFault(fault);
             isBlockedByEarlier = PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicate(fault);
             if (fault.kind == Fault::Business)
-                startedAt = {}; // what is sent next is another payment
-            // The lock window says it already.
+                startedAt = {}; // the next submit is a new payment
+            // The lock window shows a lost session already.
             if (!mayStillArrive && !PendingRequest::isAlreadySent(fault))
                 return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + onCard);
             const bool wasSent = mayStillArrive ? !isBlockedByEarlier : PendingRequest::isDuplicateAlreadySent(fault);
             if (!wasSent && !fault.isReported) // the fault is about an earlier charge or payment
                 fault.faultString +=
                     u'\n' + LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString());
-            reportEarlierPayment(fault, answers, who);
+            reportEarlierPayment(fault, answers, guestName);
         }};
     post(isBillPayment() ? PendingRequest::offerResendOfEarlierOnly(failed) : failed);
 }
 
-// Typed again, what arrived is the payment that was to be taken.
-void PaymentForm::reportEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &who)
+// Handles the error that an earlier payment is still unresolved. If the user has entered that payment again and the
+// server already has it, it counts as paid.
+void PaymentForm::reportEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &guestName)
 {
-    reportFault(earlier, who);
+    reportFault(earlier, guestName);
     if (PendingRequest::isDuplicateAlreadySent(earlier))
         answers.onPaid({earlier.extendedData["arrived"].toDouble()});
     else
@@ -624,25 +630,25 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
                               failed({}); // the member may not know the password
                               verifyMemberPayment(line.pay, {this, [=] { taken({byHand}); }});
                           }};
-    const Callback<QString> refused{this, [=](const QString &why) {
+    const Callback<QString> refused{this, [=](const QString &error) {
                                         *answered = true;
-                                        failed(why);
+                                        failed(error);
                                     }};
     CardEntry::ensureNonePending({account}, free, refused);
     return !*answered;
 }
 
-// An amount is taken from what the guest's cards hold, too; what is given back goes to the terminal at once.
-void PaymentForm::payByCard(const Account &line, const QString &who, const Callback<QList<CardPayment>> &taken,
+// A payment also uses amounts held on the guest's cards. A refund is sent to the terminal immediately.
+void PaymentForm::payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &taken,
                             const Callback<QString> &failed)
 {
-    const Callback<QString> refused{this, [this, failed](const QString &why) {
+    const Callback<QString> refused{this, [this, failed](const QString &error) {
                                         startedAt = {};
-                                        failed(why);
+                                        failed(error);
                                     }};
     if (line.pay > Money(0))
         return CheckOutAccreditOnlineWnd::collectPayment({.line = line,
-                                                          .payerName = who,
+                                                          .payerName = guestName,
                                                           .holdAccounts = holdAccounts,
                                                           .usesHoldsFirst = purpose == Settlement,
                                                           .isSale = purpose == Sale,
@@ -651,11 +657,12 @@ void PaymentForm::payByCard(const Account &line, const QString &who, const Callb
     const auto giveBack = [=, this](const QList<Account> &folio) {
         auto payment = CardPayment::refund(line, folio, settledLines);
         payment.isSale = purpose == Sale;
-        payment.room = who;
+        payment.room = guestName;
         payment.settled = FolioRequest::joinIds(settledLines);
         sendToTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);
     };
-    if (purpose == Sale || line.isReceivable()) // to whom it was sold isn't known; the other accounts have no folio
+    // The buyer of a sale is unknown, and receivable accounts have no folio.
+    if (purpose == Sale || line.isReceivable())
         return giveBack({});
     AccountFacadeService::listAccountByAccnt(line.accnt, false, false, {this, giveBack},
                                              {this, [refused](const Fault &fault) { refused(faultText(fault)); }});

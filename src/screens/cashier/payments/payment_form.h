@@ -16,8 +16,8 @@ class SuggestDataInput;
 enum class PaymentKind;
 struct PayWay;
 
-// How somebody pays, as a part of any form: the way, the amount, and what that way asks for. What is taken is taken
-// once: a payment that is sent again after a failure is the same payment, and one by card outlives the form.
+// The payment fields of any form: the payment method, the amount and the details for that method. If a payment is sent
+// again after a failure, the guest isn't charged twice. A card payment continues even if the form is closed.
 class PaymentForm : public QWidget
 {
     Q_OBJECT
@@ -26,74 +26,77 @@ public:
     enum Purpose { Deposit, Hold, Settlement, Sale, Receivable };
     struct Callbacks
     {
-        Callback<QList<Num>> onPaid; // the lines on the folio; none for an amount that is held
+        Callback<QList<Num>> onPaid; // the folio lines; none for a held amount
         Callback<QString> onFailed;
     };
 
-    // In a form that holds more than the payment: a single line where it can be, or with the voucher's number and how
-    // many receipts print.
+    // The style depends on the form that contains the payment fields. `SingleLine` uses a single line if possible, and
+    // `WithVoucher` adds the voucher number and the number of receipts.
     enum FormStyle { Standalone, SingleLine, WithVoucher };
-    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::wide, FormStyle room = Standalone);
-    // The choice between a deposit and an amount that is held, to stand with the fields.
+    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::wide, FormStyle style = Standalone);
+    // Creates the buttons for choosing between a deposit and a held amount.
     ButtonBar *createPurposeButtons();
-    // As if chosen there; what is typed stays.
+    // Selects "held amount" or "deposit" in the purpose buttons. Keeps the entered values.
     void setInAuth(bool inAuth);
     bool inAuth() const { return purpose == Hold; }
 
-    // Empties the fields for another payment; a negative amount is given back.
-    void startPayment(Purpose use, Money amount = 0, const QString &way = {});
+    // Clears the fields for another payment. A negative amount is a refund.
+    void startPayment(Purpose newPurpose, Money amount = 0, const QString &way = {});
     Money amount() const;
-    // What is owed has changed, and how it is paid hasn't.
+    // Changes the amount and keeps the payment method.
     void setAmount(Money amount);
-    // The same, while a part that somebody typed stays.
+    // Changes the due amount. If the user has entered a partial amount, the field keeps it.
     void setDue(Money amount);
-    // The same after a payment that failed: what is sent next is another one.
+    // Changes the amount after a failed payment. The next submit is a new payment.
     void resetForRetry(Money amount);
-    // Whose cards hold an amount for what is paid here, or may have paid it, beside the stay's own.
+    // Other accounts, such as those of linked rooms. Their held amounts can be used for this payment, and their
+    // unresolved card payments may have been meant for it.
     QList<Num> holdAccounts;
-    // Lines that are settled here: what is given back goes to the cards that paid those.
+    // The folio lines to settle. Refunds go to the cards that paid for them.
     QList<Num> settledLines;
-    QStringList payerCards;         // of who pays
-    bool onlyPhonePayments = false; // who may take nothing else
-    bool isCheckOut = false;        // with what is paid here
-    // Whether who pays hasn't come yet. What is typed stays.
+    QStringList payerCards;
+    bool onlyPhonePayments = false; // for users without the right to accept others
+    bool isCheckOut = false;        // the payment is part of a check-out
+    // Sets whether the payment is made before the guest's arrival. Keeps the entered values.
     void setBeforeArrival(bool reserved);
-    // A company whose receivable account is offered when it pays later.
+    // The guest's company. If the payment is deferred, the company's receivable account is suggested.
     Num company;
-    // From a member's card that was found, where that is the way.
+    // Uses a card from the member search, if the payment method accepts one.
     void selectMemberCard(const QVariant &card);
     bool acceptsMemberCard() const;
     void focusAmount();
-    // After a part was paid, or an amount refused: another Enter may be on its way, and takes none of what is left.
+    // Focuses the amount, but ignores Enter at first. After a partial payment or a refused amount, the user may press
+    // Enter twice by mistake, and this must not pay the rest.
     void focusAmountIgnoringEnter();
     void rejectAmount(const QString &reason);
-    // For a receivable account its number stands for that of the stay.
-    // Answers whether the fields are right; one of the answers follows then. While somebody may go on with the next
-    // guest, what is asked about this one names them, and takes no keys.
-    bool submitPayment(const FMasterDto &stay, const Callbacks &answers, const QString &who = {});
-    // Says what isn't.
+    // Submits the payment, and returns whether the fields are valid. If they are, one of `answers` is called later. For
+    // a receivable account, `stay` contains its number. With `guestName`, questions don't take the focus, because the
+    // user may already be entering the next guest.
+    bool submitPayment(const FMasterDto &stay, const Callbacks &answers, const QString &guestName = {});
+    // Returns whether the fields are valid, and otherwise shows the errors.
     bool validate() const;
-    // Comes before it is taken: submits the fields, and asks about an amount that the stay doesn't explain.
+    // Call this before submitPayment(). Validates the fields, and asks the user about an amount that is unusual for the
+    // stay.
     void confirm(const FMasterDto &stay, const Callback<> &sure);
-    // With a check-in, which stands whatever becomes of the money. The receipt prints, and what wasn't taken is told.
-    // Answers whether it was, and the lines on the folio.
+    // Submits the deposit during a check-in. If the payment fails, the guest remains checked in. Prints the receipt or
+    // shows an error. `done` receives whether the payment has succeeded, and its folio lines.
     void submitAtCheckIn(const FMasterDto &stay, const Callback<bool, QList<Num>> &done);
-    // What was refused then, as `value` of the stay for the form that asks for it again; nothing while the money may
-    // still arrive.
+    // Returns the entered values of a failed payment, in the form of the stay's `value`, so that the next form can
+    // restore them. Returns nothing while the payment may still succeed.
     QVariant failedPaymentValues() const;
     void restoreFailedPayment(const QVariantMap &refused);
-    // What is sold is posted with its payments. Only a card is charged here, and answers whether a terminal is at work;
-    // a member first shows that theirs is the card.
+    // Submits the payment for a sale. Cards are charged immediately; other payments are posted later, together with the
+    // sale. The holder of a member card is verified first. Returns whether the terminal is working.
     bool submitForSale(Num account, const QString &remark, const Callback<QList<CardPayment>> &taken,
                        const Callback<QString> &failed);
-    // Text for a refusal: the balance of a member's card that holds less than what was sent last, so that the guest can
-    // pay a part with it. Otherwise empty.
+    // Returns the balance of the member card as text for an error message, if the card holds less than the amount that
+    // was sent last. The guest can then pay a part with it. Otherwise returns an empty text.
     QString shortBalance() const;
-    // How it is paid, as the field stands.
     CodeTransaction paymentCode() const;
-    // What was sent last, for the text that tells of it; negative where it was given back.
+    // Returns the amount sent last, for messages. Negative for a refund.
     Money lastSentAmount() const { return returnsMoney ? -lastAmount : lastAmount; }
-    // The fields still say what was sent last, and nobody knows what became of it.
+    // Whether the form still contains the payment that was sent last, and it is unknown whether this payment has
+    // succeeded.
     bool isOutcomeUnknown() const { return mayStillArrive && !isBlockedByEarlier && amount() == lastAmount; }
 
 Q_SIGNALS:
@@ -109,9 +112,8 @@ private:
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;
     bool isMemberPayment() const;
-    // What is owed is paid, whole or in part.
+    // Whether the payment reduces a due amount.
     bool isBillPayment() const { return purpose == Settlement || purpose == Receivable; }
-    // Before the guest is in.
     bool isPaidBeforeArrival() const { return purpose == Deposit && (hasVoucherFields || isBeforeArrival); }
     QString defaultPayWay() const;
     void confirmAmount(const FMasterDto &stay, const Callback<> &sure);
@@ -122,9 +124,9 @@ private:
     void showVoucherNumber();
     Deposits::Payment enteredPayment() const;
     void send(const std::function<void(const Callback<Fault> &failed)> &post, const Callbacks &answers,
-              const QString &who);
-    void reportEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &who);
-    void payByCard(const Account &line, const QString &who, const Callback<QList<CardPayment>> &taken,
+              const QString &guestName);
+    void reportEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &guestName);
+    void payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &taken,
                    const Callback<QString> &failed);
     void sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done, const Callback<QString> &failed);
 
@@ -132,11 +134,11 @@ private:
     Purpose purpose = Deposit;
     bool isBeforeArrival = false;
     bool returnsMoney = false;
-    bool isFreeSale = false; // all that is sold
+    bool isFreeSale = false; // all articles of the sale are free
     Money lastAmount = 0, due = 0;
     bool mayStillArrive = false;
-    bool isBlockedByEarlier = false; // an earlier one, and wasn't sent yet
-    Account lateCardPayment;         // of a card, and in the books since the form was sent
+    bool isBlockedByEarlier = false; // not sent yet, because the outcome of an earlier payment is unknown
+    Account lateCardPayment;         // a card payment that was posted after the form was sent
     bool areBooksClosed = false;
     QDateTime startedAt;
     ButtonBar *payGroup = nullptr;
@@ -144,8 +146,8 @@ private:
     NumericTextinput *monTI;
     QLineEdit *phoneCode;
     MemberCardInput *memberCard;
-    ElidedLabel *cardCaption; // whichever card it is
+    ElidedLabel *cardCaption; // depends on the kind of card
     FieldTable *fields;
-    SuggestDataInput *payer; // the account that pays later
+    SuggestDataInput *payer; // the receivable account for a deferred payment
     StaleReplyFilter latestNumber, latestPayer;
 };

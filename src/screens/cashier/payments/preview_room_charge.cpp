@@ -30,7 +30,7 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
     Row buttons{stretch};
     for (const auto &[caption, field, days] :
          {std::tuple{"promt_half_day", "halfDay", 0}, {"promt_day", "wholeDay", 1}}) {
-        Money sum; // none where the hotel doesn't say it
+        Money sum; // unset if the server doesn't return the amounts
         for (const auto &room : rooms)
             if (const auto amount = value(room, field); !amount.isNull())
                 sum += Money(amount.toDouble());

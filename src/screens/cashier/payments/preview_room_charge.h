@@ -3,11 +3,11 @@
 #include "hotel/folio/folio.h"
 #include "ui/panels/callout_panel.h"
 
-// What a whole or half a day would cost each room, before it is charged.
+// Before rooms are charged, shows what a half day and a whole day cost, and lets the user choose.
 class PreviewRoomCharge : public ResultPanel<AccountDto>
 {
 public:
-    // Hears of the request with 1 or 0 days; nothing when the user only looked.
+    // `chosen` receives the request with the user's choice as its amount: 1 for a whole day, or 0 for half a day.
     static void open(const AccountDto &request, const Callback<AccountDto> &chosen);
 
 private:

@@ -26,7 +26,7 @@
 
 static const QString printsBillKey = QStringLiteral("print_settlement");
 
-// Whose chosen lines these are, if they are one guest's.
+// Returns the guest if all selected lines belong to the same one.
 static std::optional<FMasterDto> findLineOwner(const SettlementPanel::Bill &bill)
 {
     const auto accnt = bill.lines.value(0).accnt;
@@ -73,14 +73,14 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
         auto *box = new QCheckBox(room.name);
         box->setChecked(true);
         connect(box, &QCheckBox::toggled, this, [this] {
-            lastPayment = {}; // for another bill
+            lastPayment = {}; // the last payment belongs to another bill
             showNote({});
             fetchBalance();
         });
         column->addWidget(box);
         roomBoxes.append(box);
     }
-    // The next box that is pressed stands where it stood.
+    // Reserves the space of the payment fields while they are hidden, so that the check boxes for the rooms don't move.
     if (bill.canSelectRooms) {
         auto place = payment->sizePolicy();
         place.setRetainSizeWhenHidden(true);
@@ -109,9 +109,9 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
         auto place = sum->sizePolicy();
         place.setRetainSizeWhenHidden(true);
         sum->setSizePolicy(place);
-        sum->hide(); // until the hotel has added up
+        sum->hide(); // until the server has returned the totals
     }
-    // Enter goes from the payment to the button.
+    // This order makes Enter move from the payment to the button.
     Column{rooms, sums, payment, note, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
     printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
@@ -129,7 +129,7 @@ void SettlementPanel::handleLatePayment(const CardPayment &late)
     if (!cancelBtn->isEnabled())
         return;
     if (guestAccounts().contains(late.accnt()))
-        showNote({}); // that it wasn't known
+        showNote({}); // removes the note about the unknown outcome
     fetchBalance();
 }
 
@@ -140,13 +140,14 @@ FolioRequest SettlementPanel::folioRequest() const
     for (int i = 0; i < bill.rooms.size(); ++i)
         if (roomBoxes.isEmpty() || roomBoxes[i]->isChecked())
             request.accounts.append(bill.rooms[i].accnt);
-    for (const auto &line : bill.lines) // may be those of a linked room
+    for (const auto &line : bill.lines) // these may belong to a linked room
         if (!request.accounts.contains(line.accnt))
             request.accounts.append(line.accnt);
     return request;
 }
 
-// What is paid elsewhere would still be owed here.
+// Returns the guest who receives the payment. This must be a guest of a settled room, because other payments don't
+// reduce the balance.
 FMasterDto SettlementPanel::payer() const
 {
     if (lineOwner)
@@ -159,90 +160,92 @@ FMasterDto SettlementPanel::payer() const
     return bill.stay;
 }
 
-// The hotel adds up: a colleague may post meanwhile. Who is about to pay the same as before goes on.
-void SettlementPanel::fetchBalance(const std::function<void()> &goOn)
+// Fetches the balance from the server, because a colleague may have posted charges or payments meanwhile. Calls
+// `proceed` if the balance hasn't changed.
+void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
 {
     okBtn->setEnabled(false);
     if (folioRequest().accounts.isEmpty())
         return;
-    const auto stop = [this](const QString &why) {
-        showNote(why);
+    const auto stop = [this](const QString &error) {
+        showNote(error);
         balance = {};
         payment->setEnabled(false);
         setText(okBtn, "underway_look");
         okBtn->setEnabled(true);
-        if (!rooms->isAncestorOf(window()->focusWidget())) // what else had it is switched off
+        if (!rooms->isAncestorOf(window()->focusWidget())) // the previously focused widget is disabled
             okBtn->setFocus(Qt::TabFocusReason);
     };
     const auto failed = [=, this](const Fault &fault) {
-        if (!goOn)
+        if (!proceed)
             return stop(faultText(fault));
-        showNote(faultText(fault)); // nothing was taken, and the next press asks again
+        showNote(faultText(fault)); // nothing was paid, and the next press tries again
         okBtn->setEnabled(true);
     };
-    const auto add = [=, this] {
+    const auto fetchTotals = [=, this] {
         AccountSubFacadeService::getChargeAndPay(
-            folioRequest().toDto(), {this, latest([=, this](const QString &sums) { showBalance(sums, goOn); })},
+            folioRequest().toDto(), {this, latest([=, this](const QString &sums) { showBalance(sums, proceed); })},
             {this, failed});
     };
     if (lines.isEmpty())
-        return add();
-    // The hotel adds up what a colleague has closed, too.
-    const auto look = [=, this](const QList<Account> &open) {
+        return fetchTotals();
+    // The server's total includes lines that a colleague has settled.
+    const auto checkLines = [=, this](const QList<Account> &open) {
         if (const auto unheard = Deposits::acceptUnreportedPayments(lines, open); !unheard.isEmpty()) {
             lines += unheard;
             onPaid(lines);
         }
         const auto isOpen = [&](Num id) { return std::ranges::find(open, id, &Account::id) != open.end(); };
         if (std::ranges::all_of(lines, isOpen))
-            return add();
-        const auto judge = [=, this](const std::optional<Num> &number) {
+            return fetchTotals();
+        const auto handleSettlement = [=, this](const std::optional<Num> &number) {
             if (number)
                 return finishSettlement(*number);
-            isOutcomeUnknown = true; // the folio is read again
+            isOutcomeUnknown = true; // the folio is loaded again
             stop(Language::text("settle_lines_gone"));
         };
-        isSettleReplyLost ? FolioChanges::findSettlement(folioRequest(), {this, latest(judge)}, {this, failed})
-                          : judge({});
+        isSettleReplyLost
+            ? FolioChanges::findSettlement(folioRequest(), {this, latest(handleSettlement)}, {this, failed})
+            : handleSettlement({});
     };
-    FolioChanges::listLines(folioRequest().accounts, true, {this, latest(look)}, {this, failed});
+    FolioChanges::listLines(folioRequest().accounts, true, {this, latest(checkLines)}, {this, failed});
 }
 
-void SettlementPanel::showBalance(const QString &sums, const std::function<void()> &goOn)
+void SettlementPanel::showBalance(const QString &sums, const std::function<void()> &proceed)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
     const auto owes = charged - received;
-    if (goOn && balance == owes)
-        return goOn();
+    if (proceed && balance == owes)
+        return proceed();
     for (auto *sum : {charge, pay, owed})
         sum->show();
     charge->setText(charged.toString());
     pay->setText(received.toString());
     owed->setText(owes.toString());
     const bool open = owes != Money(0);
-    const auto left = [&](const char *toTake, const char *toReturn) {
+    const auto partialPaymentText = [&](const char *toTake, const char *toReturn) {
         return LanguageUtil::getMessage(Language::text(owes > Money(0) ? toTake : toReturn),
                                         PendingRequest::paymentText(lastPayment), std::max(owes, -owes).toString());
     };
-    if (goOn || !balance)
+    if (proceed || !balance)
         showNote(!open                 ? QString()
-                 : goOn                ? left("settle_changed", "settle_changed_back")
-                 : lastPayment.isSet() ? left("settle_part", "settle_part_back")
+                 : proceed             ? partialPaymentText("settle_changed", "settle_changed_back")
+                 : lastPayment.isSet() ? partialPaymentText("settle_part", "settle_part_back")
                                        : QString());
     payment->setVisible(open);
     payment->setEnabled(true);
     const auto before = std::exchange(balance, owes);
-    // Another sum is still paid in the way that was chosen, unless what was sent so may be the part that is paid now.
+    // Keeps the payment method for another amount, unless the payment sent last may be part of the change.
     const bool isSameWay = before && (*before <=> Money(0)) == (owes <=> Money(0)) && !payment->isOutcomeUnknown();
     if (before != owes && isSameWay)
-        hasPaymentFailed && !goOn ? payment->resetForRetry(owes) : payment->setDue(owes);
-    else if (before != owes) // else what is typed stays, and is the same payment once more
+        hasPaymentFailed && !proceed ? payment->resetForRetry(owes) : payment->setDue(owes);
+    else if (before != owes) // otherwise a retry of the same payment
         payment->startPayment(PaymentForm::Settlement, owes, bill.defaultPayWay);
     setText(okBtn, !open             ? (lines.isEmpty() ? "settle_leave" : "settle_close")
                    : owes > Money(0) ? "settle_take"
                                      : "settle_return");
     okBtn->setEnabled(true);
-    TypeAhead::protectPaymentForm(this); // nobody has seen yet what is owed now
+    TypeAhead::protectPaymentForm(this); // the user hasn't seen the new balance yet
     if (!open && lastPayment.isSet())
         settle();
     else if (open)
@@ -251,7 +254,8 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
         okBtn->setFocus(Qt::TabFocusReason);
 }
 
-// They are charged as each day is closed: who only wants to pay the evening before would leave without the last one.
+// Whether the guests have booked further nights, which aren't charged yet: a night is only charged when its business
+// day is closed. A guest who pays the evening before the departure would leave without paying for the last night.
 static bool hasUnchargedNights(const FolioView &view, const QList<Num> &rooms)
 {
     return std::ranges::any_of(view.accountsInRooms(rooms), [&](Num accnt) {
@@ -261,7 +265,7 @@ static bool hasUnchargedNights(const FolioView &view, const QList<Num> &rooms)
     });
 }
 
-void SettlementPanel::confirmCheckOut(const FolioView &view, const QList<Num> &rooms, const CompletionHandler &goOn,
+void SettlementPanel::confirmCheckOut(const FolioView &view, const QList<Num> &rooms, const CompletionHandler &proceed,
                                       const QString &notice)
 {
     auto *login = UserManager::sessionContext();
@@ -270,14 +274,14 @@ void SettlementPanel::confirmCheckOut(const FolioView &view, const QList<Num> &r
         if (!notice.isEmpty())
             questions.prepend(notice);
         if (questions.isEmpty())
-            return goOn();
-        // Enter goes on only where one guest leaves as planned and there is one thing to know: who came for one of
-        // several may not know of the others.
+            return proceed();
+        // Enter confirms only if a single guest leaves as planned and there is a single question. With several
+        // guests, the user may not know about the others.
         const bool isPlain = isOneGuest && questions.size() == 1 && !hasNights && notice.isEmpty();
         if (hasNights)
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
-        const Callback<> yes{login, [goOn] { goOn(); }};
+        const Callback<> yes{login, [proceed] { proceed(); }};
         isPlain ? TheAlert::confirm(question, yes) : TheAlert::confirmDefaultNo(question, yes);
     };
     const auto begin = [=] { AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.toDto(), {login, ask}); };
@@ -301,25 +305,25 @@ void SettlementPanel::submit()
                                           [this](const QList<Num> &posted) {
                                               lastPayment = payment->lastSentAmount();
                                               paidByAccount[payer().masterBase.id] += lastPayment;
-                                              balance = {}; // what is paid next is another payment
+                                              balance = {}; // the next payment is a new one
                                               setPaymentInProgress(false);
                                               for (const auto line : lines.isEmpty() ? QList<Num>() : posted)
-                                                  if (!lines.contains(line)) // it may have come late
+                                                  if (!lines.contains(line)) // may have been reported late
                                                       lines += line;
                                               showNote({});
                                               onPaid(lines.isEmpty() ? posted : lines);
                                               fetchBalance();
                                           }},
-                                         {this, [this](const QString &why) {
+                                         {this, [this](const QString &error) {
                                               hasPaymentFailed = true;
-                                              showNote(why);
+                                              showNote(error);
                                               setPaymentInProgress(false);
                                               fetchBalance();
                                           }}};
     payment->payerCards = payer().memberCards();
     payment->holdAccounts = guestAccounts();
     payment->settledLines = lines;
-    const auto take = [=, this] {
+    const auto pay = [=, this] {
         okBtn->setEnabled(true);
         if (!payment->submitPayment(payer(), answers))
             return;
@@ -327,14 +331,14 @@ void SettlementPanel::submit()
         setPaymentInProgress(true);
         okBtn->setEnabled(false);
     };
-    payment->confirm(bill.stay,
-                     {this, [=, this, asked = balance] {
-                          // A late payment may have changed it meanwhile.
-                          if (balance != asked)
-                              return;
-                          payment->focusAmountIgnoringEnter(); // the button, switched off, would hand it on to Cancel
-                          fetchBalance(take);
-                      }});
+    payment->confirm(bill.stay, {this, [=, this, confirmedBalance = balance] {
+                                     // A late payment may have changed the balance meanwhile.
+                                     if (balance != confirmedBalance)
+                                         return;
+                                     // Disabling the focused button would move the focus to Cancel.
+                                     payment->focusAmountIgnoringEnter();
+                                     fetchBalance(pay);
+                                 }});
 }
 
 QList<Num> SettlementPanel::guestAccounts() const
@@ -344,7 +348,8 @@ QList<Num> SettlementPanel::guestAccounts() const
 
 QList<Num> SettlementPanel::departingAccounts() const { return lines.isEmpty() ? guestAccounts() : QList<Num>(); }
 
-// With other rooms, or after a new start, another sum would be asked for meanwhile, and paid as well.
+// Disables the selection of rooms during a payment. If the user selected other rooms, the balance would change and a
+// second payment would be requested.
 void SettlementPanel::setPaymentInProgress(bool taking)
 {
     for (auto *widget : std::initializer_list<QWidget *>{rooms, payment, cancelBtn})
@@ -356,13 +361,13 @@ void SettlementPanel::closeRequested()
     if (!cancelBtn->isEnabled())
         return;
     AbstractWnd::closeRequested();
-    if (isOutcomeUnknown) // they may have left
+    if (isOutcomeUnknown) // the guests may have been checked out
         onSettled(departingAccounts());
     else if (lines.isEmpty() || hasPaymentFailed)
-        onPaid({}); // the hotel may have charged the last night or hours, or have what failed
+        onPaid({}); // the server may have charged the last night or hours, or received the failed payment
 }
 
-// Who has left, if anybody: a reservation, or who never came, has only been paid back.
+// Reservations and no-shows are only settled, not checked out.
 static QString outcomeText(const SettlementPanel::Bill &bill, const QList<Num> &accounts)
 {
     const auto &own = bill.stay.masterBase;
@@ -381,14 +386,14 @@ static QString outcomeText(const SettlementPanel::Bill &bill, const QList<Num> &
 void SettlementPanel::settle()
 {
     okBtn->setEnabled(false);
-    setPaymentInProgress(true); // what else is paid meanwhile doesn't settle it twice
+    setPaymentInProgress(true); // prevents another payment and a second settlement
     const Callback<Num> done{this, [this](Num number) { finishSettlement(number); }};
     const Callback<Fault> failed{this, [this](const Fault &fault) {
-                                     lastPayment = {}; // the next press asks for it
+                                     lastPayment = {}; // prevents an automatic retry
                                      isSettleReplyLost = !PendingRequest::isNotProcessed(fault);
                                      isOutcomeUnknown |= isSettleReplyLost;
                                      setPaymentInProgress(false);
-                                     // The lock window asks for the password.
+                                     // The lock window shows a lost session already.
                                      showNote(fault.kind == Fault::NoSession ? QString() : faultText(fault));
                                      fetchBalance();
                                  }};
@@ -401,10 +406,10 @@ void SettlementPanel::settle()
     };
     if (!lines.isEmpty())
         return send();
-    const Callback<QString> stay{this, [this](const QString &why) {
+    const Callback<QString> stay{this, [this](const QString &error) {
                                      lastPayment = {};
                                      setPaymentInProgress(false);
-                                     showNote(why);
+                                     showNote(error);
                                      fetchBalance();
                                  }};
     CardEntry::beforeCheckOut(guestAccounts(), {this, send}, stay);
@@ -415,18 +420,19 @@ void SettlementPanel::finishSettlement(Num number)
     CardPayments::instance()->linkToSettlement(guestAccounts(), number, lines);
     const auto settled = this->onSettled;
     const auto stay = payer().masterBase.id;
-    const auto left = departingAccounts();
-    const auto outcome = outcomeText(bill, left);
+    const auto departed = departingAccounts();
+    const auto outcome = outcomeText(bill, departed);
     const bool prints = !printsBill->isHidden() && printsBill->isChecked();
     close(false);
-    settled(left);
+    settled(departed);
     if (!outcome.isEmpty())
         showToast(outcome);
     if (prints)
         printSettlementBill(stay, number, true);
 }
 
-// A room may turn out to stay after a part was paid for all, and the others would be asked for the same money again.
+// After a partial payment, the user may deselect rooms that have paid already. This text prevents them from charging
+// the same amount to the others.
 QString SettlementPanel::otherRoomPaymentsText() const
 {
     QStringList texts;

@@ -12,8 +12,8 @@ class QLabel;
 class TextLabel;
 class QCheckBox;
 
-// One bill: of a room, of all that are linked, of some of them, or of chosen lines. It is paid in as many ways as it
-// takes, and settled as soon as nothing is owed.
+// The window that settles a bill: for one room, for linked rooms or for selected folio lines. The user can combine
+// several payments. As soon as nothing is due, the bill is settled automatically.
 class SettlementPanel : public AbstractWnd
 {
     Q_OBJECT
@@ -27,18 +27,20 @@ public:
     struct Bill
     {
         const char *title;
-        FMasterDto stay; // takes the payments, or another room where this one isn't settled
+        FMasterDto stay; // receives the payments, unless only other rooms are settled
         QList<Room> rooms;
-        QList<AccountTransRmDto> lines{}; // only these; everybody stays then
+        QList<AccountTransRmDto> lines{}; // settles only these lines, without a check-out
         bool canSelectRooms = false;
-        QString defaultPayWay{}; // is offered first
-        bool isCheckOut() const; // with what is paid here
+        QString defaultPayWay{};
+        bool isCheckOut() const;
     };
-    // Hears once that it is settled, or may be, with the accounts of who leaves, and once more of each payment before.
+    // `paid` is called after each payment. `settled` receives the accounts that check out. It is also called if the
+    // server's reply was lost, so that the outcome is unknown.
     SettlementPanel(const Bill &bill, const Callback<QList<Num>> &settled, const Callback<QList<Num>> &paid);
 
-    // What should be asked at the desk before these rooms leave. Enter doesn't go on past a notice.
-    static void confirmCheckOut(const FolioView &view, const QList<Num> &rooms, const CompletionHandler &goOn,
+    // Asks the user the questions that the server returns for a check-out of these rooms. If `notice` is set, it is
+    // displayed too, and Enter doesn't confirm the dialog.
+    static void confirmCheckOut(const FolioView &view, const QList<Num> &rooms, const CompletionHandler &proceed,
                                 const QString &notice = {});
 
 private:
@@ -47,8 +49,8 @@ private:
     FMasterDto payer() const;
     QList<Num> guestAccounts() const;
     QList<Num> departingAccounts() const;
-    void fetchBalance(const std::function<void()> &goOn = {});
-    void showBalance(const QString &sums, const std::function<void()> &goOn);
+    void fetchBalance(const std::function<void()> &proceed = {});
+    void showBalance(const QString &sums, const std::function<void()> &proceed);
     void submit();
     void setPaymentInProgress(bool taking);
     void settle();
@@ -60,9 +62,9 @@ private:
     const Bill bill;
     const Callback<QList<Num>> onSettled;
     const Callback<QList<Num>> onPaid;
-    const std::optional<FMasterDto> lineOwner; // of the chosen lines, who takes the payments
+    const std::optional<FMasterDto> lineOwner; // the guest who owns `bill.lines`, and to whom payments are posted
     QList<Num> lines;
-    QList<Num> confirmedAccounts; // the accounts that may leave, where rooms are chosen
+    QList<Num> confirmedAccounts; // accounts for which the check-out was confirmed, if the user can select rooms
     QWidget *rooms;
     QList<QCheckBox *> roomBoxes;
     TextLabel *charge, *pay, *owed;
@@ -70,11 +72,11 @@ private:
     PaymentForm *payment;
     QCheckBox *printsBill;
     QPushButton *okBtn, *cancelBtn;
-    std::optional<Money> balance;   // unless the hotel couldn't be asked
-    Money lastPayment;              // last, unless the bill couldn't be settled then
-    QMap<Num, Money> paidByAccount; // here, by account
+    std::optional<Money> balance;   // unset until the server has returned it
+    Money lastPayment;              // unset if settling has failed afterwards
+    QMap<Num, Money> paidByAccount; // payments made in this window
     bool hasPaymentFailed = false;
-    bool isOutcomeUnknown = false;  // nobody knows whether it is settled
-    bool isSettleReplyLost = false; // that it was asked for here, and no answer came
+    bool isOutcomeUnknown = false;  // the bill may have been settled
+    bool isSettleReplyLost = false; // the server may have settled the bill, but its reply was lost
     StaleReplyFilter latest;
 };

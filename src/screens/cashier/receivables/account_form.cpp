@@ -49,7 +49,7 @@ SuggestDataInput *guestField()
     });
 }
 
-// Profile 0 is nobody's.
+// Profile 0 means none.
 ArAccountDto clearUnsetProfile(ArAccountDto account)
 {
     if (account.profileId == u"0")
@@ -57,12 +57,12 @@ ArAccountDto clearUnsetProfile(ArAccountDto account)
     return account;
 }
 
-void findAccount(const ArAccountDto &one, const Callback<std::optional<ArAccountDto>> &now)
+void findAccount(const ArAccountDto &account, const Callback<std::optional<ArAccountDto>> &current)
 {
-    const auto take = [now](const QList<ArAccountDto> &found) {
-        now(found.isEmpty() ? std::nullopt : std::optional(clearUnsetProfile(found.first())));
+    const auto returnFirst = [current](const QList<ArAccountDto> &found) {
+        current(found.isEmpty() ? std::nullopt : std::optional(clearUnsetProfile(found.first())));
     };
-    ArAccountFacade::findArByArid(one.id, "0", {UserManager::sessionContext(), take});
+    ArAccountFacade::findArByArid(account.id, "0", {UserManager::sessionContext(), returnFirst});
 }
 
 } // namespace
@@ -129,7 +129,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
 
 void AccountForm::show(const ArAccountDto &account) { RecordForm::show(clearUnsetProfile(account)); }
 
-// An account ends on the business day or later. One that has ended can still be changed.
+// The end must not be before the business day. An account that has ended can still be changed.
 QString AccountForm::validateEndDate(const QVariant &end) const
 {
     const auto day = end.toDateTime().date();
@@ -148,7 +148,7 @@ void AccountForm::openAccount(const ArAccountDto &typed, const RecordStore<ArAcc
     ReceivableChanges::openAccount(typed, startedAt, {this, opened}, saved);
 }
 
-// The profile's field stands there only now, and Tab has passed it.
+// The profile field becomes visible only after Tab has moved the focus past it. Moves the focus back.
 void AccountForm::focusProfileField()
 {
     auto *next = fields->control("salesman");
@@ -159,13 +159,13 @@ void AccountForm::focusProfileField()
     });
 }
 
-// What the hotel knows of the company, where the user wants it.
+// Copies the data of the selected company, if the user agrees.
 void AccountForm::copyCompanyData()
 {
     const Num company = fields->value("profileId").toDouble();
     if (!(company > 0))
         return;
-    const auto take = [this, company](const std::optional<CompanyProfileDto> &found) {
+    const auto copyData = [this, company](const std::optional<CompanyProfileDto> &found) {
         if (fields->value("profileId").toDouble() != company.toDouble())
             return;
         if (!found)
@@ -182,5 +182,5 @@ void AccountForm::copyCompanyData()
                                     }});
     };
     CompanyProfileFacadeService::findCompanyProfileDtoById(
-        {}, company, {this, take}, {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+        {}, company, {this, copyData}, {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }

@@ -3,11 +3,13 @@
 #include "app/records/record_form.h"
 #include "hotel/receivable/receivable_account.h"
 
-// The record of a receivable account: beside the list of all, and with the account itself.
+// The form for the data of a receivable account. It is used beside the list of accounts and in the account's own
+// screen.
 class AccountForm : public RecordForm<ArAccountDto>
 {
 public:
-    // The one beside the list also adds accounts, and takes more over from a company.
+    // With `isOfList`, the form is beside the list of accounts. There, it can also add accounts, and copies more data
+    // from the selected company.
     AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isOfList = false);
     void show(const ArAccountDto &account);
 
@@ -18,5 +20,5 @@ private:
     void copyCompanyData();
 
     const bool isBesideList;
-    QDateTime startedAt; // of a new one
+    QDateTime startedAt; // when the user started to enter a new account
 };

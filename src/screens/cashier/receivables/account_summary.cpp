@@ -26,7 +26,7 @@ QString creditLimitWarning(const ReceivableView &view)
     const auto beyond = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
     return beyond > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), beyond.toString()) : QString();
 }
-// Four columns, each read from top to bottom.
+// Displayed in four columns, each from top to bottom.
 constexpr Fact table[] = {
     {"ar_owed", [](const ReceivableView &view) { return view.account.amountOwed().toString(); }},
     {"credit_label", [](const ReceivableView &view) { return Money(view.account.credit.toDouble()).toString(); }},

@@ -8,7 +8,6 @@
 class ElidedLabel;
 class QPushButton;
 
-// What is known of an account at a glance, above everything else of it.
 class AccountSummary : public QFrame
 {
     Q_OBJECT
@@ -16,7 +15,6 @@ class AccountSummary : public QFrame
 public:
     AccountSummary();
     void showAccount(const ReceivableView &account);
-    // All that it belongs together with.
     void showLinkedAccounts(const ArAccountDto &account);
 
 Q_SIGNALS:

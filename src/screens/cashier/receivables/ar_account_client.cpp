@@ -91,7 +91,7 @@ ArAccountClient::ArAccountClient()
     connect(dg, &Grid::rowsSelected, this, &ArAccountClient::updateSelection);
     connect(actions, &ActionList::done, this, [this] {
         refresh();
-        OCContainer::containerOf(dg)->parkFocusOn(dg); // a late key presses nothing there
+        OCContainer::containerOf(dg)->parkFocusOn(dg); // a late key press must not run an action
     });
     auto *views = new QWidget;
     Row{noMargin, typeBtnBar, allBtnBar, {sums, 1}}.attachTo(views);
@@ -107,7 +107,7 @@ QWidget *ArAccountClient::createEntriesPage()
 {
     auto *page = new OCContainer;
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
-        if (!accountView.onlyOpenEntries || accountView.selectedEntries.size() != 1) // a late Enter opens no remark
+        if (!accountView.onlyOpenEntries || accountView.selectedEntries.size() != 1) // ignores a late Enter
             return;
         auto entry = toRecord<ArAccount>(row);
         const auto before = LineRemark::of(entry.taRemark);
@@ -130,7 +130,7 @@ QWidget *ArAccountClient::createRecordPage()
     form = new AccountForm(page, {});
     connect(form, &ActionList::done, this, &ArAccountClient::refresh);
     Column{noMargin, {form->page(3), 1}}.attachTo(page);
-    form->show(accountView.account); // which of its fields stand there goes by it
+    form->show(accountView.account); // determines the visible fields
     return page;
 }
 
@@ -154,12 +154,12 @@ void ArAccountClient::opened()
     dg->setFocus();
 }
 
-// The next time it begins with what is owed.
+// The next time, the screen opens with the open entries.
 void ArAccountClient::closed()
 {
     allBtnBar->setSelectedIndex(1);
     clear();
-    if (form) // nothing is typed there, or the user was asked
+    if (form) // without edits, or the user has been asked about them
         form->show(accountView.account);
 }
 
@@ -181,7 +181,7 @@ void ArAccountClient::loadAccount(const QString &id)
         {openContext(), [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }
 
-// Nothing that was chosen on another account stays chosen.
+// Opening another account clears the selection.
 void ArAccountClient::setAccount(const ArAccountDto &account)
 {
     if (account.id != accountView.account.id)
@@ -204,14 +204,14 @@ void ArAccountClient::loadEntries()
     latestEntries.discardPending();
     latestOpen.discardPending();
     if (std::exchange(listedView, view) != view) {
-        dg->setRows(QVariantList()); // months are no entries
+        dg->setRows(QVariantList()); // rows for months have other columns
         dg->setColumns(view == Entries ? entryColumns : view == Months ? monthColumns : detailColumns);
         updateSelection();
     }
     actions->refresh();
     if (id.isEmpty())
         return clear();
-    // Whatever is listed, the account owes what is open.
+    // The due amount depends on the open entries.
     ArAccountFacade::findArAccountByAccntEffective({}, id, true,
                                                    {openContext(), latestOpen([this](const QList<ArAccount> &open) {
                                                         accountView.isLoaded = true;
@@ -252,7 +252,6 @@ void ArAccountClient::updateSelection()
     actions->refresh();
 }
 
-// Of what is selected.
 void ArAccountClient::showSelectionTotals()
 {
     const auto sum = ReceivableTotals::of(accountView.selectedEntries);

@@ -11,8 +11,8 @@ class ElidedLabel;
 class Grid;
 class Tabs;
 
-// One receivable account: what is owed, by whom and since when, what can be done with it, and its record. It opens with
-// the account, and shows the last one without.
+// Shows a receivable account, such as the debts of a company, with its entries, its actions and a form for the
+// account's data. If the screen is opened without an account, it shows the previous one.
 class ArAccountClient : public HistroyClient
 {
     Q_OBJECT
@@ -23,7 +23,6 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    // The open entries of the account, as the hotel answers them.
     void setOpenEntries(const QList<ArAccount> &open);
 
 private:
@@ -42,7 +41,7 @@ private:
     EntryView listedView = Nothing;
     AccountSummary *summary;
     Tabs *tabs;
-    AccountForm *form = nullptr; // once somebody has seen it
+    AccountForm *form = nullptr; // created when its tab is opened
     ButtonBar *allBtnBar, *typeBtnBar;
     Grid *dg;
     ElidedLabel *sums;

@@ -23,7 +23,6 @@ QVariant limitAndRemark(const QVariant &account)
     return remark.isEmpty() ? limit : limit + ';' + remark;
 }
 
-// The account as it is now, in its own screen.
 void openAccount(const QString &id)
 {
     const auto *login = UserManager::sessionContext();
@@ -75,7 +74,7 @@ ArClient::ArClient()
 {
     setRefreshEnable(true);
     form->bindToList(list);
-    // What is owed beyond the limit stands out.
+    // Highlights accounts above their credit limit.
     list->grid->setRowColour([](const QVariant &account, const QColor &plain) {
         const auto beyond = ArAccountDto::amountOverLimit(amountOf(account, "balance"), amountOf(account, "credit"));
         return beyond > Money(0) ? Theme::colour(Theme::WarningPale) : plain;
@@ -83,7 +82,7 @@ ArClient::ArClient()
     connect(list->grid, &Grid::picked, form, [this] { form->run("ar_open"); });
     connect(category, &ButtonBar::changed, list, &ListView::updateRows);
     connect(state, &ButtonBar::changed, list, &ListView::updateRows);
-    // Whoever changes a record needs all of it, and the list waits.
+    // Hides the list while a record is edited, to make room for the form.
     auto *accounts = new QWidget;
     Column{noMargin, Row{noMargin, category, stretch, state}, {list, 1}}.attachTo(accounts);
     connect(form, &ActionList::refreshed, accounts, [this, accounts] { accounts->setVisible(!form->isEdited()); });

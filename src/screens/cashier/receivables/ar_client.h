@@ -6,7 +6,7 @@ class AccountForm;
 class ButtonBar;
 class ListView;
 
-// Who owes the hotel, how much and since when, with the record of the selected account below.
+// Lists the receivable accounts with the amounts due, and a form for the selected account.
 class ArClient : public HistroyClient
 {
     Q_OBJECT
@@ -20,7 +20,7 @@ private:
     QVariantList filterAccounts(QVariantList accounts) const;
     void loadCategories();
 
-    QStringList categories; // the first one is all
+    QStringList categories; // the first one means all categories
     ButtonBar *const category, *const state;
     ListView *const list;
     AccountForm *const form;

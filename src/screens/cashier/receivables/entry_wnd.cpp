@@ -28,7 +28,7 @@ QString entrySummary(const ArAccount &entry)
         .join(QStringLiteral("  ·  "));
 }
 
-// An entry with what stands behind it: the folio that a guest left, the dishes of a bill.
+// Shows an entry with its details, such as a guest's folio or the dishes of a bill.
 AbstractWnd *createEntryWindow(const ArAccount &entry, const char *title, Column &content)
 {
     auto *window = new AbstractWnd(title);
@@ -59,13 +59,13 @@ QPushButton *createBillButton(const ArAccount &entry, QWidget *window)
 
 } // namespace
 
-// A pair says only the numbers of its entries.
+// The server's pairs contain only the numbers of a charge and a payment. Adds the entries with these numbers.
 void listWriteOffPairs(const ArApplyDetailDto &like, const ListCallback &show)
 {
     const auto name = [=](const QList<ArAccount> &entries) {
         const auto entryOf = [entries](const QVariant &number) {
-            const auto isIt = [&](const ArAccount &entry) { return entry.number.toDouble() == number.toDouble(); };
-            return filterRows(entries, isIt).value(0);
+            const auto hasNumber = [&](const ArAccount &entry) { return entry.number.toDouble() == number.toDouble(); };
+            return filterRows(entries, hasNumber).value(0);
         };
         const auto named = [=](const QVariantList &pairs) {
             QVariantList rows;
@@ -152,7 +152,7 @@ void auditEntry(const ArAccount &entry, const CompletionHandler &audited)
 void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("ar_link");
-    // The link begins with the first other account.
+    // Lists the linked accounts. If the account has no link, there is nothing to query.
     const auto linked = [id = account.id](const ListQuery &, const ListCallback &show) {
         ArAccountFacade::findArByArid(id, "0",
                                       {UserManager::sessionContext(), [show](const QList<ArAccountDto> &found) {

@@ -5,14 +5,14 @@
 #include "hotel/receivable/receivable_entry.h"
 #include "ui/lists/list_view.h"
 
-// The folio or the outlet's bill behind an entry, and what was written off of it.
+// Shows where an entry comes from, such as a guest's folio or the bill of an outlet. Also lists the entry's write-offs,
+// which assign payments to the charges that they cover.
 void showReceivableEntry(const ArAccount &entry);
-// The same, to be audited there.
+// Like showReceivableEntry(), with a button that marks the entry as audited.
 void auditEntry(const ArAccount &entry, const CompletionHandler &audited);
 
-// Charges with the payments that cover them, of one write-off or of one entry.
+// Lists charges with the payments that cover them, for one write-off or for one entry.
 void listWriteOffPairs(const ArApplyDetailDto &like, const ListCallback &show);
 QList<GridColumn> writeOffPairColumns();
 
-// The accounts that belong together.
 void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed);

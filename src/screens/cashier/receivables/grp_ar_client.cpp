@@ -11,7 +11,7 @@
 
 namespace {
 
-// By the whole number, or a part of the name.
+// Matches the whole number or a part of the name.
 bool matchesSearch(const QVariant &account, const QVariant &typed)
 {
     const auto text = typed.toString();

@@ -4,7 +4,7 @@
 
 class ListView;
 
-// The receivable accounts of the whole hotel group, to be looked at.
+// Lists the receivable accounts of the whole hotel group, read-only.
 class GrpArClient : public HistroyClient
 {
     Q_OBJECT

@@ -38,13 +38,14 @@ using View = ReceivableView;
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
 bool isActive(const View &view) { return view.isActive(); }
-// The list of all entries is for looking.
+// Entries can't be changed while the list also contains the settled ones.
 bool isActiveWithOpenEntries(const View &view) { return view.isActive() && view.onlyOpenEntries; }
-// What was selected may have gone until the hotel has answered.
+// While the entries are being loaded, the selected ones may no longer exist.
 bool isActiveAndLoaded(const View &view) { return isActiveWithOpenEntries(view) && view.isLoaded; }
 bool hasSelection(const View &view) { return !view.selectedEntries.isEmpty(); }
 
-// A payment that was typed wrongly is corrected, too; nothing goes back to a phone.
+// Returns the codes that can be posted. For corrections, this includes payment codes, except those for phone payments,
+// which can't be refunded here.
 QList<CodeTransaction> codes(bool withPayments)
 {
     auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(true, false, "A") : QList<CodeTransaction>();
@@ -59,7 +60,7 @@ SuggestDataInput *codeField(const CodeList &list, bool withPayments = false)
     return field;
 }
 
-// The terminal gives back to the card that has paid; first comes the payment that was chosen.
+// Refunds go to the card that has paid; the selected payments are refunded first.
 void postAtTerminal(const View &view, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> paid;
@@ -73,12 +74,14 @@ void postAtTerminal(const View &view, const ArAccount &entry, const CompletionHa
                               {sessionContext(), [posted](const CardPaymentError &fault) {
                                    if (!fault.isPending)
                                        return posted.failed()(Fault::businessFault(fault.text));
-                                   posted(); // what went through is posted by itself, and nothing is given back twice
+                                   // Payments that succeeded are posted automatically. No retry, to prevent a second
+                                   // refund.
+                                   posted();
                                    CardEntry::errorHandler()(fault.text);
                                }});
 }
 
-// A charge, or an adjustment of one or of a payment, which may be below zero and says why.
+// With `adjusts`, posts corrections, which may be negative and need a reason.
 std::function<void(const View &, const CompletionHandler &)> postingAction(bool adjusts)
 {
     return [adjusts](const View &view, const CompletionHandler &done) {
@@ -87,9 +90,9 @@ std::function<void(const View &, const CompletionHandler &)> postingAction(bool 
         if (adjusts)
             setPlaceholder(amount, "adjust_example");
         const auto isAdjustment = [adjusts] { return adjusts; };
-        const auto send = [=, begun = newTimestamp()](const QVariantMap &typed, const CompletionHandler &posted) {
+        const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &posted) {
             auto entry = ReceivableChanges::toEntry(view.account.id, code->selectedItem<CodeTransaction>(),
-                                                    amount->value(), begun);
+                                                    amount->value(), startedAt);
             for (const auto &[field, name] : {std::pair(&ArAccount::guestName, "guestName"),
                                               {&ArAccount::rmno, "rmno"},
                                               {&ArAccount::taNo, "taNo"},
@@ -119,7 +122,7 @@ std::function<void(const View &, const CompletionHandler &)> postingAction(bool 
     };
 }
 
-// The entries' invoice is the company's that it was written for.
+// Returns a warning if the entries to transfer have invoices, because these remain in the name of the previous company.
 QString invoicedEntriesWarning(const View &view)
 {
     Money sum = 0;
@@ -146,13 +149,13 @@ void transfer(const View &view, const CompletionHandler &done)
         ->open(done);
 }
 
-// One after the other; each bill of an outlet is asked about. However it ends, the entries are read again.
-void auditAll(QList<ArAccount> left, const CompletionHandler &done)
+// Outlet bills have to be confirmed one by one. Calls `done` even after an error, to load the entries again.
+void auditAll(QList<ArAccount> remaining, const CompletionHandler &done)
 {
-    if (left.isEmpty())
+    if (remaining.isEmpty())
         return done();
-    const auto entry = left.takeFirst();
-    const Callback<> next{sessionContext(), [=] { auditAll(left, done); }};
+    const auto entry = remaining.takeFirst();
+    const Callback<> next{sessionContext(), [=] { auditAll(remaining, done); }};
     const Callback<Fault> stop{sessionContext(), [done](const Fault &fault) {
                                    MivoUtil::showFaultMessage(fault);
                                    done();
@@ -234,19 +237,19 @@ void printStatement(const View &view, const CompletionHandler &)
                         QVariant(numbers)})});
 }
 
-// What cards hold for the account now, each with its way back.
+// Lists the amounts held on cards for this account.
 QWidget *createHoldList(const ArAccountDto &account)
 {
-    const auto ask = [id = Num(account.id.toDouble())](const ListQuery &, const ListCallback &show) {
+    const auto fetchHolds = [id = Num(account.id.toDouble())](const ListQuery &, const ListCallback &show) {
         Deposits::fetchHolds({id}, show, {}, "A");
     };
     const auto release = [name = account.name](const QVariant &row, const CompletionHandler &done) {
         const auto released =
-            done.after([] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // it may owe less now
+            done.after([] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
         CardHolds::release(toRecord<Accredit>(row), name, released, released.failed());
     };
     const auto cardNo = [](const QVariant &row) { return maskNumbers(value(row, "cardNo").toString()); };
-    auto *list = new ListView({.source = ask,
+    auto *list = new ListView({.source = fetchHolds,
                                .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
                                            {.field = "cardNo", .title = "card_no", .width = 150, .text = cardNo},
                                            amountColumn("amount", "amount", 90),
@@ -271,14 +274,14 @@ QWidget *createHoldList(const ArAccountDto &account)
     return both;
 }
 
-// A card holds an amount, and the account may owe as much more.
+// The held amount increases the account's credit limit.
 void holdCardAmount(const View &view, const CompletionHandler &done)
 {
     auto *way = new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.normal = false}); });
     auto *amount = new NumericTextinput;
     const auto code = [way] { return toRecord<CodeTransaction>(value(way->selectedItem(), "preTa")); };
-    const auto send = [=, account = view.account.id, begun = newTimestamp()](const QVariantMap &typed,
-                                                                             const CompletionHandler &held) {
+    const auto send = [=, account = view.account.id, startedAt = newTimestamp()](const QVariantMap &typed,
+                                                                                 const CompletionHandler &held) {
         FMasterDto payer;
         payer.masterBase.id = account.toDouble();
         auto sum = Deposits::toHold(payer, {.code = code(),
@@ -286,7 +289,7 @@ void holdCardAmount(const View &view, const CompletionHandler &done)
                                             .cardNo = typed["cardNo"].toString(),
                                             .authNo = typed["authNo"].toString(),
                                             .remark = typed["remark"].toString(),
-                                            .begun = begun});
+                                            .begun = startedAt});
         sum.accntType = "A";
         Deposits::postHold(sum, held, held);
     };
@@ -375,7 +378,6 @@ const QList<Action<ReceivableView>> &receivableActions()
          .isEnabled =
              [](const View &view) { return view.selectedEntries.size() == 1 && view.selectedEntries[0].isAudited(); },
          .call = [](const View &view, const CompletionHandler &) { showReceivableEntry(view.selectedEntries[0]); }},
-        // The rest.
         {.caption = "scan_pay", .keys = 'Q', .isEnabled = isActive, .call = receivePhonePayment, .isInMoreMenu = true},
         {.caption = "folio_adjust",
          .keys = 'J',

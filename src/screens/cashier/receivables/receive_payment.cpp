@@ -15,12 +15,12 @@
 
 namespace {
 
-// A colleague may take the same payment meanwhile, and an earlier one by card may still arrive: what is owed is read
-// again then, and before anything is taken.
+// Fetches the due amount again before each payment and when an earlier card payment arrives, because a colleague may
+// have accepted the same payment.
 class ReceivePaymentWnd : public AbstractWnd
 {
 public:
-    // What some chosen entries come to is paid, or all that is owed.
+    // Suggests the total of the selected entries, or of all.
     ReceivePaymentWnd(const ArAccountDto &account, Money chosen, bool byPhone, const CompletionHandler &done)
         : AbstractWnd("ar_pay")
         , payWay(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
@@ -49,37 +49,38 @@ public:
                 [this](const CardPayment &late, bool isPosted) {
                     if (late.accnt() != payer.masterBase.id || !payment->isEnabled())
                         return;
-                    note->clear(); // that it wasn't known
-                    if (isPosted)  // what is paid next is another payment
+                    note->clear(); // removes the note about the unknown outcome
+                    if (isPosted)  // the next payment is a new one
                         payment->startPayment(PaymentForm::Receivable, suggestedAmount(), payWay);
                     fetchBalance();
                 });
     }
-    void setInitialFocus() override { payment->focusAmount(); } // or the code that a phone shows
+    void setInitialFocus() override { payment->focusAmount(); } // or the field for the code on the phone
 
 private:
-    // A payment that came meanwhile may be for what is chosen, a new charge is not.
+    // Returns the amount due for the selected entries. If another payment has arrived meanwhile, it may have been for
+    // these entries, so it reduces the amount. A new charge doesn't increase the amount.
     Money suggestedAmount() const
     {
         const auto rest = std::max(Money(0), owed - unselectedAmount);
         return selectedAmount > Money(0) ? std::min(selectedAmount, rest) : rest;
     }
 
-    void fetchBalance(const std::function<void()> &goOn = {})
+    void fetchBalance(const std::function<void()> &proceed = {})
     {
-        const auto answered = [=, this](const QList<ArAccountDto> &found) {
-            const auto now = found.value(0).amountOwed();
-            if (std::exchange(owed, now) == now)
-                return goOn ? goOn() : void();
+        const auto handleReply = [=, this](const QList<ArAccountDto> &found) {
+            const auto newBalance = found.value(0).amountOwed();
+            if (std::exchange(owed, newBalance) == newBalance)
+                return proceed ? proceed() : void();
             sum->setText(owed.toString());
-            EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // what stands behind it, too
+            EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // also updates the screen behind this window
             payment->setDue(suggestedAmount());
-            if (goOn)
+            if (proceed)
                 note->setText(suggestedAmount() > Money(0) ? Language::text("settle_changed") : QString());
-            TypeAhead::protectPaymentForm(this); // nobody has seen yet what is owed now
+            TypeAhead::protectPaymentForm(this); // the user hasn't seen the new amount yet
             payment->focusAmountIgnoringEnter();
         };
-        ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latest(answered)},
+        ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latest(handleReply)},
                                       {this, [this](const Fault &fault) { note->setText(faultText(fault)); }});
     }
 
@@ -90,13 +91,13 @@ private:
                                                   close(false);
                                                   onDone();
                                               }},
-                                             {this, [this](const QString &why) {
+                                             {this, [this](const QString &error) {
                                                   setPaymentInProgress(false);
-                                                  note->setText(why);
+                                                  note->setText(error);
                                                   payment->focusAmountIgnoringEnter();
                                                   TypeAhead::protectPaymentForm(
-                                                      this);      // keys of before pay nothing again
-                                                  fetchBalance(); // it may have arrived all the same
+                                                      this);      // earlier key presses must not pay again
+                                                  fetchBalance(); // the payment may have arrived anyway
                                               }}};
         setPaymentInProgress(payment->submitPayment(payer, answers));
     }
@@ -111,7 +112,7 @@ private:
     const CompletionHandler onDone;
     PaymentForm *const payment;
     Money owed;
-    const Money selectedAmount, unselectedAmount; // of it, if anything is chosen
+    const Money selectedAmount, unselectedAmount; // parts of `owed`, if entries are selected
     TextLabel *const sum;
     QLabel *const note;
     FMasterDto payer;

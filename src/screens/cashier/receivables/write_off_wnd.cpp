@@ -25,7 +25,7 @@ GridColumn partColumn()
     return column;
 }
 
-// What a payment covers is marked, and the rest of it shrinks.
+// Shows which charges the selected payments cover, and what remains.
 class WriteOffWnd : public AbstractWnd
 {
 public:
@@ -56,23 +56,23 @@ public:
         setLook(noPaymentWarning, "warning");
         payments->setRows(toGridRows(writeOff.payments));
         charges->setRows(toGridRows(writeOff.charges));
-        payments->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that its boxes can be pressed
+        payments->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that the check boxes can be clicked
         payments->setMinimumSize(Theme::size(760), Theme::size(110));
         payments->setMaximumHeight(Theme::size(130));
         charges->setMinimumHeight(Theme::size(290));
         connect(payments, &Grid::edited, this, [this](int row, const QByteArray &) {
-            const auto now = payments->model()->row(row);
-            writeOff.setUsed(value(now, "place").toInt(), value(now, "used").toString() == u"T");
+            const auto edited = payments->model()->row(row);
+            writeOff.setUsed(value(edited, "place").toInt(), value(edited, "used").toString() == u"T");
             coverSelectedCharges();
         });
         connect(charges, &Grid::edited, this, [this](int row, const QByteArray &field) {
-            const auto now = charges->model()->row(row);
-            const int charge = value(now, "place").toInt();
+            const auto edited = charges->model()->row(row);
+            const int charge = value(edited, "place").toInt();
             if (field == "part")
-                writeOff.cover(charge, value(now, "part").toDouble());
+                writeOff.cover(charge, value(edited, "part").toDouble());
             else
-                writeOff.cover(charge, value(now, "used").toString() == u"T" ? writeOff.charges[charge].openAmount()
-                                                                             : Money(0));
+                writeOff.cover(charge, value(edited, "used").toString() == u"T" ? writeOff.charges[charge].openAmount()
+                                                                                : Money(0));
             updateGrids();
         });
         Row sums{paymentsTotal,
@@ -113,7 +113,7 @@ private:
         return rows;
     }
 
-    // Who has chosen guests means these.
+    // If the user had selected charges before opening this window, assigns the payments to them automatically.
     void coverSelectedCharges()
     {
         if (hasSelectedCharges)
@@ -147,7 +147,8 @@ private:
         if (pairs.isEmpty())
             return void(TheAlert::show(
                 Language::text(writeOff.usedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
-        // What is sent again after a lost answer is the same, unless something else was marked.
+        // The timestamp lets the server recognise a repeated request. A retry after a lost reply keeps the timestamp,
+        // unless the user has changed the selection.
         if (std::exchange(lastSentPairs, pairs) != pairs)
             startedAt = newTimestamp();
         defaultButton()->setEnabled(false);
@@ -160,7 +161,7 @@ private:
             written.failed()(fault);
             if (fault.kind != Fault::Business)
                 return;
-            close(false); // other entries are open by now
+            close(false); // the open entries have changed
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
         ReceivableChanges::writeOff(pairs, startedAt, {this, done}, {this, failed});
@@ -169,7 +170,7 @@ private:
     WriteOff writeOff;
     const bool hasSelectedCharges;
     TextLabel *const paymentsTotal, *const coveredTotal, *const uncoveredTotal;
-    QLabel *const noPaymentWarning = new QLabel; // nothing is covered before a payment is chosen
+    QLabel *const noPaymentWarning = new QLabel; // tells the user to select a payment first
     Grid *const payments, *const charges;
     QDateTime startedAt;
     QList<ArApplyDetailDto> lastSentPairs;
@@ -179,7 +180,8 @@ private:
 
 void writeOffEntries(const ReceivableView &account, const CompletionHandler &done)
 {
-    // Chosen charges are covered by any payment, and chosen payments cover any charge.
+    // If the user has selected only charges, offers all payments for them. If the user has selected only payments,
+    // offers all charges.
     const WriteOff chosen(account.selectedEntries);
     auto entries = account.selectedEntries;
     for (const auto &entry : account.entries)
@@ -188,7 +190,7 @@ void writeOffEntries(const ReceivableView &account, const CompletionHandler &don
     if (!WriteOff(entries).payments.isEmpty())
         return (new WriteOffWnd(entries, chosen, done))->open();
     TheAlert::show(Language::text("ar_write_off_no_payment"));
-    EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited one meanwhile
+    EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited a payment meanwhile
 }
 
 void showWriteOffs(const QString &account, const Callback<> &changed)
@@ -226,7 +228,8 @@ void showWriteOffs(const QString &account, const Callback<> &changed)
                         const auto failed = [=](const Fault &fault) {
                             done.failed()(fault);
                             if (fault.kind == Fault::Business)
-                                EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague was quicker
+                                // A colleague may have reversed it already.
+                                EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
                         };
                         ReceivableChanges::reverseWriteOff(account, value(row, "closeId").toDouble(), newTimestamp(),
                                                            done.after(changed), {done, failed});

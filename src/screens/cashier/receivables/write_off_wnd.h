@@ -3,7 +3,8 @@
 #include "hotel/receivable/receivable_view.h"
 #include "ui/panels/completion_handler.h"
 
-// Which payment covers which guest.
+// Lets the user choose which payments cover which charges.
 void writeOffEntries(const ReceivableView &account, const CompletionHandler &done);
-// What covered what, latest first. It can be taken back.
+// Lists earlier write-offs, latest first. A write-off assigns payments to the charges that they cover, and can be
+// reversed here.
 void showWriteOffs(const QString &account, const Callback<> &changed);

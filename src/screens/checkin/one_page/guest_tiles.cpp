@@ -17,7 +17,7 @@ GuestTiles::GuestTiles(ShownStay &stay)
     , guests(new RoomGuests(this, stay, warnBtn,
                             {.applyInput = [this] { getPageValues(); },
                              .currentGuest = [this] { return selected; },
-                             .maxSharers = 3, // as many as the page has room for
+                             .maxSharers = 3, // limited by the space on the page
                              .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
                                                RequiredGuestField::IdType | RequiredGuestField::IdNo |
                                                RequiredGuestField::Mobile | RequiredGuestField::MemberNo,
@@ -29,7 +29,7 @@ GuestTiles::GuestTiles(ShownStay &stay)
     setText(addPeople, "add_one_house");
     bindShortcut(addPeople, Qt::ALT | Qt::Key_A);
     connect(addPeople, &QPushButton::clicked, this, &GuestTiles::addGuest);
-    // After the company comes the name.
+    // Tab skips these buttons and moves on to the guest's name.
     for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
         button->setFocusPolicy(Qt::ClickFocus);
     liveMasterG->setSpacing(Theme::size(2));
@@ -56,7 +56,7 @@ void GuestTiles::newTile()
     tile->setEditable(isEditable);
     tile->setDelVisable(index > 0);
     connect(tile, &MasterLiveItem::selected, this, [this, index] { select(index); });
-    // Who was only typed is gone without a question.
+    // Unsaved guests are deleted without a question.
     connect(tile, &MasterLiveItem::deleted, this,
             [this, index] { guests->remove(index, guests->at(index).isNew() ? nullptr : "ok_delete_one_house_msg"); });
     liveMasterG->addWidget(tile);
@@ -70,7 +70,7 @@ void GuestTiles::setPageValues()
     if (tiles.size() < guests->count()) {
         while (tiles.size() < guests->count())
             newTile();
-        setTabOrderByLayout(this); // not after all that stands below
+        setTabOrderByLayout(this); // otherwise new tiles would come last
     }
     for (int i = 0; i < tiles.size(); ++i) {
         tiles[i]->setVisible(i < guests->count());
@@ -83,7 +83,7 @@ void GuestTiles::setPageValues()
 void GuestTiles::getPageValues()
 {
     for (int i = 0; i < guests->count() && i < tiles.size(); ++i)
-        if (!tiles[i]->isHidden()) // it still has who was deleted
+        if (!tiles[i]->isHidden()) // a hidden tile still shows a deleted guest
             tiles[i]->writeTo(guests->at(i));
 }
 

@@ -6,15 +6,14 @@
 class MasterLiveItem;
 class QVBoxLayout;
 
-// The guests of the shown stay's room on one page: a tile for each, the main guest first, with the buttons that bring
-// more. Documents that are read go to the tile that the user is in, and of the main guest's card the screen hears over
-// the bus, as CheckInScreen does. It opens and closes with its form:
+// Shows the guests of a room on one page, each in a tile, and a button to add more. A scanned document is used for
+// the selected tile. The main guest's member card is reported by ShownStay::memberAssigned(). The page has to open
+// and close this container, and to call:
 //
-//     setPageValues();   // after another record came
-//     getPageValues();   // before a save, or before somebody else reads the record
-//     validate();
-//     confirm({...});    // as a step of a stay does
-//     save->documents = guests->documents();   and   guests->saved(answer);
+//     guests->setPageValues();   // after another record was loaded
+//     guests->getPageValues();   // before the record is saved or read elsewhere
+//     save->followUp.documents = guests->documents();
+//     guests->handleSaved(answer);
 class GuestTiles : public OCContainer, public GuestEditor
 {
     Q_OBJECT
@@ -30,10 +29,9 @@ public:
     bool validate();
     void confirm(const Callback<> &allowed) override { guests->confirm(allowed); }
 
-    // For Alt+A of the form, too.
     void addGuest();
     void focusFirst();
-    // Of the main guest.
+    // The main guest's field for the membership card.
     QWidget *memberNo() const;
     const FMasterDto &shownGuest() override { return guests->at(selected); }
 
@@ -49,7 +47,7 @@ private:
     QPushButton *const addPeople;
     QVBoxLayout *const liveMasterG;
     RoomGuests *const guests;
-    QList<MasterLiveItem *> tiles; // hidden ones wait for the next guest
+    QList<MasterLiveItem *> tiles; // hidden tiles are reused for new guests
     int selected = 0;
     bool isEditable = true;
 };

@@ -18,7 +18,7 @@
 
 namespace {
 
-// What stands in a line, and how much of it each takes.
+// The columns of a row and their relative widths.
 constexpr struct
 {
     const char *caption;
@@ -31,7 +31,7 @@ void layOut(QWidget *line, const QList<QWidget *> &widgets)
 {
     Row row{noMargin};
     for (int i = 0; i < widgets.size(); ++i) {
-        // The shares alone decide, so that all lines are alike.
+        // Ignores the widgets' own widths, so that all rows are aligned.
         auto policy = widgets[i]->sizePolicy();
         policy.setHorizontalPolicy(QSizePolicy::Ignored);
         widgets[i]->setSizePolicy(policy);
@@ -70,7 +70,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     setPlaceholder(nameTi, "guest_unnamed");
     GuestFields guest(nameTi);
     guest.mobile.rules.locks.clear();
-    // The national document tells it.
+    // The nationality is only shown for documents other than the national ID, which implies it.
     guest.nation.rules.isShown = [](const FieldTable &tile) {
         MasterGuest typed;
         typed.idCode = tile.text("masterGuest.idCode");
@@ -100,8 +100,8 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     bindShortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
 
     connect(closeButton, &QPushButton::clicked, this, &MasterLiveItem::deleted);
-    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *now) {
-        if (now && isAncestorOf(now))
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *focused) {
+        if (focused && isAncestorOf(focused))
             Q_EMIT selected();
     });
     connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->handleNameEdited(this->index); });

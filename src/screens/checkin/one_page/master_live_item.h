@@ -9,14 +9,13 @@ class FieldTable;
 class QPushButton;
 class RoomGuests;
 
-// One guest of a room in a single line. Which guest that is, and what follows from what is typed, RoomGuests knows.
+// One guest of a room in a single row. RoomGuests holds the data and handles edits.
 class MasterLiveItem : public QFrame
 {
     Q_OBJECT
 
 public:
     MasterLiveItem(RoomGuests *guests, int index);
-    // The captions, to stand above the first line.
     static QWidget *header();
 
     const int index; // 0 is the main guest
@@ -25,14 +24,14 @@ public:
     void writeTo(FMasterDto &guest);
     void setSelected(bool isOn);
     void setDelVisable(bool isOn);
-    // The mobile number can always be changed.
+    // The mobile number stays editable.
     void setEditable(bool isOn);
     bool validateDto();
     void focusName();
     QWidget *memberNo() const;
 
 Q_SIGNALS:
-    // Clicked, or gone into by key.
+    // The user has clicked or focused the row.
     void selected();
     void deleted();
 

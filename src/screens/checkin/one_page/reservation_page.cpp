@@ -56,7 +56,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
                 guestMobile,
                 {.check = BookerNames::mobileNumberError, .locks = fixed.locks}}});
     auto payers = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partners->fields();
-    payers.last().rules.wide = false; // the member's name beside the card
+    payers.last().rules.wide = false; // the member's name appears beside the card number
     payers.last().rules.sharesCaption = true;
     payerFields = new FieldTable(this, payers);
     auto *remark = new TextAreaCanEnter;
@@ -85,7 +85,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
         return form;
     };
     auto guests = measured(payerFields->form(2));
-    guests->measures.paddingRight.reset(); // as wide as they are
+    guests->measures.paddingRight.reset(); // keep their natural width
     partners->companyInput->setMinimumWidth(Theme::size(240));
     const auto line = [](const WideForm &form, QWidget *beside) {
         Row row{noMargin, {form, 1}, beside};
@@ -95,7 +95,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     };
     auto *rows = new QWidget;
     auto *area = makeScrollArea(rows);
-    // A row that is added is in sight as soon as it has its place.
+    // When a row was added, scrolls to its focused field as soon as the layout is updated.
     connect(area->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this, area] {
         if (auto *field = window()->focusWidget(); area->isAncestorOf(field))
             area->ensureWidgetVisible(field);
@@ -128,13 +128,14 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
             showScanNotice(document.name, named, {openContext(), take});
     });
     connect(&stay, &ShownStay::replaced, this, removeScanNotice);
-    connect(bookerNames->guestName, &QLineEdit::textChanged, this, removeScanNotice); // it asked about the one before
+    // Removes the notice about a scanned document, because it was about the previous name.
+    connect(bookerNames->guestName, &QLineEdit::textChanged, this, removeScanNotice);
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { setGuestType(RateGuestType::Type(type)); });
     connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {openContext(), [this] { addBlock(); }});
     });
-    // All blocks are for the same company or card.
+    // Passes the company or card on to the other blocks, because all blocks have the same payer.
     connect(partners->companyInput, &DropField::changed, this, [this] {
         for (auto *block : blocks.mid(1))
             block->pricing.chooseCompany(partners->companyInput->company());
@@ -165,7 +166,7 @@ RsvSrcItem *ReservationPage::newBlock()
         deleteBlock(stay, index, {openContext(), [this, index] {
                                       updateTotalsFromBlocks(*stay);
                                       showBlocks(index);
-                                      addRsvSrc->setFocus(); // the row that had it may be gone
+                                      addRsvSrc->setFocus(); // the focus may have been in the deleted row
                                       stay.notifyEdited();
                                   }});
     });
@@ -176,7 +177,7 @@ void ReservationPage::showBlocks(int from)
 {
     while (blocks.size() < stay->rsvSrcList.size())
         rsvSrcGroup->addWidget(newBlock());
-    // Answers that are still out for the others must not find them.
+    // Deletes surplus rows, so that pending replies can't reach them.
     while (blocks.size() > stay->rsvSrcList.size()) {
         blocks.last()->hide();
         blocks.takeLast()->deleteLater();
@@ -205,7 +206,7 @@ void ReservationPage::setGuestType(RateGuestType::Type type)
     auto &rsvClass = stay->masterBase.rsvClass;
     const auto before = std::exchange(rsvClass, type == RateGuestType::Group ? StayClass::GROUP : StayClass::ORDINARY);
     for (auto *block : std::as_const(blocks)) {
-        // Rates of a group aren't for individual guests, nor theirs for a group.
+        // Clears the rate code, because groups and individuals have different ones.
         if (before != rsvClass)
             block->pricing.chooseRatecode({});
         block->pricing.chooseGuestType(type);
@@ -265,10 +266,11 @@ void ReservationPage::getPageValues()
         block->getPageValue();
     const auto &before = stay.loaded().masterBase;
     auto &base = stay->masterBase;
-    // The page asks for one hour of arrival only.
+    // Takes the reservation's arrival from its blocks, because only they have a field for it.
     if (const auto arrival = stayPeriodOf(*stay).arr; stay->isNew() || arrival != stayPeriodOf(stay.loaded()).arr)
         base.arr = arrival;
-    // The rooms are kept on the day of arrival, or in the night after it.
+    // The field for the time until which the rooms are held has no date. The time is on the day of arrival or in
+    // the night after.
     if (auto &keep = base.cutoffDate;
         keep.isValid() && (keep != before.cutoffDate || (base.arr != before.arr && keep < base.arr)))
         keep = roomHoldDeadline(base.arr, keep.time());

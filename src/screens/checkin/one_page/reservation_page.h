@@ -13,7 +13,8 @@ class QPushButton;
 class QVBoxLayout;
 class RsvSrcItem;
 
-// All that a reservation takes: who books and who comes, who pays, and a row for each of its blocks.
+// All fields of a reservation on one page. There is a row for each block, which is a number of rooms with the same
+// type, dates and price.
 class ReservationPage : public StayStep
 {
     Q_OBJECT
@@ -28,10 +29,9 @@ public:
     void confirm(const Callback<> &allowed) override;
 
     BookerNames *const bookerNames;
-    PartnerFields *partners; // of all blocks
+    PartnerFields *partners; // shared by all blocks
 
 Q_SIGNALS:
-    // A block's price came.
     void priceLoaded();
 
 private:

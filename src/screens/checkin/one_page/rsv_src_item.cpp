@@ -16,7 +16,8 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     , prices(stay, pricing, "resrv!ratechange")
     , closeButton(new QPushButton(icon("delete"), {}))
 {
-    // The rate code stands with what it depends on, the price beside it.
+    // The rate code is placed with the dates and the room type, on which it depends. The price and the other
+    // fields are placed beside them.
     const auto &fields = prices.fields();
     const auto isPrice = [](const FormField &field) { return field.name != "ratecode"; };
     const auto price = std::find_if(fields.begin(), fields.end(), isPrice);
@@ -28,7 +29,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     closeButton->setFocusPolicy(Qt::ClickFocus);
     bindShortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
     auto inPlace = closeButton->sizePolicy();
-    inPlace.setRetainSizeWhenHidden(true); // the rows stand in line
+    inPlace.setRetainSizeWhenHidden(true); // keeps the rows aligned
     closeButton->setSizePolicy(inPlace);
     auto days = room->blockFields->form(3), costs = rateFields->form();
     for (auto *form : {days.operator->(), costs.operator->()}) {
@@ -43,7 +44,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     for (auto *table : {room->blockFields, rateFields})
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
             if (table == room->blockFields && name != "ratecode")
-                return; // the days and the rooms take themselves
+                return; // BlockFields writes the dates and the rooms itself
             table->writeTo(this->stay->rsvSrcList[pricing.blockIndex()], name);
             pricing.applySelection();
             updateFields();
@@ -65,7 +66,6 @@ void RsvSrcItem::load(int index, const RsvSrcItem &first)
     closeButton->setEnabled(!StayFieldLocks(*stay).all && !stay->isTaobaoface() && !pricing.isArranged());
 }
 
-// What the record has now.
 void RsvSrcItem::updateFields()
 {
     prices.updateFields(rateFields);
@@ -77,7 +77,7 @@ void RsvSrcItem::getPageValue() { room->getPageValues(); }
 
 bool RsvSrcItem::validate()
 {
-    pricing.retryPrice(); // whoever saves waits for the answer
+    pricing.retryPrice(); // a save waits for the reply
     const auto fault = validateBlock(*stay, pricing.blockIndex(), stay.loaded());
     if (auto *input = fault.field ? room->input(fault.field) : nullptr)
         return rejectField(input, fault.text);

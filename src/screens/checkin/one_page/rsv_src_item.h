@@ -8,7 +8,7 @@
 class BlockFields;
 class QPushButton;
 
-// One block of a reservation with all its fields: the days, the rooms, and what a night costs.
+// One block of a reservation with its dates, rooms and price.
 class RsvSrcItem : public QFrame
 {
     Q_OBJECT
@@ -16,16 +16,15 @@ class RsvSrcItem : public QFrame
 public:
     explicit RsvSrcItem(ShownStay &stay);
 
-    // Shows this block of the record; the first one knows who pays.
+    // Shows the block with this index. `first` is the item of the first block, whose payer applies to all blocks.
     void load(int index, const RsvSrcItem &first);
     void getPageValue();
-    // Refuses what can't be reserved.
     bool validate();
-    // Nobody changes any more what is arranged.
+    // Returns the forms to validate. If all rooms of the block are already assigned, there are none.
     QList<FieldTable *> forms() const;
-    // With the price there, and allowed.
+    // Calls `allowed` when the price has arrived from the server and the user may grant it.
     void confirm(const Callback<> &allowed);
-    // The days of one more block are mostly those of the one before.
+    // Focuses the room type. The dates of another block are usually the same as before, so they are skipped.
     void focusRmtype();
 
     Pricing pricing;

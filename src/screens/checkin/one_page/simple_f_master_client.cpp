@@ -17,7 +17,7 @@ SimpleFMasterClient::SimpleFMasterClient()
     , page(new WalkInPage(stay, pricing))
 {
     guests = page->guests;
-    // The name that stands for all would have to be taken out first.
+    // Removes the default name, because the user would have to delete it first.
     connect(&stay, &ShownStay::replaced, this, [this] {
         if (stay->isNew() && stay->masterGuest.name == optionValue("walkin", DEFAULT_NAME))
             stay.applyServerChange([](FMasterDto &record) { record.masterGuest.name = ""; });
@@ -28,7 +28,7 @@ SimpleFMasterClient::SimpleFMasterClient()
             [this] { Views::openClient(CLIENT_MASTER, handoverData(stay->isNew() ? MASTER_STEP1 : MASTER_STEP5)); });
     setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}},
              {policeCheckin, detail, printBtn, closeBtn, saveBtn});
-    // After the last field comes Save.
+    // Tab skips these buttons, and moves from the last field to Save.
     for (auto *button : {policeCheckin, detail, printBtn, closeBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 }
@@ -42,21 +42,22 @@ void SimpleFMasterClient::confirmDeposit(const Callback<> &sure)
 
 void SimpleFMasterClient::chooseOtherRoom() { page->focusRoom(); }
 
-// The guest is in, whatever becomes of the deposit; where it wasn't taken, it is asked for again.
+// Takes the deposit after the check-in. If this fails, the guest is still checked in, and the deposit step opens for
+// another attempt.
 void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
 {
-    const auto goOn = [this](const QString &step, const QVariant &refused = {}) {
+    const auto proceed = [this](const QString &step, const QVariant &refused = {}) {
         auto record = handoverData(step);
         setValue(record, "value", refused);
         Views::openClient(CLIENT_MASTER, record);
     };
     const bool wasNew = stay->isNew();
-    page->guests->focusFirst(); // the deposit's fields go
+    page->guests->focusFirst(); // the deposit fields are about to disappear
     showRecord(answer);
     if (!wasNew)
-        return goOn(MASTER_STEP6);
-    page->payment->submitAtCheckIn(answer, {openContext(), [this, goOn](bool isTaken, const QList<Num> &) {
-                                                isTaken ? goOn(MASTER_STEP6)
-                                                        : goOn(MASTER_STEP4, page->payment->failedPaymentValues());
+        return proceed(MASTER_STEP6);
+    page->payment->submitAtCheckIn(answer, {openContext(), [this, proceed](bool isTaken, const QList<Num> &) {
+                                                isTaken ? proceed(MASTER_STEP6)
+                                                        : proceed(MASTER_STEP4, page->payment->failedPaymentValues());
                                             }});
 }

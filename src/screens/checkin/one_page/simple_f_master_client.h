@@ -4,8 +4,7 @@
 
 class WalkInPage;
 
-// Checks a guest in on one page, and shows and changes stays on it. What goes on in the house belongs to the screen
-// with the steps, which follows a save.
+// Checks in guests and edits stays on a single page. After a save, the stay is shown in the step-by-step screen.
 class SimpleFMasterClient : public CheckInScreen
 {
     Q_OBJECT
@@ -18,7 +17,7 @@ protected:
     void leave() override { leaveToRoomBoard(); }
     void confirmDeposit(const Callback<> &sure) override;
     void chooseOtherRoom() override;
-    void showSaved(const FMasterDto &answer, bool goingOn) override;
+    void showSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
     WalkInPage *page;

@@ -14,12 +14,12 @@ SimpleResrvClient::SimpleResrvClient()
     : ReservationScreen(CLIENT_SIMPLE_RESRV)
     , page(new ReservationPage(stay, bookerNames))
 {
-    // What was typed goes along.
+    // Also passes on unsaved edits.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
     connect(page, &ReservationPage::priceLoaded, this, &SimpleResrvClient::markPricesUnchanged);
     connect(page->partners, &PartnerFields::cardHolderChosen, this, &SimpleResrvClient::applyCardHolder);
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
-    // After the last field comes Save.
+    // Tab skips these buttons, and moves from the last field to Save.
     for (auto *button : {detail, printBtn, closeBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 }

@@ -4,8 +4,7 @@
 
 class ReservationPage;
 
-// Takes a reservation on one page, and changes it there. Its rooms and its folio belong to the screen with the steps,
-// which follows a save.
+// Creates and edits reservations on a single page. After a save, the reservation is shown in the step-by-step screen.
 class SimpleResrvClient : public ReservationScreen
 {
     Q_OBJECT
@@ -17,10 +16,11 @@ protected:
     QString firstStep() const override;
     void setPageStatus() override;
     void leave() override { leaveToRoomBoard(); }
-    // Who may only make new ones saves them here, too.
+    // Returns the permission that is needed to save. For a new reservation, the permission to create reservations
+    // is enough.
     QString savePermission() const override;
     void confirmPrices(const Callback<> &allowed) override;
-    void showSaved(const FMasterDto &answer, bool goingOn) override;
+    void showSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
     ReservationPage *page;

@@ -41,7 +41,7 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     , rates(new RateFields(this, stay, pricing, "recept!chgrate"))
     , payInfoBorder(makeAccount())
 {
-    room->showsCalendar = false; // it would cover the room
+    room->showsCalendar = false; // it would cover the room field
     auto *remark = new QLineEdit;
     auto policy = remark->sizePolicy();
     policy.setHorizontalStretch(1);
@@ -61,7 +61,7 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
                guests,     aboutStay,
                payment,    payInfoBorder,
                aboutSales, stretch};
-    all->setSpacing(Theme::size(2)); // four guests fit, too
+    all->setSpacing(Theme::size(2)); // leaves enough space for four guests
     all.attachTo(this);
 
     connect(rates->guestGroup, &ButtonBar::pressed, this, [this](int type) {
@@ -97,7 +97,7 @@ void WalkInPage::showAccount()
     const auto &base = stay->masterBase;
     for (int i = 0; i < sums.size(); ++i)
         sums[i]->setText(accountLines[i].second(base).toString());
-    QStringList numbers{base.rsvNo, base.crsNo}; // the hotel's own and the booking centre's
+    QStringList numbers{base.rsvNo, base.crsNo}; // assigned by the hotel and by the booking centre
     numbers.removeAll(QString());
     rsvNoLink->setText(Language::text("res") + u' ' + numbers.join(" / "));
     rsvNoLink->setVisible(!numbers.isEmpty());
@@ -132,7 +132,7 @@ void WalkInPage::setPageValues()
     showAccount();
     payment->setVisible(stay->isNew());
     payInfoBorder->setVisible(!stay->isNew());
-    // What is typed waits while the same stay is looked at again.
+    // Keeps a deposit that the user has entered if the same stay is shown again.
     if (stay->isNew() && stay->serialVersionUID != depositStayId) {
         depositStayId = stay->serialVersionUID;
         payment->startPayment(PaymentForm::Deposit);

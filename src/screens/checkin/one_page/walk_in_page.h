@@ -10,7 +10,7 @@ class Pricing;
 class RateFields;
 class RoomFields;
 
-// All that a stay takes: guests, days and room, rates, and the deposit of a new one.
+// All fields of a stay on one page. For a new stay, this includes the deposit.
 class WalkInPage : public StayStep
 {
     Q_OBJECT
@@ -40,5 +40,5 @@ private:
     QList<ElidedLabel *> sums;
     QPushButton *rsvNoLink;
     QWidget *payInfoBorder;
-    Num depositStayId; // the deposit
+    Num depositStayId; // the stay for which the deposit was entered
 };

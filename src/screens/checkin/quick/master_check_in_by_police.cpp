@@ -48,8 +48,7 @@ constexpr CodeList SuggestReservedRoom{
     .columns = {{{"name", "name", 150}, {"rmno", "room_no", 70}, {"arr", "arr_date", 130}, {"dep", "dep_date", 130}}},
     .hidesCode = true};
 
-// All fields stand in the same three columns, as wide together as the list. Whatever shows or hides, they stay where
-// they are.
+// All fields are aligned in three columns, which are as wide as the list. Hidden fields don't move the others.
 constexpr double gap = 6, caption = 104, field = 206, listWidth = 3 * (caption + field) + 5 * gap;
 constexpr FormLayout::Measures measures{.paddingLeft = 0,
                                         .paddingTop = 0,
@@ -65,7 +64,7 @@ QCheckBox *box(const char *text)
     return box;
 }
 
-// Guests are found by their names in Latin letters, too.
+// Adds the names in Latin letters, because the guests may be stored under them.
 void fetchLatinNames(const FMasterDto &typed, const Callback<FMasterDto> &spelled)
 {
     const auto stay = std::make_shared<FMasterDto>(typed);
@@ -129,7 +128,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
            Row{noMargin, stretch, okBtn, cancel}}
         .attachTo(content());
 
-    // A room shows everybody who is registered there, so that one goes without the other.
+    // The room filter shows all guests who are registered for the room. It can't be combined with the filter for
+    // finished check-ins.
     connect(filterRmno, &QLineEdit::textEdited, this, [this] {
         is_done->setChecked(false);
         showGuestList();
@@ -173,7 +173,6 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     connect(okBtn, &QPushButton::clicked, this, [this] { FieldTable::submit(this, {this, [this] { confirm(); }}); });
 }
 
-// The selected guest, the rate and the payment.
 void MasterCheckInByPolice::makeDetails()
 {
     listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestCallback &answer) {
@@ -202,16 +201,16 @@ void MasterCheckInByPolice::makeDetails()
     setLocked(rmnoT, "police");
     const auto byHour = [this] { return stay->isDayuse(); };
     const auto byNight = [this] { return !stay->isDayuse(); };
-    const auto whyNotFrom = [this](const QVariant &) {
+    const auto arrivalError = [this](const QVariant &) {
         const auto days = pricing.pricedFields().stayTime();
-        const auto slip = arrivalDateError(days.arr.date());
-        return slip.isEmpty() ? pricing.openingHoursError(days) : slip;
+        const auto error = arrivalDateError(days.arr.date());
+        return error.isEmpty() ? pricing.openingHoursError(days) : error;
     };
-    const auto whyNotUntil = [this](const QVariant &) {
+    const auto departureError = [this](const QVariant &) {
         const auto days = pricing.pricedFields().stayTime();
         return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : departureDateError(days);
     };
-    const auto whyNoHours = [this](const QVariant &) {
+    const auto durationError = [this](const QVariant &) {
         return pricing.durationError(pricing.pricedFields().stayTime());
     };
     guestFields = new FieldTable(
@@ -221,11 +220,11 @@ void MasterCheckInByPolice::makeDetails()
                {"masterGuest.street", "address_colon", new QLineEdit},
                {"", "police_reserved_room", listResrv},
                {"", "", dur},
-               {"masterBase.arr", "arriving_colon", new DateTimeField, {.check = whyNotFrom, .locks = {"joins"}}},
+               {"masterBase.arr", "arriving_colon", new DateTimeField, {.check = arrivalError, .locks = {"joins"}}},
                {"masterBase.dep",
                 "leaving_colon",
                 new DateTimeField,
-                {.check = whyNotUntil, .locks = {"joins", "line", "hour"}}},
+                {.check = departureError, .locks = {"joins", "line", "hour"}}},
                {"liveDayNum",
                 "",
                 new CusNumericStepper(0, 999),
@@ -233,7 +232,7 @@ void MasterCheckInByPolice::makeDetails()
                {"liveHour",
                 "",
                 new CusNumericStepper(1, 23),
-                {.check = whyNoHours, .isShown = byHour, .sharesCaption = true}},
+                {.check = durationError, .isShown = byHour, .sharesCaption = true}},
                {"masterBase.remark", "remark", new QLineEdit, {.locks = {"joins"}}},
                {"", "police_companions", liveG}});
     const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rateFields->form(3);
@@ -242,7 +241,7 @@ void MasterCheckInByPolice::makeDetails()
     auto policy = rates->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
     rates->setSizePolicy(policy);
-    policy.setHorizontalStretch(1); // the rest of its line
+    policy.setHorizontalStretch(1); // takes the rest of its row
     liveG->setSizePolicy(policy);
     payment->setMinimumHeight(
         Theme::size(2 * (double(Theme::Control) + measures.verticalGap))); // a bank card needs two lines
@@ -263,7 +262,7 @@ void MasterCheckInByPolice::opened()
     records->setFocus();
 }
 
-// What is being saved still needs its deposit.
+// The window can't be closed during a save, because it still has to post the deposit.
 void MasterCheckInByPolice::closeRequested()
 {
     if (!busy)
@@ -272,7 +271,8 @@ void MasterCheckInByPolice::closeRequested()
 
 void MasterCheckInByPolice::handleReply(const DeviceReply &reply)
 {
-    // The police also confirm reports that were sent to them, as they answer where nobody is registered.
+    // Ignores confirmations of reports, for which the police system sends the same reply as for an empty list of
+    // guests.
     if (reply.isSuccess() && !reply.message().contains(QLatin1String("TEXT:")) && !registered.isEmpty())
         return;
     emptyListText = Language::text("list_nothing_found");
@@ -294,7 +294,7 @@ void MasterCheckInByPolice::handleFailure(const QString &reason)
 
 void MasterCheckInByPolice::fetchMatches()
 {
-    // Whoever is in the house by now isn't offered again, also when the hotel doesn't say.
+    // Guests who have been checked in must not be offered again, even if this request fails.
     matched.clear();
     const auto take = [this](const QVariantList &rows) {
         for (const auto &row : rows)
@@ -333,8 +333,7 @@ void MasterCheckInByPolice::select(const std::optional<PoliceGuestLog> &guest)
     records->select(guest ? QVariant::fromValue(*guest) : QVariant());
 }
 
-// The form stays with whom something was typed for until that is settled, however somebody else was chosen or
-// has got the room.
+// If there are unsaved edits, the form keeps showing their guest until the user has saved or discarded them.
 void MasterCheckInByPolice::showSelectedGuest()
 {
     const auto row = records->selectedItem();
@@ -356,14 +355,14 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     listResrv->setText({});
     listResrv->invalidateSuggestDatas();
     dur->setChecked(false);
-    payment->setAmount(0); // what was typed was for the guest before
+    payment->setAmount(0); // the entered amount was for the previous guest
     isEdited = isArrivalEdited = false;
     length = {};
     auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replace(walkIn);
     if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joinsOccupiedRoom(*guest))
-        pricing.chooseRatecode(ratecode); // with all that comes with it
+        pricing.chooseRatecode(ratecode); // also applies everything that depends on the rate code
     if (guest && !guest->cardNo.isEmpty())
         applyCardHolder(guest->cardNo);
     showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
@@ -371,7 +370,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     lock();
 }
 
-// Whom the police have registered is in the room, whosever card it is.
+// Applies the card only if it belongs to the registered guest.
 void MasterCheckInByPolice::applyCardHolder(const QString &cardNo)
 {
     FMemberFacadeService::findCardHolder(
@@ -403,7 +402,7 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
     }
     row->addStretch();
     row.attachTo(liveG);
-    setTabOrderByLayout(detailStep); // not after all that stands below
+    setTabOrderByLayout(detailStep); // otherwise the new boxes would come last
     liveG->setVisible(!guests.isEmpty());
 }
 
@@ -423,10 +422,10 @@ void MasterCheckInByPolice::lock()
                reserved = listResrv->selectedItem().isValid();
     const bool isOver = is_done->isChecked() && !(guest && guest->isDone != u"T");
     detailStep->setEnabled(!busy && !isOver);
-    okBtn->setEnabled(!isOver); // keeps the focus for another try
+    okBtn->setEnabled(!isOver); // stays enabled during a save, in order to keep the focus
     cancel->setEnabled(!busy);
     rates->setEnabled(!joins);
-    rates->setVisible(!reserved); // those of the reservation count
+    rates->setVisible(!reserved); // the rates of the reservation apply
     payment->setEnabled(!joins);
     dur->setEnabled(!joins && !reserved);
     setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
@@ -437,7 +436,7 @@ void MasterCheckInByPolice::lock()
                          : Language::text("police_confirm"));
 }
 
-// The days follow each other, and the price follows them.
+// Called when the user has edited the field `name`. Updates the other dates and the length of stay, then the price.
 void MasterCheckInByPolice::handleEdited(const QByteArray &name)
 {
     auto &base = stay->masterBase;
@@ -465,7 +464,7 @@ void MasterCheckInByPolice::handleEdited(const QByteArray &name)
     if (stay->isDayuse())
         stay->liveHour = days.hours();
     guestFields->showExternalChanges(*stay);
-    // The day follows also beside an hour that was refused.
+    // Also updates the date beside a rejected time.
     if (!name.isEmpty() && name != "masterBase.dep")
         guestFields->set("masterBase.dep", base.dep);
     pricing.applySelection();
@@ -522,7 +521,7 @@ void MasterCheckInByPolice::confirm()
     if (const auto *fault = RegisteredGuests::checkInError(guest, reserved))
         return void(TheAlert::show(Language::text(fault)));
     const bool joins = RegisteredGuests::joinsOccupiedRoom(*guest);
-    // The record may have been chosen long ago.
+    // The arrival is updated below, because the user may have selected the guest long ago.
     const auto quoted = stay->masterBase;
     if (!isArrivalEdited && !joins)
         pricing.setArrivalToNow();
@@ -540,13 +539,13 @@ void MasterCheckInByPolice::confirm()
         if (reserved)
             return ask();
         const auto sell = [=, this] { confirmChangedQuote(quoted, stay->masterBase, {this, ask}); };
-        // Also what has only come by now.
+        // Validates the form again, because prices may have arrived from the server meanwhile.
         const auto submit = [=, this] {
             FieldTable::submit(forms, {this, [=, this] { pricing.validateRatecode({this, sell}); }});
         };
         pricing.validatePrice({this, submit});
     };
-    const auto findThem = [=, this] {
+    const auto checkGuests = [=, this] {
         guestFields->writeTo(*stay);
         QStringList numbers{stay->masterGuest.idNo};
         if (!joins && !reserved)
@@ -554,23 +553,23 @@ void MasterCheckInByPolice::confirm()
                 numbers << companion.idNo;
         checkOtherRooms(numbers, {this, checkIn});
     };
-    FieldTable::submit(forms, {this, findThem});
+    FieldTable::submit(forms, {this, checkGuests});
 }
 
-// Nobody lives in two rooms, unless the hotel allows it.
-void MasterCheckInByPolice::checkOtherRooms(const QStringList &numbers, const Callback<> &goOn)
+// Rejects the check-in if one of the guests is already in another room, unless the hotel allows that.
+void MasterCheckInByPolice::checkOtherRooms(const QStringList &numbers, const Callback<> &proceed)
 {
     if (numbers.isEmpty() || optionValue("walkin", "allow_same_idno_f") != u"F")
-        return goOn();
-    const auto look = [=, this](const QVariantList &stays) {
-        for (const auto &there : stays)
-            if (const auto room = value(there, "rmno").toString();
-                value(there, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno)
+        return proceed();
+    const auto checkStays = [=, this](const QVariantList &stays) {
+        for (const auto &other : stays)
+            if (const auto room = value(other, "rmno").toString();
+                value(other, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno)
                 return void(TheAlert::show(TheAlert::questionWithNames(
-                    Language::text("no_one_ucard_to_more_house"), {room + u' ' + value(there, "name").toString()})));
-        checkOtherRooms(numbers.mid(1), goOn);
+                    Language::text("no_one_ucard_to_more_house"), {room + u' ' + value(other, "name").toString()})));
+        checkOtherRooms(numbers.mid(1), proceed);
     };
-    MasterIdNoLiving::fetchStays({}, numbers.first(), {this, look});
+    MasterIdNoLiving::fetchStays({}, numbers.first(), {this, checkStays});
 }
 
 void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
@@ -580,32 +579,32 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
                                      setBusy(false);
                                      MivoUtil::showFaultMessage(fault);
                                  }};
-    const auto take = [this, guest, failed](const FMasterDto &typed, const std::optional<FMasterDto> &there) {
-        if (!there || there->masterBase.sta != StaySta::IN_HOUSE) {
+    const auto take = [this, guest, failed](const FMasterDto &typed, const std::optional<FMasterDto> &current) {
+        if (!current || current->masterBase.sta != StaySta::IN_HOUSE) {
             setBusy(false);
             return void(TheAlert::show(Language::text("police_stay_gone")));
         }
-        auto both = *there;
+        auto both = *current;
         const auto joined = RegisteredGuests::addToStay(both, guest, typed).masterBase;
-        const auto save = [this, both, there = *there] {
-            auto *save = new StaySave(both, there);
+        const auto save = [this, both, current = *current] {
+            auto *save = new StaySave(both, current);
             save->keepsTrayItem = true;
             startSave(save);
         };
         if (joined.sta != StaySta::RESERVED)
             return save();
-        // Who comes later than the others moves in first.
+        // The guest may be a co-guest with a reservation, who has to be checked in before the save.
         FMasterFacadeService::checkIn({}, {}, {joined.id.toString()}, {this, [save](const auto &) { save(); }}, failed);
     };
-    // Who is there may have been typed in Latin letters.
+    // The guests in the room may be stored under their names in Latin letters.
     const auto load = [=, this](const FMasterDto &typed) {
-        StayDesk::load(guest.hasMasterId.toDouble(), false, {this, [=](const auto &there) { take(typed, there); }},
+        StayDesk::load(guest.hasMasterId.toDouble(), false, {this, [=](const auto &current) { take(typed, current); }},
                        failed);
     };
     fetchLatinNames(*stay, {this, load});
 }
 
-// The room's rates and codes are those of the reservation.
+// Checks the guest into a reserved room, which keeps the rate and the codes of the reservation.
 void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
 {
     setBusy(true);
@@ -614,17 +613,17 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
     save->sendRequest = [typed = *stay, booker = value(line, "name").toString(),
                          room = RegisteredGuests::makeReservedRoom(line, guest, *stay)](
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        const auto name = [=](const FMasterDto &there) {
+        const auto updateGuest = [=](const FMasterDto &checkedIn) {
             const auto save = [=](const FMasterDto &typed) {
-                FMasterFacadeService::updateMaster({}, RegisteredGuests::withGuestData(there, typed, booker), saved,
+                FMasterFacadeService::updateMaster({}, RegisteredGuests::withGuestData(checkedIn, typed, booker), saved,
                                                    {UserManager::sessionContext(), [=](const Fault &fault) {
                                                         MivoUtil::showFaultMessage(fault);
-                                                        saved(there); // the guest is in
+                                                        saved(checkedIn); // the guest is checked in anyway
                                                     }});
             };
             fetchLatinNames(typed, {UserManager::sessionContext(), save});
         };
-        StayDesk::assignRoomAndCheckIn(typed, room, {UserManager::sessionContext(), name}, failed);
+        StayDesk::assignRoomAndCheckIn(typed, room, {UserManager::sessionContext(), updateGuest}, failed);
     };
     startSave(save);
 }
@@ -664,7 +663,7 @@ void MasterCheckInByPolice::startSave(StaySave *save)
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         setBusy(false);
-        if (fault.kind == Fault::Business) // a colleague may have been there
+        if (fault.kind == Fault::Business) // another user may have checked the guest in
             fetchMatches();
     });
     connect(save, &StaySave::declined, this, [this] { setBusy(false); });

@@ -15,14 +15,15 @@ class RateFields;
 class StaySave;
 class SuggestDataInput;
 
-// Checks in whom the police system has registered already: into a room of their own with those who came along, to
-// somebody who lives there, or into a room that was reserved.
+// Checks in guests who are already registered with the police. They get a free room together with their companions,
+// join an occupied room, or get the room that they have reserved.
 class MasterCheckInByPolice : public AbstractWnd
 {
     Q_OBJECT
 
 public:
-    // From the room board ("roomSta") for every room, or from a screen that shows one stay ("roomItem") for its room.
+    // `orgPage` is "roomSta" if the window is opened from the room board, for all rooms. It is "roomItem" if the
+    // window is opened from a stay, for its room.
     MasterCheckInByPolice(const QString &orgPage, const QString &rmno);
 
 private:
@@ -47,7 +48,7 @@ private:
     void checkIdNo();
 
     void confirm();
-    void checkOtherRooms(const QStringList &numbers, const Callback<> &goOn);
+    void checkOtherRooms(const QStringList &numbers, const Callback<> &proceed);
     void joinOccupiedRoom(const PoliceGuestLog &guest);
     void checkInReserved(const PoliceGuestLog &guest);
     void checkInWalkIn(const PoliceGuestLog &guest);
@@ -62,8 +63,8 @@ private:
     RegisteredGuests::Guests matched;
     RegisteredGuests::Guests companions;
     QList<QCheckBox *> companionBoxes;
-    QString emptyListText; // stands beside the list then
-    QString nightRatecode; // while the stay is by the hour
+    QString emptyListText; // shown beside an empty list
+    QString nightRatecode; // the rate code for nights, restored when the user switches back from a stay by the hour
     std::optional<PoliceGuestLog> shownGuest;
     bool isEdited = false, isArrivalEdited = false;
     ChosenStayLength length;
@@ -77,7 +78,7 @@ private:
     FieldTable *guestFields;
     RateFields *rateFields;
     PaymentForm *payment;
-    ElidedLabel *daysCaption, *listStatus; // of the list
+    ElidedLabel *daysCaption, *listStatus;
     QWidget *detailStep, *liveG, *rates;
     QPushButton *okBtn, *cancel;
 };

@@ -62,7 +62,7 @@ bool hasGuestMatching(const FMasterDto &stay, const auto &isMeant)
     return isMeant(stay.masterGuest) || std::ranges::any_of(stay.masterLiveList, isMeant, &FMasterDto::masterGuest);
 }
 
-// Beside the names, too, large amounts lose their cents.
+// The narrow column has no space for the cents of large amounts.
 auto shortAmountText(const char *field)
 {
     return [field](const QVariant &line) -> QVariant {
@@ -72,7 +72,7 @@ auto shortAmountText(const char *field)
     };
 }
 
-// What there is to know besides, in as many lines as it takes.
+// The remark and further notices about the stay.
 class GuestNotes : public StaySummary
 {
 public:
@@ -148,10 +148,10 @@ MasterQuickClient::MasterQuickClient()
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
     makeSummaries();
 
-    // Tab leads from the form to what saves it.
+    // Right to left, so that Tab moves from the form to Save.
     Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, stretch};
     buttons->setDirection(QBoxLayout::RightToLeft);
-    Row moves{noMargin, preBtn, nextBtn, stretch, closeBtn}; // where there is room for it
+    Row moves{noMargin, preBtn, nextBtn, stretch, closeBtn}; // this row has enough space for Close
     dgDetail->setRowColour([](const QVariant &line, const QColor &plain) {
         const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
         return isIn ? Theme::colour(Theme::GreenPale) : plain;
@@ -188,7 +188,7 @@ MasterQuickClient::MasterQuickClient()
         DoorCardMake::openForStays(ids);
     });
     connect(printBtn, &QPushButton::clicked, this, [this] {
-        // Who may not print hears of that also where there is nobody yet.
+        // If no guest is shown, this only reports a missing permission.
         if (currentLine() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
             printRegistrationForm(*guest, guest.loaded());
     });
@@ -207,13 +207,15 @@ MasterQuickClient::MasterQuickClient()
         if (name == DepositStep)
             offerReservationDeposit();
     });
-    // Who comes next lays down their document, and Enter saves.
+    // After a scan, focuses Save, so that Enter saves the guest. The next document can be scanned without a
+    // focused field.
     connect(guestStep, &MasterQuickClieckStepContainer2::guestNamed, okBtn, [this] { okBtn->setFocus(); });
-    connect(&room, &ShownStay::mergeRequested, this, [this](const FMasterDto &now, Prefer whose) {
-        room.replace(StayDesk::mergeUserEdits(now, *room, room.loaded(), whose), now);
+    connect(&room, &ShownStay::mergeRequested, this, [this](const FMasterDto &current, Prefer preference) {
+        room.replace(StayDesk::mergeUserEdits(current, *room, room.loaded(), preference), current);
     });
     connect(&room, &ShownStay::replaced, this, [this] {
-        // Where the main guest was taken out, the next one is it now.
+        // If the main guest was removed, the next guest has become the main guest, so the stay of this room
+        // has another id.
         for (auto &line : resrvDetailList)
             if (!line.rmno.isEmpty() && line.rmno == room->masterBase.rmno)
                 line.id = room->masterBase.id;
@@ -229,7 +231,7 @@ MasterQuickClient::MasterQuickClient()
     room.replace({});
 }
 
-// The five panels of the stay, in brief.
+// Short versions of the five summaries of a stay.
 void MasterQuickClient::makeSummaries()
 {
     const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
@@ -254,7 +256,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
 {
     if (data.metaType() != QMetaType::fromType<QList<ResrvListDto>>())
         return;
-    // Whoever comes back to the same rooms goes on with the one that is next.
+    // If the user returns to the same rooms, keeps their state. opened() then shows the next one.
     const auto before = std::exchange(resrvDetailList, data.value<QList<ResrvListDto>>());
     if (std::ranges::equal(resrvDetailList, before, {}, &ResrvListDto::id, &ResrvListDto::id))
         return;
@@ -333,14 +335,14 @@ void MasterQuickClient::goToLine(int next)
     if (next < 0 || next >= resrvDetailList.size())
         return void(TheAlert::show(Language::text(next < 0 ? "yet_is_first" : "yet_is_last")));
     confirmLeave({openContext(), [this, next] {
-                      notice->clear(); // it was about the one before
+                      notice->clear(); // the notice was about the previous room
                       roomToReturnTo = {};
                       load(next);
                   }});
-    showLines(resrvDetailList); // this one as long as nothing else came
+    showLines(resrvDetailList); // keeps the current room selected until another one is loaded
 }
 
-std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &document, const QString &laidFor)
+std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &document, const QString &stayAtScan)
 {
     using Guest = const MasterGuest &;
     const auto hasNumber = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
@@ -362,21 +364,24 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
     const bool isWaiting = !room.isChanged() && !hasGuests(resrvDetailList.value(currentLine()));
     if (hasGuestMatching(*room, hasNumber) || (isHere && !isWaiting))
         return {};
-    // Who was typed may lay down the document after the save. The next room may be booked by the same name.
+    // First looks for a guest who was already checked in. Such a guest may scan the document only after the save,
+    // when the next room is shown, perhaps with a guest of the same name.
     auto rooms = roomsOf(StaySta::IN_HOUSE, isNamed);
     if (rooms.isEmpty() && isHere)
         return {};
     if (rooms.isEmpty())
         rooms = roomsOf(StaySta::RESERVED, isNamed);
-    // Who comes after somebody may share their room.
+    // Similar names only count if no guest has arrived in the shown room. Otherwise, the person may be sharing
+    // this room.
     if (rooms.isEmpty() && isWaiting && !hasGuestMatching(*room, isPartlyNamed))
         rooms = roomsOf(StaySta::IN_HOUSE, isPartlyNamed) + roomsOf(StaySta::RESERVED, isPartlyNamed);
-    if (rooms.isEmpty() && !laidFor.isEmpty())
-        rooms << laidFor.toDouble();
+    if (rooms.isEmpty() && !stayAtScan.isEmpty())
+        rooms << stayAtScan.toDouble();
     if (rooms.size() != 1 || rooms.first() == room->masterBase.id)
         return {};
     return [this, document, id = rooms.first()] {
-        // The save of this room remembers what follows it for longer than keys may wait.
+        // A save may store this lambda for a long time. The token that delays key presses is shared, so that
+        // it can be released earlier.
         const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypeAhead::pause(this));
         confirmLeave(
             {openContext(), [=, this] {
@@ -411,13 +416,13 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
     previousStays[room->masterBase.rmno] = room.loaded();
     room.replace(stay);
     showLines(resrvDetailList);
-    if (!hasGuests(resrvDetailList.value(currentLine()))) // nobody has come who could pay
+    if (!hasGuests(resrvDetailList.value(currentLine()))) // no guest has arrived who could pay
         steps->setSelected(GuestStep);
     if (steps->selectedStepName() == GuestStep) {
         guestStep->focusNameField();
     } else {
         steps->focusStep(Qt::TabFocusReason);
-        TypeAhead::protectPaymentForm(deposit); // from another room: what was typed before was meant for the one before
+        TypeAhead::protectPaymentForm(deposit); // earlier keys were meant for the previous room
     }
 }
 
@@ -441,11 +446,11 @@ void MasterQuickClient::showTitle()
     title->setText(pays ? LanguageUtil::getMessage(Language::text("quick_deposit_of"), text) : text);
 }
 
-void MasterQuickClient::confirmLeave(const Callback<> &go)
+void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 {
-    const auto leave = [this, go] { // whose document is being read belongs to this room
+    const auto leave = [this, proceed] { // a document that is still being read belongs to this room
         guestStep->runWhenScansDone(
-            {openContext(), [this, go, keysWait = TypeAhead::pause(this)] { confirmUnsavedGuests(go); }});
+            {openContext(), [this, proceed, keysWait = TypeAhead::pause(this)] { confirmUnsavedGuests(proceed); }});
     };
     if (const auto open = deposit->unfinishedInputText(); !open.isEmpty())
         TheAlert::confirm(open + u'\n' + Language::text("leave_anyway"), {openContext(), leave});
@@ -453,34 +458,34 @@ void MasterQuickClient::confirmLeave(const Callback<> &go)
         leave();
 }
 
-void MasterQuickClient::confirmUnsavedGuests(const Callback<> &go)
+void MasterQuickClient::confirmUnsavedGuests(const Callback<> &proceed)
 {
     guestStep->getPageValues();
     if (!room.isChanged())
-        return go();
+        return proceed();
     TheAlert::show(Language::text("now_inlive_info_yet_modify_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                    {openContext(),
-                    [this, go](TheAlert::Button pressed) {
+                    [this, proceed](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
-                            save([this, go] {
-                                reload(); // the list names who was saved
-                                go();
+                            save([this, proceed] {
+                                reload(); // shows the names of the saved guests
+                                proceed();
                             });
                         else if (pressed == TheAlert::NO)
-                            go();
+                            proceed();
                     }},
                    {.defaultButtonFlag = TheAlert::YES});
 }
 
-void MasterQuickClient::save(const std::function<void()> &then, bool isLetIn)
+void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed)
 {
-    if (Popup::covers(this)) // what was typed last has opened a question
+    if (Popup::covers(this)) // the last edit has opened a question
         return;
     const auto keysWait = TypeAhead::pause(this);
     activeSave = keysWait;
     guestStep->confirm(
-        {openContext(), latestConfirmation([this, then, isLetIn, keysWait] {
+        {openContext(), latestConfirmation([this, then, isConfirmed, keysWait] {
              guestStep->getPageValues();
              if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
                  guestStep->focusNameField();
@@ -489,21 +494,21 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isLetIn)
              }
              if (!guestStep->validate())
                  return;
-             // A document that can't be read brings in nobody under the name of who booked, nor does
-             // what was typed besides.
+             // The guest is still the booker, and no document was scanned. The booker must not be
+             // checked in by mistake, for example because a document couldn't be read.
              const bool isAsBooked =
                  room->masterBase.sta == StaySta::RESERVED && room->masterGuest.name == room.loaded().masterGuest.name;
              const bool isUnseen =
                  isAsBooked && (room->masterGuest.idNo.isEmpty() || guestStep->isMainGuestReplaceable());
-             // Whose document was laid down meanwhile is asked first.
-             const auto letIn = [this, then, keysWait] {
+             // Starts again, because another document may have been scanned.
+             const auto saveConfirmed = [this, then, keysWait] {
                  guestStep->keepNamedGuests();
                  save(then, true);
              };
-             if (isUnseen && !isLetIn)
+             if (isUnseen && !isConfirmed)
                  return void(TheAlert::confirmDefaultNo(
                      LanguageUtil::getMessage(Language::text("no_document_check_in"), room->displayName()),
-                     {openContext(), letIn}));
+                     {openContext(), saveConfirmed}));
              inputPause = keysWait;
              confirmAndSend(then);
          })});
@@ -512,22 +517,23 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isLetIn)
 void MasterQuickClient::confirmAndSend(const std::function<void()> &then)
 {
     const auto &base = room.loaded().masterBase;
-    const auto keysWait = std::exchange(inputPause, nullptr); // for no other room, where this one isn't saved
+    const auto keysWait = std::exchange(inputPause, nullptr); // released if this room isn't saved
     if (const auto why = earlyCheckInRefusalReason(room.loaded()); !why.isEmpty())
         return void(TheAlert::show(Language::text(why)));
-    const Callback<> goOn{openContext(), latestConfirmation([this, then, keysWait] {
-                              inputPause = keysWait;
-                              sendConfirmed(then);
-                          })};
+    const Callback<> proceed{openContext(), latestConfirmation([this, then, keysWait] {
+                                 inputPause = keysWait;
+                                 sendConfirmed(then);
+                             })};
     if (base.sta == StaySta::RESERVED)
-        return confirmEarlyArrival(base.arr, goOn);
-    // The room was sold to whoever comes, who may have another one.
+        return confirmEarlyArrival(base.arr, proceed);
+    // The room was given to a guest whose name wasn't entered then. This guest may have a reservation for another
+    // room.
     if (!(base.rsvId.orZero() > 0) && room.loaded().masterGuest.name.isEmpty())
-        return confirmWalkInDespiteReservation(*room, goOn, {openContext(), [this] {
-                                                                 room.replace(room.loaded());
-                                                                 NamelessRooms::showNotice(*room);
-                                                             }});
-    goOn();
+        return confirmWalkInDespiteReservation(*room, proceed, {openContext(), [this] {
+                                                                    room.replace(room.loaded());
+                                                                    NamelessRooms::showNotice(*room);
+                                                                }});
+    proceed();
 }
 
 void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
@@ -537,7 +543,7 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
     auto loaded = room.loaded();
     const bool isReserved = loaded.masterBase.sta == StaySta::RESERVED;
     if (isReserved) {
-        // What follows a check-in follows now; the deposit is asked for at the end.
+        // An empty `loaded` triggers the follow-ups of a check-in now. The deposit is requested at the end.
         loaded = {};
         loaded.masterBase.extraFlag = room->masterBase.extraFlag;
     }
@@ -550,10 +556,10 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
                                                                                       const Callback<Fault> &failed) {
         if (stay.isNew())
             return StayDesk::saveGuests(stay, loaded, block, saved, failed);
-        const auto go = [=](const FMasterDto &typed, const FMasterDto &now) {
-            StayDesk::saveGuests(typed, now, block, saved, failed);
+        const auto proceed = [=](const FMasterDto &typed, const FMasterDto &current) {
+            StayDesk::saveGuests(typed, current, block, saved, failed);
         };
-        mergeWithServer(stay, loaded, {UserManager::sessionContext(), go}, failed);
+        mergeWithServer(stay, loaded, {UserManager::sessionContext(), proceed}, failed);
     };
     const auto isShown = room.makeStillShownCheck(this);
     const auto notSaved = [this] {
@@ -563,7 +569,7 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
     connect(save, &StaySave::declined, this, notSaved);
     connect(save, &StaySave::failed, this, [this, notSaved, isShown](const Fault &fault) {
         notSaved();
-        reload(); // a colleague may have been there
+        reload(); // another user may have changed the room
         if (fault.isReported && isShown())
             room.reload({}, Prefer::Theirs);
     });
@@ -573,7 +579,7 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
                 guestStep->handleSaved(answer);
                 if (!isShown())
                     return;
-                // The list may have been read again meanwhile.
+                // The list may have been reloaded meanwhile.
                 if (const int place = indexOfStay(id); place >= 0) {
                     resrvDetailList[place].id = answer.masterBase.id;
                     resrvDetailList[place].sta = answer.masterBase.sta;
@@ -591,7 +597,8 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
 
 void MasterQuickClient::setSaving(bool isOn)
 {
-    // Switched off with the focus, it would hand it on to a button that the next Enter presses.
+    // Moves the focus first, because a disabled button would pass it to another one, which the next Enter would
+    // press.
     for (auto *button : {okBtn, cxlBtn}) {
         if (isOn && button->hasFocus())
             steps->focusStep(Qt::PopupFocusReason);
@@ -606,7 +613,7 @@ void MasterQuickClient::showNextRoom()
     const bool isLast = next >= resrvDetailList.size();
     if (isLast)
         steps->setSelected(DepositStep);
-    // Who hasn't come yet pays no deposit.
+    // Deposits start with the first room whose guests have arrived.
     const auto first = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), hasGuests);
     load(isLast ? int(first - resrvDetailList.cbegin()) : next);
     reload();
@@ -625,9 +632,9 @@ void MasterQuickClient::offerReservationDeposit()
     if (const auto id = std::exchange(reservation, {}); id > 0)
         StayDesk::load(id, false,
                        {openContext(),
-                        [this](const std::optional<FMasterDto> &now) {
-                            if (now)
-                                offerDepositTransfer(*now, "vad_if_together",
+                        [this](const std::optional<FMasterDto> &current) {
+                            if (current)
+                                offerDepositTransfer(*current, "vad_if_together",
                                                      {openContext(), [this] { Q_EMIT guest.folioChanged(); }});
                         }},
                        showFault(openContext()));

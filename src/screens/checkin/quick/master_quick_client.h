@@ -11,8 +11,7 @@ class QLabel;
 class StepContainer;
 struct ScannedGuest;
 
-// Rooms that are checked in together, such as those of a bus: one after the other gets its guests, and then its
-// deposit.
+// Checks in several rooms together, such as a tour group: first all guests, room by room, then the deposits.
 class MasterQuickClient : public HistroyClient
 {
     Q_OBJECT
@@ -20,46 +19,46 @@ class MasterQuickClient : public HistroyClient
 public:
     MasterQuickClient();
 
-    // The rooms; without them those of the last time.
+    // Without `data`, the previous rooms are shown again.
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override;
     void opened() override;
     void closed() override { inputPause.reset(); }
     void refresh() override;
-    void confirmLeave(const Callback<> &go) override;
+    void confirmLeave(const Callback<> &proceed) override;
     bool isRecordEditor() const override { return true; }
 
 private:
     void makeSummaries();
-    // As the hotel has the rooms now.
     void reload();
     void showLines(const QList<ResrvListDto> &lines);
-    // The place of a room; -1 for none.
+    // Returns the index of the stay's room, or -1.
     int indexOfStay(Num stay) const;
     int currentLine() const { return indexOfStay(room.sharedRecord()->masterBase.id); }
-    // From there on, the first room that waits for its guests; people come in any order.
+    // Returns the index of the first room whose guests haven't been checked in yet, starting at `line`. If there
+    // is none, returns the number of rooms.
     int nextWaitingLine(int line) const;
     void goToLine(int line);
-    // People come in any order: who was typed into one of the rooms has that one, and whose name stands in one that is
-    // still reserved. Others have the one whose question stood there when they laid down their document. Answers what
-    // turns there; nothing where it is this one.
-    std::function<void()> findRoomSwitch(const ScannedGuest &document, const QString &laidFor);
+    // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
+    // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
+    // Returns a function that switches to this room, or null if it is already shown.
+    std::function<void()> findRoomSwitch(const ScannedGuest &document, const QString &stayAtScan);
     void load(int line, const Callback<> &shown = {});
     void showStay(const FMasterDto &stay);
-    // Whose stay the summaries and the deposit are about.
+    // Shows this guest in the summaries and the deposit step.
     void showGuest(const FMasterDto &shown);
     void showTitle();
 
-    // Saves first what was typed, or lets it go.
-    void confirmUnsavedGuests(const Callback<> &go);
-    // Who booked comes without a document only when the user says so.
-    void save(const std::function<void()> &then, bool isLetIn = false);
+    // If there are unsaved edits, asks whether to save them before running `proceed`.
+    void confirmUnsavedGuests(const Callback<> &proceed);
+    // Saves the guests of the shown room, then runs `then`. If no document was scanned for the booker, asks for
+    // confirmation first, unless `isConfirmed`.
+    void save(const std::function<void()> &then, bool isConfirmed = false);
     void confirmAndSend(const std::function<void()> &then);
     void sendConfirmed(const std::function<void()> &then);
     void setSaving(bool isOn);
-    // Once the guests of a room are saved.
     void showNextRoom();
-    // What was typed isn't wanted.
+    // Discards unsaved edits.
     void cancel();
     void offerReservationDeposit();
     void openMaster();
@@ -67,11 +66,12 @@ private:
     QList<ResrvListDto> resrvDetailList;
     ShownStay room, guest;
     StaleReplyFilter latest, latestLines, latestConfirmation;
-    std::shared_ptr<void> inputPause; // held by the keys and documents that wait for it
-    std::weak_ptr<void> activeSave;   // the same while this one is being saved
-    Num reservation;                  // of the rooms that came in, and may take over its deposit
-    Num roomToReturnTo;               // the room that was left for one of them
-    // Those that were shown before, by the room's number.
+    std::shared_ptr<void> inputPause; // delays key presses and scanned documents until the next room is shown
+    std::weak_ptr<void> activeSave;   // alive while the current room is being saved
+    // The reservation whose deposit may be transferred to the rooms that were checked in.
+    Num reservation;
+    Num roomToReturnTo; // the room that was shown before a scanned document switched to another one
+    // The stays that were shown before, by room number.
     QHash<QString, FMasterDto> previousStays;
 
     Grid *dgDetail;

@@ -14,10 +14,10 @@
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(
           stay,
-          {.findRoomSwitch = [this](const ScannedGuest &document, const QString &laidFor) -> std::function<void()> {
+          {.findRoomSwitch = [this](const ScannedGuest &document, const QString &stayAtScan) -> std::function<void()> {
                if (scanmodeBtnBar->selectedIndex() == Continuous)
-                   return [] {}; // it is only offered
-               return findRoomSwitch(document, laidFor);
+                   return [] {}; // does nothing, because the user selects the document from a list
+               return findRoomSwitch(document, stayAtScan);
            },
            .isSaving = [this] { return isSaving(); },
            .requiredFields = MasterUtil::RequiredGuestField::Name | MasterUtil::RequiredGuestField::IdType,
@@ -38,14 +38,14 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, guest()); });
     connect(scanmodeBtnBar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::focusNameField);
     connect(btnbar, &ButtonBar::pressed, this, [this](int index) {
-        if (index == shownIndex) // and nothing of the other one is to be mended first
+        if (index == shownIndex) // otherwise the shown guest has errors, which have to be corrected first
             focusNameField();
     });
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
             Q_EMIT guestNamed();
         else
-            focusNameField(); // where the documents are offered
+            focusNameField(); // its list offers the documents
     });
     scanmodeBtnBar->setSelectedIndex(SingleRoom);
     connect(guests, &RoomGuests::guestScanned, this, &MasterQuickClieckStepContainer2::guestNamed);
@@ -61,7 +61,7 @@ void MasterQuickClieckStepContainer2::opened()
 void MasterQuickClieckStepContainer2::focusNameField()
 {
     nameinput->setFocus(Qt::TabFocusReason);
-    parkFocusOn(nameinput->textInput); // a second Enter may still be meant for the room before
+    parkFocusOn(nameinput->textInput); // a second Enter may still be meant for the previous room
 }
 
 void MasterQuickClieckStepContainer2::readDocument(const ScannedGuest &document) { guests->readDocument(document); }
@@ -72,12 +72,12 @@ void MasterQuickClieckStepContainer2::showFoundDocuments(const QList<ScannedGues
 {
     const bool isContinuous = scanmodeBtnBar->selectedIndex() == Continuous;
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
-        focusNameField(); // it has to be typed
+        focusNameField(); // no document was found, so the user has to enter the name
     MasterStepContainer2::showFoundDocuments(isContinuous && initialDocuments
                                                  ? MasterUtil::sortNewcomersFirst(documents, *stay, *initialDocuments)
                                                  : documents);
     if (isContinuous && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
-        nameinput->openDropDown(); // whose room it is, is one key away
+        nameinput->openDropDown(); // lets the user select the guest with a single key
     if (initialDocuments && !documents.isEmpty())
         return;
     initialDocuments.emplace();

@@ -2,34 +2,37 @@
 
 #include "screens/checkin/steps/guest_step.h"
 
-// Who stays in one of the rooms that are checked in together. The first document names the guest, the next ones bring
-// those who share the room; or the documents are only offered, and the user says whose room it is.
+// The guest step for the check-in of several rooms. Usually, the first document that is scanned for a room identifies
+// its main guest, and further ones add guests. In the mode Continuous, the user selects the guests from a list of the
+// scanned documents.
 class MasterQuickClieckStepContainer2 : public MasterStepContainer2
 {
     Q_OBJECT
 
 public:
     explicit MasterQuickClieckStepContainer2(ShownStay &stay);
-    // What a document does, for a place where there is room.
+    // Selects the scan mode. The screen adds this bar to its layout.
     ButtonBar *const scanmodeBtnBar;
-    // Who is named for several of the rooms makes place for the first document.
+    // Names of people who have booked several rooms. The first document that is scanned for a room replaces such
+    // a name.
     QStringList multiRoomBookers;
     bool isMainGuestReplaceable() const;
     void keepNamedGuests() { guests->keepNamedGuests(); }
-    // What turns to the room that the document's guest is expected in, if that is another one.
-    std::function<std::function<void()>(const ScannedGuest &document, const QString &laidFor)> findRoomSwitch;
+    // Finds the room that a document belongs to. Returns a function that switches to it, or null if it is already
+    // shown.
+    std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)> findRoomSwitch;
     void readDocument(const ScannedGuest &document);
-    void runWhenScansDone(const Callback<> &goOn) { guests->runWhenScansDone(goOn); }
-    // Whoever lays theirs down during the save comes into the next room.
+    void runWhenScansDone(const Callback<> &proceed) { guests->runWhenScansDone(proceed); }
+    // Whether a save is running. Documents that are scanned meanwhile belong to the next room.
     std::function<bool()> isSaving;
 
     void opened() override;
 
-    // With the name of the next guest.
     void focusNameField();
 
 Q_SIGNALS:
-    // A document names somebody, or will in a moment: there may be nothing left to type.
+    // The guest's name comes from a document that was scanned or is about to be, so the user doesn't have to type
+    // it.
     void guestNamed();
 
 private:
@@ -39,5 +42,6 @@ private:
     void findName(const QString &typed, const SuggestCallback &answer) override;
     void removeGuest() override;
 
-    std::optional<QStringList> initialDocuments; // whose documents lay there when the form was opened
+    // Names on the documents that were on the scanner when the step was opened.
+    std::optional<QStringList> initialDocuments;
 };

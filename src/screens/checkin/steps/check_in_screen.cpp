@@ -26,7 +26,7 @@ CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode asks)
     , pricing([this]() -> FMasterDto & { return *stay; }, asks)
     , printBtn(pushButton("settings_scene_stay", this, [this] { print(); }))
     , policeCheckin(pushButton("board_police_check_in", this, [this] {
-        FieldTable::submit(this, {openContext(), [this] { // the room may only have been typed
+        FieldTable::submit(this, {openContext(), [this] { // the user may have just typed the room
                                       getStepValues();
                                       (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open();
                                   }});
@@ -34,8 +34,8 @@ CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode asks)
 {
     showShortcutInToolTip(printBtn, Qt::ALT | Qt::Key_P);
     bindShortcut(this, Qt::ALT | Qt::Key_P,
-                 [this] { printBtn->click(); }); // says so where there is nothing to print yet
-    // Before the form shows the record.
+                 [this] { printBtn->click(); }); // shows a message if there is nothing to print yet
+    // Pricing has to load the record before the form shows it.
     connect(&stay, &ShownStay::replaced, this, [this] {
         pricing.load(stay.loaded());
         quotedStay.reset();
@@ -43,7 +43,7 @@ CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode asks)
     connect(&stay, &ShownStay::roomChosen, this, [this] { isAutoSaveEnabled = true; });
     connect(&stay, &ShownStay::saveRequested, this, [this](const Callback<> &then) { save(false, then); });
     connect(&pricing, &Pricing::memberPaysMore, this, &CheckInScreen::offerMemberRate);
-    // A co-guest's card changes no rate.
+    // An accompanying guest's card doesn't change the rate.
     connect(&stay, &ShownStay::memberAssigned, this, [this](const VipGuestInfoDto &member, bool isSelf) {
         getStepValues();
         if (!stay->isCoGuest())
@@ -71,27 +71,28 @@ void CheckInScreen::opened()
     });
     isAutoSaveEnabled = true;
     if (stay->isTray && stay->isNew()) {
-        if (!quotedStay) // the guest was told that, however often the form was left since
+        if (!quotedStay) // keeps the first one, even if the form was left and restored several times
             quotedStay = stay->masterBase;
-        pricing.setArrivalToNow(); // it may have been parked yesterday
+        pricing.setArrivalToNow(); // the form may have been in the tray since yesterday
     }
     StayScreen::opened();
     showAlerts();
 }
 
-// What the web channel of an order has to tell.
+// Shows the remarks about an order from the web.
 void CheckInScreen::showAlerts()
 {
     const auto &order = stay->masterSub;
     if (order.webClass.isEmpty())
         return;
     AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP",
-                                    {openContext(), [who = stay->displayName()](const QList<Alerts> &alerts) {
+                                    {openContext(), [guestName = stay->displayName()](const QList<Alerts> &alerts) {
                                          QStringList remarks;
                                          for (const auto &alert : alerts)
                                              remarks.append(alert.remark);
                                          if (!remarks.isEmpty())
-                                             NoticeBar::showNotice("order" + who, who + u'\n' + remarks.join(u'\n'));
+                                             NoticeBar::showNotice("order" + guestName,
+                                                                   guestName + u'\n' + remarks.join(u'\n'));
                                      }});
 }
 
@@ -105,31 +106,32 @@ void CheckInScreen::print()
 
 FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(); }
 
-// The agreed rate stays until somebody wants the other one. Who types on isn't stopped.
+// The member's rate is higher than the agreed price, which is kept unless the user chooses otherwise. Offers the
+// member's rate in a notice, which doesn't interrupt the user's typing.
 void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price)
 {
-    const auto who = stay->displayName();
+    const auto guestName = stay->displayName();
     const Callback<> take{this, [=, this, serial = stay->serialVersionUID] {
                               if (stay->serialVersionUID != serial)
                                   return;
                               getStepValues();
                               pricing.applyMember(member, isSelf, true);
                           }};
-    NoticeBar::showNotice("memberRate" + who,
-                          who + u'\n' +
+    NoticeBar::showNotice("memberRate" + guestName,
+                          guestName + u'\n' +
                               LanguageUtil::getMessage(Language::text("member_rate_dearer"), price.toString(),
                                                        stay->masterBase.realRate.toString()),
                           {{"member_rate_take", take}, {"member_rate_keep"}});
 }
 
-void CheckInScreen::save(bool goingOn, const Callback<> &then)
+void CheckInScreen::save(bool isAutomatic, const Callback<> &then)
 {
     if (isQuestionOpen())
         return;
     afterSave = then;
-    const auto settled = [this, goingOn] {
+    const auto settled = [this, isAutomatic] {
         getStepValues();
-        isAutoSave = goingOn;
+        isAutoSave = isAutomatic;
         delete saveContext;
         saveContext = new QObject(openContext());
         runSaveCheck(0);
@@ -139,82 +141,83 @@ void CheckInScreen::save(bool goingOn, const Callback<> &then)
 
 void CheckInScreen::runSaveCheck(size_t place)
 {
-    // What a save waits for, in this order. Whatever doesn't go on ends it.
-    static constexpr void (CheckInScreen::*questions[])(const Callback<> &goOn) = {
-        &CheckInScreen::confirmGuests,        // whose documents are still being looked at
-        &CheckInScreen::confirmForm,          // is right, and has something new
-        &CheckInScreen::confirmPrice,         // and the day, where the form was begun on another one
-        &CheckInScreen::confirmExpectedGuest, // where a room is reserved for the guest
-        &CheckInScreen::confirmDeposit,       // such as the deposit
-        &CheckInScreen::confirmNights,        // that are added
+    // The checks before a save, in order. A check that doesn't call `proceed` ends the save.
+    static constexpr void (CheckInScreen::*checks[])(const Callback<> &proceed) = {
+        &CheckInScreen::confirmGuests,        // waits until scanned documents are identified
+        &CheckInScreen::confirmForm,          // the form is valid and was changed
+        &CheckInScreen::confirmPrice,         // also confirms the date if the form was begun on another day
+        &CheckInScreen::confirmExpectedGuest, // if the guest of a new stay has a reservation
+        &CheckInScreen::confirmDeposit,
+        &CheckInScreen::confirmNights, // if nights were added
     };
-    if (place == std::size(questions))
+    if (place == std::size(checks))
         return send();
-    const auto goOn = [this, place, keysWait = TypeAhead::pause(this)] { runSaveCheck(place + 1); };
-    (this->*questions[place])({saveContext, goOn});
+    const auto proceed = [this, place, keysWait = TypeAhead::pause(this)] { runSaveCheck(place + 1); };
+    (this->*checks[place])({saveContext, proceed});
 }
 
-void CheckInScreen::confirmGuests(const Callback<> &goOn) { guests->confirm(goOn); }
+void CheckInScreen::confirmGuests(const Callback<> &proceed) { guests->confirm(proceed); }
 
-void CheckInScreen::confirmForm(const Callback<> &goOn)
+void CheckInScreen::confirmForm(const Callback<> &proceed)
 {
     if (!steps->validateAll())
         return;
-    // Every stay that was looked at is parked; only a new one is still to be saved then.
+    // A stay that was restored from the tray may be unchanged since. If it is new, it still has to be saved.
     if (isAutoSave || stay.isChanged() || (stay->isTray && stay->isNew()))
-        goOn();
-    else if (afterSave) // nothing came of what was awaited
+        proceed();
+    else if (afterSave) // nothing has to be saved before this action
         std::exchange(afterSave, {})();
     else
         showSaveResult(Language::text("not_find_modify"));
 }
 
-void CheckInScreen::confirmPrice(const Callback<> &goOn)
+void CheckInScreen::confirmPrice(const Callback<> &proceed)
 {
     const auto quoted = quotedStay.value_or(stay->masterBase);
     pricing.setArrivalToNow();
-    const auto sell = [this, quoted, goOn] {
+    const auto sell = [this, quoted, proceed] {
         quotedStay.reset();
-        confirmChangedQuote(quoted, stay->masterBase, goOn);
+        confirmChangedQuote(quoted, stay->masterBase, proceed);
     };
     pricing.validatePrice({saveContext, [this, sell] {
-                               if (steps->validateAll()) // also what has only come by now
+                               if (steps->validateAll()) // values may have arrived meanwhile
                                    pricing.validateRatecode({saveContext, sell});
                            }});
 }
 
-void CheckInScreen::confirmExpectedGuest(const Callback<> &goOn)
+void CheckInScreen::confirmExpectedGuest(const Callback<> &proceed)
 {
-    stay->isNew() ? confirmWalkInDespiteReservation(*stay, goOn) : goOn();
+    stay->isNew() ? confirmWalkInDespiteReservation(*stay, proceed) : proceed();
 }
 
-void CheckInScreen::confirmNights(const Callback<> &goOn)
+void CheckInScreen::confirmNights(const Callback<> &proceed)
 {
     getStepValues();
     MasterUtil::prepareData(*stay);
-    stay->stayRsvRate.clear(); // what was refused or cancelled doesn't travel with the next save
+    stay->stayRsvRate.clear(); // otherwise the nights of a rejected save would be sent again
     const auto &before = stay.loaded();
     const auto &base = stay->masterBase;
     if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= before.masterBase.dep.date())
-        return goOn();
-    const auto lengthen = [this, goOn](const StayExtension &longer) {
+        return proceed();
+    const auto lengthen = [this, proceed](const StayExtension &longer) {
         stay->masterBase.dep = longer.dep;
         stay->stayRsvRate = longer.nights;
-        goOn();
+        proceed();
     };
-    // A colleague may have changed the rate meanwhile, or added these nights.
-    const auto offer = [this, lengthen, goOn](const FMasterDto &typed, const FMasterDto &now) {
-        // Nor are nights sold again that somebody in the room has.
+    // Another user may have changed the rate or added these nights meanwhile.
+    const auto offer = [this, lengthen, proceed](const FMasterDto &typed, const FMasterDto &current) {
+        // Another guest may stay in this room for longer. The room is already sold for these nights, so they aren't
+        // added again.
         const auto ask = [=, this](const FMasterDto &room) {
             const auto until = StayDesk::roomOccupancyPeriod(room).dep;
             if (typed.masterBase.dep.date() <= until.date())
-                return goOn();
+                return proceed();
             auto longer = typed;
-            if (now.isCoGuest())
+            if (current.isCoGuest())
                 longer.masterBase.realRate = room.masterBase.realRate;
-            (new StayLiveView(now, longer, until))->open(nullptr, {saveContext, lengthen});
+            (new StayLiveView(current, longer, until))->open(nullptr, {saveContext, lengthen});
         };
-        StayDesk::loadMainStay(now, {saveContext, ask}, showFault(openContext()));
+        StayDesk::loadMainStay(current, {saveContext, ask}, showFault(openContext()));
     };
     StayDesk::fetchCurrentStay(*stay, before, {saveContext, offer}, showFault(openContext()));
 }
@@ -233,7 +236,7 @@ void CheckInScreen::send()
     save->followUp.isUserBusy = isAutoSave;
     save->followUp.documents = guests->documents();
     const auto isShown = stay.makeStillShownCheck(this);
-    const auto stays = [this, isShown](bool needsRoom) {
+    const auto handleNotSaved = [this, isShown](bool needsRoom) {
         if (!isShown())
             return;
         showStatus({});
@@ -241,23 +244,24 @@ void CheckInScreen::send()
         if (needsRoom)
             chooseOtherRoom();
     };
-    connect(save, &StaySave::declined, this, [stays] { stays(true); });
-    connect(save, &StaySave::failed, this, [this, isShown, stays, goingOn = isAutoSave](const Fault &fault) {
-        const bool isRefused = fault.kind == Fault::Business;
-        stays(goingOn && isRefused);
-        if (isShown())
-            reloadAfterFailure(fault);
-        if (fault.extendedData.value("field") == "dep" && isShown())
-            Q_EMIT stay.departureRejected();
-        if (isRefused && !fault.isReported && !goingOn && isShown())
-            Q_EMIT stay.roomRejected();
-    });
-    connect(save, &StaySave::saved, this, [this, isShown, goingOn = isAutoSave](const FMasterDto &answer) {
+    connect(save, &StaySave::declined, this, [handleNotSaved] { handleNotSaved(true); });
+    connect(save, &StaySave::failed, this,
+            [this, isShown, handleNotSaved, isAutomatic = isAutoSave](const Fault &fault) {
+                const bool isRefused = fault.kind == Fault::Business;
+                handleNotSaved(isAutomatic && isRefused);
+                if (isShown())
+                    reloadAfterFailure(fault);
+                if (fault.extendedData.value("field") == "dep" && isShown())
+                    Q_EMIT stay.departureRejected();
+                if (isRefused && !fault.isReported && !isAutomatic && isShown())
+                    Q_EMIT stay.roomRejected();
+            });
+    connect(save, &StaySave::saved, this, [this, isShown, isAutomatic = isAutoSave](const FMasterDto &answer) {
         guests->handleSaved(answer);
         if (!isShown())
             return;
         setSaving(false);
-        showSaved(answer, goingOn);
+        showSaved(answer, isAutomatic);
         std::exchange(afterSave, {})();
     });
     save->followUp.onServerChange = {this,

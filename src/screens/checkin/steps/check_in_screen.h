@@ -5,8 +5,7 @@
 
 class GuestEditor;
 
-// A screen that checks guests in who walk in, and shows and changes stays that are in the house: what a save takes and
-// what comes of it, however the form looks.
+// Base class of the screens that check in guests and edit current stays. They only differ in the layout of the form.
 class CheckInScreen : public StayScreen
 {
     Q_OBJECT
@@ -20,37 +19,37 @@ protected:
     FMasterDto newRecord() override;
     void setPageStatus() override;
     void save() override { save(false); }
-    // A new stay may be saved on the way, without a press on the button.
-    void save(bool goingOn, const Callback<> &then = {});
+    // `isAutomatic` is true if the program saves a completed new stay, without a click on Save.
+    void save(bool isAutomatic, const Callback<> &then = {});
 
-    // What the user has to agree with, beside the price.
     virtual void confirmDeposit(const Callback<> &sure) { sure(); }
-    // The room isn't clean, or somebody else has it.
+    // Called if the room isn't clean or is occupied. Lets the user choose another one.
     virtual void chooseOtherRoom() = 0;
-    // In place of the record that was typed.
-    virtual void showSaved(const FMasterDto &answer, bool goingOn) = 0;
+    virtual void showSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
-    GuestEditor *guests = nullptr; // the form's
+    GuestEditor *guests = nullptr;
     Pricing pricing;
     QPushButton *printBtn;
-    QPushButton *policeCheckin;    // of guests whom the police have registered for the room
-    bool isAutoSaveEnabled = true; // once a room: who was asked about it has to press Save
+    QPushButton *policeCheckin; // for guests registered with the police for this room
+    // A new stay is saved automatically only once per room; after that, the user has to click Save.
+    bool isAutoSaveEnabled = true;
 
 private:
     void runSaveCheck(size_t place);
-    void confirmGuests(const Callback<> &goOn);
-    void confirmForm(const Callback<> &goOn);
-    void confirmPrice(const Callback<> &goOn);
-    void confirmExpectedGuest(const Callback<> &goOn);
-    void confirmNights(const Callback<> &goOn);
+    void confirmGuests(const Callback<> &proceed);
+    void confirmForm(const Callback<> &proceed);
+    void confirmPrice(const Callback<> &proceed);
+    void confirmExpectedGuest(const Callback<> &proceed);
+    void confirmNights(const Callback<> &proceed);
     void send();
     void print();
     void showAlerts();
     void offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price);
 
-    bool isAutoSave = false;       // saved on the way
-    QPointer<QObject> saveContext; // owns the answers that a save waits for: whoever saves again meanwhile saves once
+    bool isAutoSave = false;       // the user hasn't clicked Save
+    QPointer<QObject> saveContext; // owns pending replies; a second save cancels them
     Callback<> afterSave;
-    std::optional<MasterBase>
-        quotedStay; // what the guest was told before the form was put away, until a save looks at it
+    // The dates and the price that the guest was told. Set if the form was restored from the tray, because they
+    // may have changed since. The next save then asks for confirmation.
+    std::optional<MasterBase> quotedStay;
 };

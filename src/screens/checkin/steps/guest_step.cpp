@@ -30,7 +30,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     : MasterStepContainer2(stay, {}, new DocumentScanner)
 {}
 
-MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options ways, DocumentScanner *scanner)
+MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options options, DocumentScanner *scanner)
     : StayStep(stay)
     , nameinput(new SuggestDataInput(
           SuggestScanNamePanel,
@@ -44,20 +44,20 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     , subBtn(new QPushButton(icon("delete"), {}))
     , btn_guest_file(new QPushButton(icon("guest"), {}))
 {
-    ways.applyInput = [this] { getPageValues(); };
-    ways.currentGuest = [this] { return shownIndex; };
-    guests = new RoomGuests(this, stay, warnBtn, ways);
+    options.applyInput = [this] { getPageValues(); };
+    options.currentGuest = [this] { return shownIndex; };
+    guests = new RoomGuests(this, stay, warnBtn, options);
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
     setText(addBtn, "add_one_house");
     showShortcutInToolTip(addBtn, Qt::ALT | Qt::Key_A);
     setTip(subBtn, "delete_label");
     setTip(btn_guest_file, "guest_file_model");
-    connect(form, &GuestForm::edited, this, [this] { // the summary beside it follows
+    connect(form, &GuestForm::edited, this, [this] { // also updates the summary beside the form
         getPageValues();
         this->stay.notifyEdited();
     });
-    // What was just typed may tell that they are one.
+    // Applies the entered data first, because it may identify the guest as a member.
     connect(btn_addvip, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {openContext(), [this] { openMember(); }});
     });
@@ -104,14 +104,14 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
 void MasterStepContainer2::setPageValues()
 {
     updateEarlyScanning();
-    // Who saves goes on with the guest they are with.
+    // The same guest stays selected after a save.
     const auto id = stay->masterBase.id;
     const bool goesOn = openFlag() && !stay->isNew() && id == shownStay;
     shownStay = id;
     shownIndex = goesOn ? std::min(shownIndex, guests->count() - 1) : 0;
     const auto sexes = SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
     static_cast<SexButtonBar *>(form->control("sex"))->setRows(sexes);
-    // A new guest has the first one until another is chosen.
+    // The first sex in the list is the default for a new guest.
     if (stay->isNew() && !stay->isTray && stay->masterGuest.sex.isEmpty())
         stay.applyServerChange(
             [&](FMasterDto &stay) { stay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
@@ -136,7 +136,7 @@ void MasterStepContainer2::showGuestAt(int index)
 {
     shownIndex = index;
     btnbar->setSelectedIndex(index);
-    showFieldHint(form->control("idNo"), {}); // it was about the guest before
+    showFieldHint(form->control("idNo"), {}); // the hint was about the previous guest
     showGuest();
 }
 
@@ -166,7 +166,8 @@ void MasterStepContainer2::listenForDocuments(QObject *owner)
     updateEarlyScanning();
 }
 
-// Whoever is due may stand at the desk, and lays it down at once.
+// Enables the scanner for all steps if the guest is expected today, because the guest may place a document on it at
+// once.
 void MasterStepContainer2::updateEarlyScanning()
 {
     const bool isDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
@@ -251,10 +252,10 @@ void MasterStepContainer2::showFoundDocuments(const QList<ScannedGuest> &documen
     if (nameinput->text().isEmpty())
         nameinput->setSuggestDatas(foundDocuments);
     else
-        nameinput->invalidateSuggestDatas(); // those for no name may be older
+        nameinput->invalidateSuggestDatas(); // the list for an empty name may be outdated
 }
 
-// A name that is being typed finds those who were here before.
+// Searches previous guests. Without a name, offers the scanned documents.
 void MasterStepContainer2::searchName(const QString &typed, const SuggestCallback &answer)
 {
     if (typed.isEmpty())
@@ -271,7 +272,7 @@ void MasterStepContainer2::findName(const QString &typed, const SuggestCallback 
 
 void MasterStepContainer2::handleNameEdited()
 {
-    // Another person may have the same name: only who was picked from the list is meant.
+    // Others may have the same name: only a selected row identifies the guest.
     const auto chosen = nameinput->panel()->isChosenByUser() ? nameinput->selectedItem() : QVariant();
     if (chosen.isValid())
         guests->setIdentity(shownIndex, chosen);
@@ -307,7 +308,7 @@ void MasterStepContainer2::openMember()
     registerMember(asked.masterGuest, asked.masterBase.salesman,
                    {this,
                     [this, asked](const QString &cardNo) {
-                        containerOf(btn_addvip)->parkFocusOn(btn_addvip); // another Enter may be on its way
+                        containerOf(btn_addvip)->parkFocusOn(btn_addvip); // keeps another Enter from opening it again
                         guests->applyCard(asked, "self", cardNo);
                     }},
                    warnBtn);

@@ -11,7 +11,7 @@ class SuggestCallback;
 class SuggestDataInput;
 struct ScannedGuest;
 
-// Who stays in the room: the guest of the stay and up to four who share it, one at a time. They are typed or read from
+// Edits the guests of a room one at a time: the main guest and up to four others. The user enters them, or scans
 // their documents.
 class MasterStepContainer2 : public StayStep, public GuestEditor
 {
@@ -20,7 +20,7 @@ class MasterStepContainer2 : public StayStep, public GuestEditor
 public:
     explicit MasterStepContainer2(ShownStay &stay);
 
-    // Reads documents also while other steps are shown, from the day of arrival until the guests are in the house.
+    // Also reads documents while another step is shown, from the day of arrival until the check-in.
     void listenForDocuments(QObject *owner);
     void opened() override;
     void closed() override;
@@ -33,24 +33,24 @@ public:
     void confirm(const Callback<> &allowed) override;
 
     void addGuest();
-    // The same by hand: what was refused of the shown guest isn't left behind.
+    // Like addGuest(), but only if the shown guest is valid.
     void submitAndAddGuest();
     const FMasterDto &shownGuest() override { return guest(); }
     QHash<QString, ScannedGuest> documents() const override;
     void handleSaved(const FMasterDto &answer) override;
 
 protected:
-    // For another way into the house.
-    MasterStepContainer2(ShownStay &stay, RoomGuests::Options ways, DocumentScanner *scanner);
+    // For subclasses, which can change the options.
+    MasterStepContainer2(ShownStay &stay, RoomGuests::Options options, DocumentScanner *scanner);
 
-    // What lies on the scanner, to be chosen from.
+    // Offers the scanned documents in the drop-down list of the name field.
     virtual void showFoundDocuments(const QList<ScannedGuest> &documents);
     virtual void findName(const QString &typed, const SuggestCallback &answer);
     virtual void removeGuest();
-    // After somebody came or went.
+    // Called after a guest was added or removed.
     void switchToGuest(int index);
 
-    // Who was shown may just have left the room.
+    // Returns the shown guest, or the last one if the shown one was just removed.
     FMasterDto &guest() { return guests->at(std::min(shownIndex, guests->count() - 1)); }
 
     SuggestDataInput *nameinput;
@@ -58,7 +58,7 @@ protected:
     DocumentScanner *warnBtn;
     MemberCardReader *memReadCard;
     QPushButton *btn_addvip;
-    ButtonBar *btnbar; // a number for each of several guests
+    ButtonBar *btnbar; // a number for each guest, if there are several
     RoomGuests *guests;
     int shownIndex = 0;
 
@@ -69,9 +69,9 @@ private:
     void lock();
     void searchName(const QString &typed, const SuggestCallback &answer);
     void handleNameEdited();
-    // Shows what stands on the guest's card, or makes them a member.
+    // Shows the membership card, or registers the guest as a member.
     void openMember();
-    void applyForCard(); // where the group has its members in another system
+    void applyForCard(); // for hotel groups that manage their members in another system
     void openProfile();
     void updateEarlyScanning();
 
@@ -79,6 +79,6 @@ private:
 
     QPointer<QObject> screen, earlyScanContext;
     Num shownStay;
-    FMasterDto cardGuest;        // whose card is being read
-    QVariantList foundDocuments; // offered as long as no name is typed
+    FMasterDto cardGuest;        // the guest whose card is being read
+    QVariantList foundDocuments; // offered while the name field is empty
 };

@@ -60,7 +60,7 @@ FMasterClient::FMasterClient()
     });
     bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->runInStep(StaticConst::MASTER_STEP6); });
     const auto act = [this, actionStep](const char *action) {
-        // A new stay has none yet.
+        // A new stay has no actions yet.
         steps->runInStep(StaticConst::MASTER_STEP5, [=] { actionStep->actions->run(QString::fromLatin1(action)); });
     };
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
@@ -71,7 +71,7 @@ FMasterClient::FMasterClient()
         bindShortcut(this, Qt::ALT | key, [act, action = action] { act(action); });
     connect(&stay, &ShownStay::roomLinkingRequested, this, [act] { act("join_house"); });
     bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
-        steps->runInStep(StaticConst::MASTER_STEP6, [folio] { folio->postCharge(); }); // a new stay has none yet
+        steps->runInStep(StaticConst::MASTER_STEP6, [folio] { folio->postCharge(); }); // a new stay has no folio yet
     });
 }
 
@@ -84,13 +84,13 @@ void FMasterClient::opened()
 QString FMasterClient::firstStep() const
 {
     return stay.sharedRecord()->isNew()                               ? StaticConst::MASTER_STEP1
-           : stay.sharedRecord()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // where "Check in" is
+           : stay.sharedRecord()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // to check in
                                                                       : StaticConst::MASTER_STEP6;
 }
 
 void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_STEP1); }
 
-void FMasterClient::showSaved(const FMasterDto &answer, bool goingOn)
+void FMasterClient::showSaved(const FMasterDto &answer, bool isAutomatic)
 {
     const bool wasNew = stay->isNew();
     const bool depositAsked = StayMark::requiresDeposit(answer.masterBase.extraFlag) &&
@@ -100,12 +100,12 @@ void FMasterClient::showSaved(const FMasterDto &answer, bool goingOn)
     StayDesk::reconcileGuests(typed, before, answer);
     if (wasNew)
         newcomers << answer.displayName();
-    else if (answer.masterBase.sta == StaySta::IN_HOUSE) // whoever was added is in with that
+    else if (answer.masterBase.sta == StaySta::IN_HOUSE) // the save has checked in all added guests
         for (const auto &sharer : std::as_const(typed.masterLiveList))
             if (sharer.isNew())
                 newcomers << sharer.displayName();
     auto record = answer;
-    if (wasNew || goingOn || depositAsked)
+    if (wasNew || isAutomatic || depositAsked)
         record.selectedStepName = StaticConst::MASTER_STEP4;
     else if (record.selectedStepName.isEmpty())
         record.selectedStepName = steps->selectedStepName();

@@ -5,7 +5,7 @@
 class MasterStepContainer2;
 class MasterStepContainer3;
 
-// Checks a guest in who walks in, and shows and changes stays that are in the house, step by step.
+// Checks in guests and edits current stays, step by step.
 class FMasterClient : public CheckInScreen
 {
     Q_OBJECT
@@ -18,7 +18,7 @@ public:
 protected:
     QString firstStep() const override;
     void chooseOtherRoom() override;
-    void showSaved(const FMasterDto &answer, bool goingOn) override;
+    void showSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
     MasterStepContainer2 *guestStep;

@@ -30,7 +30,7 @@ void MasterStepContainer3::opened()
     fields->input(pricing.isByHour() ? "ratecode" : "ratecodeCategory")->setFocus(Qt::TabFocusReason);
 }
 
-// What a card brings is looked at once it is there, before anything is sent.
+// While a card's rates are being fetched, validation waits until the save.
 bool MasterStepContainer3::validate()
 {
     return isAwaitingReply() || validateForms({fields->rateFields, fields->salesFields});

@@ -5,7 +5,7 @@
 class Pricing;
 class RateFields;
 
-// What a night costs, who pays for it, and where the guest comes from.
+// The price of a night, the payer, and the origin of the booking.
 class MasterStepContainer3 : public StayStep
 {
     Q_OBJECT
@@ -19,11 +19,11 @@ public:
     bool validate() override;
     bool canLeave() override;
     bool isAwaitingReply() const override;
-    // Whether the user may give this price; the answer may need the server.
+    // Checks whether the user may grant this price. This may need a request to the server.
     void confirm(const Callback<> &allowed) override;
 
 Q_SIGNALS:
-    // The user goes on, and everything that a stay needs is there.
+    // The user has filled in all required fields, and leaves the step.
     void completed();
 
 private:

@@ -32,7 +32,7 @@ void MasterStepContainer1::opened()
 
 bool MasterStepContainer1::validate() { return fields->checkDays() && validateForms(fields->forms()); }
 
-// Once the room is chosen, Enter after the nights goes on to the guest.
+// If a room is already selected, Enter in the field for the nights opens the next step.
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && fields->livedayNum->hasFocus() &&

@@ -5,7 +5,7 @@
 class Pricing;
 class RoomFields;
 
-// The days of a stay and its room.
+// The dates and the room of a stay.
 class MasterStepContainer1 : public StayStep
 {
     Q_OBJECT

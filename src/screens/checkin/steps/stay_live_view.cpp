@@ -38,20 +38,20 @@ QLabel *label(const QString &text) { return new QLabel(text); }
 
 } // namespace
 
-StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now, const QDateTime &until)
+StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, const QDateTime &until)
     : ResultPanel("stay_longer_title")
-    , storedStay(before)
-    , editedStay(now)
-    , firstNight(std::max(until, now.masterBase.arr))
+    , storedStay(stored)
+    , editedStay(edited)
+    , firstNight(std::max(until, edited.masterBase.arr))
     , rate(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
     , priceRule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
     , sum(new QLabel)
 {
-    const auto &base = before.masterBase;
-    rate->setValue(now.masterBase.realRate.toDouble());
+    const auto &base = stored.masterBase;
+    rate->setValue(edited.masterBase.realRate.toDouble());
     setLocked(rate, "right", UserManager::checkAuth("recept!chgrate") != u"1");
-    newDep->setSelectedDate(now.masterBase.dep);
+    newDep->setSelectedDate(edited.masterBase.dep);
     newDep->setSelectableRange({firstNight.date(), {}});
     priceRule->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
     setLook(sum, "title");
@@ -59,7 +59,7 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now, cons
     const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     Column{Form{"rmno_colon", label(base.rmno), "house_price_colon", label(base.realRate.toString()), br,
                 "arriving_colon", label(DateUtils::format(base.arr, minute)), "leaving_colon",
-                label(DateUtils::format(base.dep, minute)), br, "name_colon", label(guestsOf(now)), br,
+                label(DateUtils::format(base.dep, minute)), br, "name_colon", label(guestsOf(edited)), br,
                 "stay_longer_until", newDep, "stay_longer_rate", rate},
            Row{priceRule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sum,
            okCancel([this] { confirm(); })}
@@ -79,7 +79,7 @@ void StayLiveView::setInitialFocus()
     next->setFocus(Qt::TabFocusReason);
 }
 
-// A price that is typed all the same isn't agreed to by the Enter behind it.
+// If the user types a price without permission, the next Enter must not confirm the stay.
 void StayLiveView::keyPressEvent(QKeyEvent *event)
 {
     if (isLocked(rate) && !event->text().isEmpty() && event->text()[0].isDigit())
@@ -88,14 +88,14 @@ void StayLiveView::keyPressEvent(QKeyEvent *event)
         ResultPanel::keyPressEvent(event);
 }
 
-// The form behind it shows the new days all the same.
+// Tells the user that nothing was saved, because the form still shows the new dates.
 void StayLiveView::closeRequested()
 {
     ResultPanel::closeRequested();
     showNotSavedToast();
 }
 
-// Hours have no price in the rate code's calendar.
+// Rate codes have no prices for hours.
 bool StayLiveView::usesRateCode() const { return priceRule->selectedIndex() == 1 && !storedStay.isDayuse(); }
 
 QList<RsvRate> StayLiveView::nights() const
@@ -104,15 +104,15 @@ QList<RsvRate> StayLiveView::nights() const
                        usesRateCode() ? ratePrices.value_or(QList<CodeRatecodeDetail>()) : QList<CodeRatecodeDetail>());
 }
 
-void StayLiveView::runWithPrices(const std::function<void()> &goOn, const Callback<Fault> &failed)
+void StayLiveView::runWithPrices(const std::function<void()> &proceed, const Callback<Fault> &failed)
 {
     if (ratePrices)
-        return goOn();
+        return proceed();
     FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
         editedStay.masterBase.ratecode, firstNight.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
-        pricedRmtype(editedStay), {}, {this, latest([this, goOn](const QList<CodeRatecodeDetail> &found) {
+        pricedRmtype(editedStay), {}, {this, latest([this, proceed](const QList<CodeRatecodeDetail> &found) {
                                            ratePrices = found;
-                                           goOn();
+                                           proceed();
                                        })},
         failed);
 }
@@ -160,7 +160,7 @@ void StayLiveView::confirm()
     };
     if (!usesRateCode())
         return withRate();
-    // The rate that was typed is for the nights without a price.
+    // Nights for which the rate code has no price cost the rate that the user has entered.
     runWithPrices([this, day, done, withRate] {
         for (auto night = firstNight.date(); night < day; night = night.addDays(1))
             if (std::none_of(ratePrices->begin(), ratePrices->end(),
@@ -180,8 +180,8 @@ void StayLiveView::checkPriceAllowed(const std::function<void()> &allowed)
             return allowed();
         UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(editedStay), editedStay.masterBase.ratecode,
                                                    doubted->date, rate->value(),
-                                                   {this, [this, allowed](bool may) {
-                                                        if (may)
+                                                   {this, [this, allowed](bool isAllowed) {
+                                                        if (isAllowed)
                                                             return allowed();
                                                         rejectField(rate, "price_not_allow_beyond");
                                                     }});

@@ -10,21 +10,22 @@ class CDateInput;
 class NumericTextinput;
 class QLabel;
 
-// What the user confirmed of a later departure.
+// A later departure, as confirmed by the user.
 struct StayExtension
 {
     QDateTime dep;
-    QList<RsvRate> nights; // that are added
+    QList<RsvRate> nights; // the added nights
 };
 
-// A guest stays longer: until when, and what each added night costs.
+// Asks for a later departure and the price of the added nights.
 class StayLiveView : public ResultPanel<StayExtension>
 {
     Q_OBJECT
 
 public:
-    // As the stay was, and as it was typed; and how long somebody has the room already.
-    StayLiveView(const FMasterDto &before, const FMasterDto &now, const QDateTime &until);
+    // `stored` is the server's version, `edited` the user's. The room is already reserved for its guests until
+    // `until`, so only later nights are added.
+    StayLiveView(const FMasterDto &stored, const FMasterDto &edited, const QDateTime &until);
 
 protected:
     void setInitialFocus() override;
@@ -34,19 +35,20 @@ protected:
 private:
     bool usesRateCode() const;
     QList<RsvRate> nights() const;
-    // Goes on with the prices of the rate code.
-    void runWithPrices(const std::function<void()> &goOn, const Callback<Fault> &failed = {});
+    // Calls `proceed` when the rate code's prices have arrived.
+    void runWithPrices(const std::function<void()> &proceed, const Callback<Fault> &failed = {});
     void showSum();
     void showNights();
     void confirm();
     void checkPriceAllowed(const std::function<void()> &allowed);
 
     const FMasterDto storedStay, editedStay;
-    const QDateTime firstNight; // the first added night: a reserved stay may only be on other days
+    // The first added night; this is the new arrival if a reserved stay was moved to later dates.
+    const QDateTime firstNight;
     NumericTextinput *rate;
     CDateInput *newDep;
     ButtonBar *priceRule;
     QLabel *sum;
-    std::optional<QList<CodeRatecodeDetail>> ratePrices; // up to the chosen day
+    std::optional<QList<CodeRatecodeDetail>> ratePrices; // for the nights up to the selected departure
     StaleReplyFilter latest;
 };

@@ -4,7 +4,8 @@
 
 #include <QAbstractTableModel>
 
-// Room types against rate codes: what each costs on a day. The first two columns are the room type.
+// The prices of one day. Each row is a room type. The first two columns describe it, and each of the others is a rate
+// code.
 class PriceModel : public QAbstractTableModel
 {
     Q_OBJECT
@@ -17,7 +18,8 @@ public:
     const RoomPriceVO &line(int row) const { return lines[row]; }
     QStringList roomTypes() const;
     QString ratecode(int column) const { return rateColumns.value(column - roomColumns).code; }
-    // The first one of the rate code where it has none for this room type; none where it isn't listed itself.
+    // Returns the cell of a price. If the room type isn't listed, returns the first row. If the rate code isn't
+    // listed, returns an invalid index.
     QModelIndex findCell(const QString &ratecode, const QString &roomType) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(lines.size()); }

@@ -26,7 +26,7 @@ std::optional<double> figure(const QVariant &row, const QString &series)
     return value.isNull() ? std::nullopt : std::optional(value.toDouble());
 }
 
-// 1, 2 or 5 with as many zeros as it takes for a handful of lines.
+// Returns 1, 2 or 5 times a power of ten, for about five grid lines.
 double gridLineStep(double range)
 {
     const double power = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
@@ -132,7 +132,7 @@ void LineChart::paintEvent(QPaintEvent *)
         painter.setPen(QPen(seriesColour(i), Theme::size(2)));
         painter.drawPath(line);
 
-        // The name with its price on the day that is pointed at, else the first one.
+        // The legend: each series with its price on the highlighted or first day.
         const double width = (this->width() - Theme::size(16)) / 4.;
         const QRectF entry(Theme::size(8) + double(i % 4) * width, double(i / 4) * Theme::size(20), width,
                            Theme::size(20));
@@ -197,7 +197,7 @@ void ListRatecodeChart::clearStep()
 {
     startDate->setSelectedDate(DateUtils::cutDateTime(DateUtils::serverTime()));
     endDate->setSelectedDate(DateUtils::addDays(startDate->selectedDate(), 14));
-    typeTI->setFocus(); // at a date its calendar would cover the chart
+    typeTI->setFocus(); // a focused date field would open its calendar over the chart
 }
 
 void ListRatecodeChart::query()

@@ -6,7 +6,8 @@
 class DateField;
 class QRadioButton;
 
-// A line for each series over the days. The pointer tells the figures of the day below it.
+// Shows several price series over a number of days. The legend contains the prices of the day under the mouse
+// pointer.
 class LineChart : public QWidget
 {
     Q_OBJECT
@@ -31,7 +32,6 @@ private:
     int highlightedRow = -1; // the day under the pointer
 };
 
-// How prices go over the next days.
 class ListRatecodeChart : public RateView
 {
     Q_OBJECT

@@ -4,7 +4,8 @@
 
 class Grid;
 
-// The prices that end soon, which a notice offers after each login. A double click goes where new ones are set.
+// Lists prices that expire soon. After each login, a notice offers this list if there are any. A double click opens
+// the price screen.
 class RateCodeExpireWnd : public CalloutPanel
 {
     Q_OBJECT

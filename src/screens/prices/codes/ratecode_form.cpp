@@ -21,7 +21,7 @@
 
 namespace {
 
-// How far ahead a rate code may end.
+// Returns how many days ahead a rate code may end.
 int maxDays()
 {
     bool isNumber = false;
@@ -36,8 +36,8 @@ void saveRatecode(CodeRatecode typed, const RecordStore<CodeRatecode>::SaveCallb
 }
 
 const RecordStore<CodeRatecode> ratecodes{
-    .find = [](const CodeRatecode &one,
-               const auto &now) { RatecodeFacadeService::findCodeRatecode(one.code, {}, now); },
+    .find = [](const CodeRatecode &ratecode,
+               const auto &found) { RatecodeFacadeService::findCodeRatecode(ratecode.code, {}, found); },
     .add = saveRatecode,
     .change = saveRatecode,
     .key = "code"};
@@ -89,53 +89,54 @@ RatecodeForm::RatecodeForm(RateSelection &chosen)
     setLook(groupNote, "muted");
 
     form = new RecordForm<CodeRatecode>(
-        this, {.fields = fields,
-               .newRecord = [this] { return createDefault(); },
-               .addPermission = "ratecode!add",
-               .editPermission = "ratecode!edit",
-               .canEdit = [](const CodeRatecode &now) { return now.parentCode.isEmpty(); },
-               .actions =
-                   {
-                       {.caption = "delete_label",
-                        .icon = "delete",
-                        .isEnabled = [](const CodeRatecode &now) { return !now.isNew(); },
-                        .permission = "ratecode!delete",
-                        .refusalReason =
-                            [](const CodeRatecode &now) { return now.isGroup == u'F' ? "" : "rates_group_owns"; },
-                        .question = confirmationText("yes_delete_this_house_price_code"),
-                        .call =
-                            [](const CodeRatecode &now, const CompletionHandler &done) {
-                                RatecodeFacadeService::deleteCodeRatecode(now, done.after([now] {
-                                    if (now.isDayuse == u'T')
-                                        FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, now.code, {});
-                                }));
-                            },
-                        .successMessage = "delete_successs"},
-                       {.caption = "rates_apply",
-                        .icon = "building",
-                        .isShown = [this](const CodeRatecode &now) { return existsInGroup && now.isGroup != u'T'; },
-                        .permission = "ratecode!controller!apply",
-                        .question = confirmationText("rates_apply_question"),
-                        .call =
-                            [](const CodeRatecode &now, const CompletionHandler &done) {
-                                RatecodeFacadeService::updateControllerCodeRateCode(now, 1, done);
-                            }},
-                   },
-               .stored = ratecodes,
-               .showStored =
-                   [this] {
-                       const bool leaves = closesOnCancel;
-                       showChosenRatecode();
-                       if (leaves)
-                           Q_EMIT leaveRequested();
-                   }});
+        this,
+        {.fields = fields,
+         .newRecord = [this] { return createDefault(); },
+         .addPermission = "ratecode!add",
+         .editPermission = "ratecode!edit",
+         .canEdit = [](const CodeRatecode &ratecode) { return ratecode.parentCode.isEmpty(); },
+         .actions =
+             {
+                 {.caption = "delete_label",
+                  .icon = "delete",
+                  .isEnabled = [](const CodeRatecode &ratecode) { return !ratecode.isNew(); },
+                  .permission = "ratecode!delete",
+                  .refusalReason =
+                      [](const CodeRatecode &ratecode) { return ratecode.isGroup == u'F' ? "" : "rates_group_owns"; },
+                  .question = confirmationText("yes_delete_this_house_price_code"),
+                  .call =
+                      [](const CodeRatecode &ratecode, const CompletionHandler &done) {
+                          RatecodeFacadeService::deleteCodeRatecode(ratecode, done.after([ratecode] {
+                              if (ratecode.isDayuse == u'T')
+                                  FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, ratecode.code, {});
+                          }));
+                      },
+                  .successMessage = "delete_successs"},
+                 {.caption = "rates_apply",
+                  .icon = "building",
+                  .isShown = [this](const CodeRatecode &ratecode) { return existsInGroup && ratecode.isGroup != u'T'; },
+                  .permission = "ratecode!controller!apply",
+                  .question = confirmationText("rates_apply_question"),
+                  .call =
+                      [](const CodeRatecode &ratecode, const CompletionHandler &done) {
+                          RatecodeFacadeService::updateControllerCodeRateCode(ratecode, 1, done);
+                      }},
+             },
+         .stored = ratecodes,
+         .showStored =
+             [this] {
+                 const bool leaves = closesOnCancel;
+                 showChosenRatecode();
+                 if (leaves)
+                     Q_EMIT leaveRequested();
+             }});
     connect(form, &ActionList::refreshed, this, &RatecodeForm::updateNotes);
     connect(form, &ActionList::done, this, [this] {
         if (form->isEdited()) {
-            closesOnCancel = true; // for what the hotel has by now
+            closesOnCancel = true; // Cancel then reloads the prices
             return Q_EMIT saveOutcomeUnknown();
         }
-        this->rateSelection.select(form->shownRecord().code); // the prices of a new one come next
+        this->rateSelection.select(form->shownRecord().code); // the prices of a new rate code are set next
         Q_EMIT saved();
     });
     connect(&chosen, &RateSelection::changed, this, [this] {
@@ -171,15 +172,15 @@ void RatecodeForm::startNewRatecode()
 
 void RatecodeForm::updateNotes()
 {
-    const auto &now = form->shownRecord();
-    form->fields->lock("waits", now.isHalt == u'X');
-    isX->setVisible(now.isHalt == u'X');
+    const auto &ratecode = form->shownRecord();
+    form->fields->lock("waits", ratecode.isHalt == u'X');
+    isX->setVisible(ratecode.isHalt == u'X');
     groupNote->setVisible(!form->isEdited());
     static_cast<DateField *>(form->fields->control("dateEnd"))->selectableRange.rangeEnd =
         QDate::currentDate().addDays(rateCodeMaxDay);
 }
 
-// Whether the group has this rate code, too, and who manages it.
+// Whether the hotel group has this rate code, too, and who manages it.
 void RatecodeForm::fetchGroupRatecode()
 {
     existsInGroup = false;

@@ -5,8 +5,8 @@
 template <class T>
 class RecordForm;
 
-// What a rate code is: its name, when it is valid, and what a stay takes over from it. It is read until somebody adds
-// or changes one.
+// The definition of a rate code: its name, its validity, and the values that it sets in a stay. The form is read-only
+// until the user starts to edit it.
 class RatecodeForm : public RateView
 {
     Q_OBJECT
@@ -14,9 +14,9 @@ class RatecodeForm : public RateView
 public:
     explicit RatecodeForm(RateSelection &chosen);
 
-    // The chosen rate code, or nothing until its answer is there.
+    // The form is empty until the rate code's data has arrived.
     void showChosenRatecode();
-    // Begins a new one; Cancel leaves the view, which was opened for this.
+    // Opens the form for a new rate code. Cancel then also closes the view, because it was opened only for this.
     void startNewRatecode();
 
 private:
@@ -25,9 +25,9 @@ private:
     void fetchGroupRatecode();
 
     RateSelection &rateSelection;
-    const int rateCodeMaxDay; // so many days from today a rate code may be valid
+    const int rateCodeMaxDay; // how many days from today a rate code may end at the latest
     bool closesOnCancel = false;
-    bool existsInGroup = false; // the group has a rate code of this name
+    bool existsInGroup = false; // the hotel group has a rate code of this name
     StaleReplyFilter latestGroup;
 
     RecordForm<CodeRatecode> *form;

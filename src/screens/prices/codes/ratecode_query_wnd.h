@@ -4,7 +4,6 @@
 
 class SuggestDataInput;
 
-// Asks which rate codes shall be shown.
 class RatecodeQueryWnd : public ResultPanel<QStringList>
 {
     Q_OBJECT

@@ -33,7 +33,7 @@
 
 namespace {
 
-// What stands in a view's title before its name.
+// The prefix of a view's title.
 enum TitlePrefix { Nothing, Ratecode, RoomOfRatecode };
 constexpr std::pair<const char *, TitlePrefix> titles[] = {{"house_price_pre", RoomOfRatecode},
                                                            {"house_price_define", Ratecode},
@@ -72,7 +72,7 @@ RoomPriceClient::RoomPriceClient()
     dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
     dataGrid->setTabKeyNavigation(false);
-    // A head stands for its rate code, and picks no price below it.
+    // A click on a column header selects the rate code. It must not also select a price below it.
     disconnect(dataGrid->horizontalHeader(), &QHeaderView::sectionPressed, dataGrid, nullptr);
     zoom->setCheckable(true);
 
@@ -84,32 +84,32 @@ RoomPriceClient::RoomPriceClient()
            new SyncLightContent("house_price", "ratedetail")}
         .attachTo(ratecodePanel);
 
-    struct Looked
+    struct SelectedRate
     {
         bool canBePriced, isByHour;
     };
     const auto open = [this](View view) {
-        return [this, view](const Looked &, const CompletionHandler &) { showView(view); };
+        return [this, view](const SelectedRate &, const CompletionHandler &) { showView(view); };
     };
-    actions = new Actions<Looked>(
+    actions = new Actions<SelectedRate>(
         this,
         {
             {.caption = "house_price_set",
-             .isEnabled = &Looked::canBePriced,
+             .isEnabled = &SelectedRate::canBePriced,
              .permission = "ratecode!detail!edit",
-             .call = [this](const Looked &, const CompletionHandler &) { editPrices(); }},
+             .call = [this](const SelectedRate &, const CompletionHandler &) { editPrices(); }},
             {.caption = "rates_by_day",
-             .isEnabled = [](const Looked &now) { return now.canBePriced && !now.isByHour; },
+             .isEnabled = [](const SelectedRate &rate) { return rate.canBePriced && !rate.isByHour; },
              .permission = "ratecode!detail!edit",
              .call =
-                 [this](const Looked &, const CompletionHandler &) {
+                 [this](const SelectedRate &, const CompletionHandler &) {
                      dayEditor->startEditing(prices->roomTypes());
                      showView(ByDay);
                      zoom->setChecked(true);
                  }},
             {.caption = "rates_adjust",
              .call =
-                 [this](const Looked &, const CompletionHandler &) {
+                 [this](const SelectedRate &, const CompletionHandler &) {
                      showView(Adjustment);
                      adjustmentForm->setRoomType(
                          rateSelection.ratecode() && !rateSelection.isByHour() ? rateSelection.roomType() : QString());
@@ -118,7 +118,7 @@ RoomPriceClient::RoomPriceClient()
             {.caption = "rates_audit", .call = open(Audit)},
         },
         [this] {
-            return Looked{rateSelection.canChangePrices(), rateSelection.isByHour()};
+            return SelectedRate{rateSelection.canChangePrices(), rateSelection.isByHour()};
         });
 
     auto *save = pushButton("save", this, [this] { weekdayEditor->save(); });
@@ -139,13 +139,13 @@ RoomPriceClient::RoomPriceClient()
           adjustmentForm = new EditRatecodeAdjustWnd, new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
         views->addWidget(view);
         connect(view, &RateView::saved, this, [this] {
-            // Who goes on with the next price goes on from this one.
+            // After a save, the user continues with the same price.
             loadPrices(rateSelection.code(), rateSelection.roomType());
-            if (isVisible()) // else the keyboard goes on in the search box of the top bar
+            if (isVisible()) // otherwise the focus would move to the search box in the top bar
                 dataGrid->setFocus(Qt::OtherFocusReason);
         });
         connect(view, &RateView::leaveRequested, this, [this, view] {
-            // A new rate code that wasn't begun after all leads back to where "+" was pressed.
+            // Cancelling a new rate code returns to the view where "+" was clicked.
             confirmLeaveThen([this, next = view == ratecodeForm ? preView : Calendar] {
                 loadedDay.isNull() ? loadPrices(rateSelection.code(), rateSelection.roomType()) : showView(next);
             });
@@ -160,7 +160,8 @@ RoomPriceClient::RoomPriceClient()
     setLook(rightPanel, "card");
     Column{Row{noMargin, {title, 1}, zoom}, {views, 1}}.attachTo(rightPanel);
     for (auto *part : std::initializer_list<QWidget *>{ratecodePanel, rightPanel, views})
-        part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // no view moves the prices
+        // Ignores the preferred widths of the views, so that the list of prices always has the same width.
+        part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     Row{{ratecodePanel, 3}, {rightPanel, 4}}.attachTo(this);
 
     ratecodePanel->installEventFilter(this);
@@ -183,8 +184,8 @@ void RoomPriceClient::opened()
 {
     if (loadedDay != DateUtils::serverTime().date())
         return refresh();
-    showView(Calendar); // what was typed before was saved or given up
-    // The definition of another rate code was looked at last, and the calendar has the prices of the marked one.
+    showView(Calendar); // earlier edits were saved or discarded
+    // If the definition of another rate code was shown, selects the marked price again for the calendar.
     if (pricedCell.isValid() && prices->ratecode(pricedCell.column()) != rateSelection.code())
         selectCell(pricedCell);
     runPendingAction();
@@ -201,9 +202,9 @@ void RoomPriceClient::refresh()
     confirmLeaveThen([this] { loadPrices(); });
 }
 
-void RoomPriceClient::confirmLeaveThen(const std::function<void()> &goOn) { confirmLeave({this, goOn}); }
+void RoomPriceClient::confirmLeaveThen(const std::function<void()> &proceed) { confirmLeave({this, proceed}); }
 
-// Whatever was chosen may be another one now.
+// Clears the selection first, because the selected rate code may have changed on the server.
 void RoomPriceClient::loadPrices(QString ratecode, QString roomType)
 {
     loadedDay = DateUtils::serverTime().date();
@@ -242,7 +243,7 @@ void RoomPriceClient::showRatecodeFilter()
 
 void RoomPriceClient::selectCell(const QModelIndex &cell)
 {
-    if (UnsavedChanges::find(this)) // until that is answered, what is edited stays marked
+    if (UnsavedChanges::find(this)) // the edited price stays selected until the user has answered
         QTimer::singleShot(0, this, [this] { highlightCell(pricedCell); });
     confirmLeaveThen([this, cell = QPersistentModelIndex(cell)] {
         if (!cell.isValid())
@@ -261,7 +262,7 @@ void RoomPriceClient::highlightCell(const QModelIndex &cell)
         dataGrid->setCurrentIndex(cell);
 }
 
-// A head stands for its rate code, and the first one for a new one.
+// A click on a column header selects its rate code. A click on the first columns adds a new rate code.
 void RoomPriceClient::selectColumn(int column)
 {
     if (column < PriceModel::roomColumns)
@@ -290,7 +291,7 @@ void RoomPriceClient::editPrices()
     showView(rateSelection.isByHour() ? ByHour : ByWeekday);
 }
 
-// The calendar with prices that aren't saved yet.
+// Shows unsaved prices in the calendar.
 void RoomPriceClient::preview(const WeekdayPrices &newPrices)
 {
     showView(Calendar);
@@ -301,7 +302,6 @@ void RoomPriceClient::preview(const WeekdayPrices &newPrices)
     previewBar->focusProxy()->setFocus();
 }
 
-// Back to where they were typed.
 void RoomPriceClient::endPreview()
 {
     if (!previewBar->isHidden())

@@ -20,8 +20,7 @@ class RatecodeQueryWnd;
 class SheetTable;
 class WeekdayPriceEditor;
 
-// What a night costs: the prices of the day on the left, and beside them one of six views of the rate code that is
-// chosen there.
+// Today's room prices. One of several views of the selected rate code is shown beside them.
 class RoomPriceClient : public HistroyClient
 {
     Q_OBJECT
@@ -30,7 +29,7 @@ public:
     RoomPriceClient();
     void opened() override;
     void refresh() override;
-    // One of its actions, such as "rates_audit".
+    // `action` is the name of an action that runs when the prices are loaded, such as "rates_audit".
     void dealWithData(const QVariant &action) override { pendingAction = action.toString(); }
 
 protected:
@@ -38,7 +37,7 @@ protected:
 
 private:
     enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, Adjustment, Chart, Audit };
-    // Marks this price, or the first one.
+    // Loads today's prices, then selects the price for this rate code and room type, or the first one.
     void loadPrices(QString ratecode = {}, QString roomType = {});
     void runPendingAction();
     void showView(View view);
@@ -52,12 +51,12 @@ private:
     void editPrices();
     void preview(const WeekdayPrices &prices);
     void endPreview();
-    // Goes on once nothing is lost by it.
-    void confirmLeaveThen(const std::function<void()> &goOn);
+    // If there are unsaved changes, asks the user about them before running `proceed`.
+    void confirmLeaveThen(const std::function<void()> &proceed);
 
     RateSelection rateSelection;
-    QPersistentModelIndex pricedCell; // its cell
-    QVariantList currentListData;     // the prices of the day
+    QPersistentModelIndex pricedCell; // the cell of the selected price
+    QVariantList currentListData;     // today's prices
     QDate loadedDay;
     QString pendingAction; // the action that the screen was opened for
     StaleReplyFilter latest;
@@ -74,7 +73,7 @@ private:
     RPDatePad *rpdp;
     QWidget *calendarBar, *previewBar;
     ActionList *actions;
-    View preView = Calendar; // before a new rate code was begun
+    View preView = Calendar; // the view before a new rate code was started
 
     WeekdayPriceEditor *weekdayEditor;
     DayPriceEditor *dayEditor;

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr const char *states[] = {"", "F", "T", "X"}; // of the buttons
+constexpr const char *states[] = {"", "F", "T", "X"}; // in the order of the buttons
 
 QList<GridColumn> columns()
 {
@@ -78,8 +78,8 @@ void ListRatecodeAdjustAudit::auditAdjustment(const QVariant &row, const QString
 {
     auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
     RatecodeFacadeService::checkRuleHotel(
-        adjustment, {openContext(), [=, this](bool may) mutable {
-                         if (!may)
+        adjustment, {openContext(), [=, this](bool isAllowed) mutable {
+                         if (!isAllowed)
                              return void(TheAlert::show(Language::text("sorry_adjust_group_audit_beyond")));
                          adjustment.isAudit = state;
                          saveDecision(adjustment, done);

@@ -7,7 +7,7 @@ class ButtonBar;
 class CompletionHandler;
 class ListView;
 
-// The adjustments of prices in the whole hotel group, and who passes or refuses them.
+// Lists the price adjustments that hotels of the group have requested. The user approves or rejects them.
 class ListRatecodeAdjustAudit : public RateView
 {
     Q_OBJECT

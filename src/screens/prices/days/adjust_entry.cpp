@@ -17,22 +17,23 @@
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
-// The price that is there changes by an amount, or becomes it.
+// The fields of a weekday: an operation on the price, and its amount.
 static QList<FormField> weekdayChange(int day)
 {
     const auto name = "w" + QByteArray::number(day);
-    auto *amount = new AmountFilter({.isNonNegative = true}); // or by how much
+    auto *amount = new AmountFilter({.isNonNegative = true}); // the new price, or the difference
     amount->setText("0");
     auto *operation =
         new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
     operation->setCurrentIndex(-1);
-    const auto whyNot = [operation, whyNone = required("price_not_null")](const QVariant &typed) {
+    const auto amountError = [operation, missingError = required("price_not_null")](const QVariant &typed) {
         const double factor = typed.toDouble();
-        const bool isSlip = operation->value() == u"x" && (factor <= 0 || factor >= 10); // nothing typed, or percent
-        return isSlip ? QStringLiteral("rates_operation_factor") : whyNone(typed);
+        // A factor of 0 means an empty field. A factor of 10 or more was probably meant as a percentage.
+        const bool isInvalidFactor = operation->value() == u"x" && (factor <= 0 || factor >= 10);
+        return isInvalidFactor ? QStringLiteral("rates_operation_factor") : missingError(typed);
     };
     return {{name, nullptr, operation, {.check = required("rates_operation_missing")}},
-            {name + "Value", nullptr, amount, {.check = whyNot}}};
+            {name + "Value", nullptr, amount, {.check = amountError}}};
 }
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
@@ -90,7 +91,7 @@ void EditRatecodeAdjustWnd::opened()
 {
     CodeRatecodeDetailAdjust fresh;
     startedAt = newTimestamp();
-    fresh.name = fields->text("name"); // stays for the next one
+    fresh.name = fields->text("name"); // kept for the next adjustment
     fresh.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
     fresh.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
     fresh.endDate = DateUtils::addDays(fresh.beginDate, 30);
@@ -115,7 +116,7 @@ void EditRatecodeAdjustWnd::showPeriods()
     dataAdd->setText(LanguageUtil::getMessage(Language::text("rates_periods"), subList.size()));
 }
 
-// No change is asked for on a weekday that none of the periods has.
+// Enables only the weekdays that occur in one of the periods.
 void EditRatecodeAdjustWnd::enableWeekdays()
 {
     QList<QDate> days;

@@ -7,7 +7,7 @@ class FieldTable;
 class QPushButton;
 class WeekdayRows;
 
-// Asks for other prices in a period, such as a fair. They hold once somebody has passed them.
+// Requests other prices for a period, such as a trade fair. They apply after they are approved.
 class EditRatecodeAdjustWnd : public RateView
 {
     Q_OBJECT
@@ -26,7 +26,7 @@ private:
     void enableWeekdays();
 
     QDateTime startedAt;
-    QList<CodeRatecodeDetailAdjustSub> subList; // further periods
+    QList<CodeRatecodeDetailAdjustSub> subList; // additional periods with the same changes
     FieldTable *fields;
     QPushButton *dataAdd;
     WeekdayRows *weekdays;

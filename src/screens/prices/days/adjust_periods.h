@@ -6,7 +6,7 @@
 class FieldTable;
 class Grid;
 
-// Further periods for which an adjustment of prices holds.
+// Edits the additional periods of a price adjustment.
 class CodeRatecodeDetailAdjustDataAdd : public ResultPanel<QList<CodeRatecodeDetailAdjustSub>>
 {
     Q_OBJECT

@@ -77,14 +77,14 @@ void DayPriceEditor::startEditing(const QStringList &rmtypes)
     });
 }
 
-void DayPriceEditor::fetchPrices(const PriceSheet &empty, const std::function<void(const PriceSheet &now)> &filled)
+void DayPriceEditor::fetchPrices(const PriceSheet &empty, const std::function<void(const PriceSheet &current)> &filled)
 {
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(
         rateSelection.ratecode()->code, empty.date(0).startOfDay(), empty.date(empty.days() - 1).startOfDay(),
         empty.rmtypes().join(u','), 1, {}, {}, {this, latest([empty, filled](const QList<CodeRatecodeDetail> &answer) {
-                                                    auto now = empty;
-                                                    now.load(answer);
-                                                    filled(now);
+                                                    auto current = empty;
+                                                    current.load(answer);
+                                                    filled(current);
                                                 })});
 }
 
@@ -93,31 +93,31 @@ void DayPriceEditor::save()
     if (!rateSelection.ratecode() || focusInvalidField(table))
         return;
     const auto &typed = prices->sheet();
-    fetchPrices(PriceSheet(typed.date(0), typed.days(), typed.rmtypes()), [this](const PriceSheet &now) {
+    fetchPrices(PriceSheet(typed.date(0), typed.days(), typed.rmtypes()), [this](const PriceSheet &current) {
         const auto &typed = prices->sheet();
-        QStringList overtaken;
+        QStringList conflicts;
         for (int day = 0; day < typed.days(); ++day)
             for (int rmtype = 0; rmtype < typed.rmtypes().size(); ++rmtype)
-                if (typed.hasConflict(day, rmtype, now))
-                    overtaken << DateUtils::format(typed.date(day).startOfDay(), "MM-DD EEE") + u' ' +
-                                     typed.rmtypes()[rmtype] + ": " + now.price(day, rmtype).toString();
+                if (typed.hasConflict(day, rmtype, current))
+                    conflicts << DateUtils::format(typed.date(day).startOfDay(), "MM-DD EEE") + u' ' +
+                                     typed.rmtypes()[rmtype] + ": " + current.price(day, rmtype).toString();
         const auto sendAll = [this] { sendNext(prices->sheet().saveRequests(*rateSelection.ratecode())); };
-        if (overtaken.isEmpty())
+        if (conflicts.isEmpty())
             return sendAll();
-        if (overtaken.size() > maxListedConflicts)
-            overtaken = overtaken.first(maxListedConflicts) << QStringLiteral("…");
-        const auto giveWay = [this, now] {
+        if (conflicts.size() > maxListedConflicts)
+            conflicts = conflicts.first(maxListedConflicts) << QStringLiteral("…");
+        const auto useServerPrices = [this, current] {
             const auto place = table->currentIndex();
             auto sheet = prices->sheet();
-            sheet.acceptServerPrices(now);
+            sheet.acceptServerPrices(current);
             prices->setSheet(sheet);
             table->setCurrentIndex(prices->index(place.row(), place.column()));
         };
-        confirmOverwrite(u'\n' + overtaken.join(u'\n'), {this, sendAll}, {this, giveWay});
+        confirmOverwrite(u'\n' + conflicts.join(u'\n'), {this, sendAll}, {this, useServerPrices});
     });
 }
 
-// One after the other, so that what couldn't be saved still stands out.
+// Sends the requests one by one, so that unsaved prices stay highlighted.
 void DayPriceEditor::sendNext(QList<CodeRatecodeDetailDtoS> requests)
 {
     if (requests.isEmpty()) {

@@ -7,7 +7,7 @@ class PriceSheet;
 class QLabel;
 class SheetTable;
 
-// The prices of a rate code by day, entered as in a spreadsheet.
+// The daily prices of a rate code, edited as in a spreadsheet.
 class DayPriceEditor : public RateView
 {
     Q_OBJECT
@@ -17,8 +17,8 @@ public:
     void startEditing(const QStringList &rmtypes);
 
 private:
-    // The hotel's prices of these days and room types, as they are now.
-    void fetchPrices(const PriceSheet &empty, const std::function<void(const PriceSheet &now)> &filled);
+    // Fetches the server's prices for the dates and room types of `empty`.
+    void fetchPrices(const PriceSheet &empty, const std::function<void(const PriceSheet &current)> &filled);
     void save();
     void sendNext(QList<CodeRatecodeDetailDtoS> requests);
 

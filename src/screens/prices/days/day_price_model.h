@@ -4,7 +4,7 @@
 
 #include <QAbstractTableModel>
 
-// The prices of a rate code in a sheet: days go down, room types across. What isn't saved yet stands out.
+// Days are rows, room types are columns. Unsaved prices are highlighted.
 class DayPriceModel : public QAbstractTableModel
 {
     Q_OBJECT
@@ -27,7 +27,7 @@ public:
     {
         return QAbstractTableModel::flags(index) | Qt::ItemIsEditable;
     }
-    // A price, or nothing to take back what was typed there.
+    // An invalid `value` discards the price that the user has entered.
     bool setData(const QModelIndex &index, const QVariant &value, int role = Qt::EditRole) override;
 
 Q_SIGNALS:

@@ -19,8 +19,8 @@ FormField amount(const char *field, const char *caption, const char *missing)
 
 const RecordStore<RoomDayuseDefine> hourPrices{
     .find =
-        [](const RoomDayuseDefine &one, const auto &now) {
-            FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode({}, one.rmType, one.rateCode, now);
+        [](const RoomDayuseDefine &price, const auto &found) {
+            FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode({}, price.rmType, price.rateCode, found);
         },
     .add = [](const RoomDayuseDefine &price,
               const auto &saved) { RoomDayuseDefineFacadeService::saveRoomDayUseDefine({price.rmType}, price, saved); },
@@ -49,7 +49,7 @@ HourPriceEditor::HourPriceEditor(RateSelection &chosen)
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
-    // Another room type would show its own prices in place of those.
+    // Locks the room type after an edit, because selecting another one would replace the entered prices.
     connect(fields, &FieldTable::edited, this,
             [this](const QByteArray &field) { fields->lock("typed", field != "rmType"); });
     layOutWithButtons(Column{noMargin, fields->form(), stretch}, okCancel("save", [this] { save(); }));
@@ -61,7 +61,7 @@ void HourPriceEditor::startEditing()
     fields->control("baseHour")->setFocus();
 }
 
-// Each room type has its own.
+// Each room type has its own hourly prices.
 void HourPriceEditor::loadRoomType(const QString &rmtype)
 {
     RoomDayuseDefine definition;
@@ -72,7 +72,7 @@ void HourPriceEditor::loadRoomType(const QString &rmtype)
     fields->clearErrors();
     fields->lock("typed", false);
     fields->show(definition);
-    // Nothing costs nothing because nobody could tell its price.
+    // Clears the fields, because an unknown price must not appear as zero.
     for (const auto *field : amounts)
         static_cast<QLineEdit *>(fields->control(field))->clear();
     startTrackingChanges();

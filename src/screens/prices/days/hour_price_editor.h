@@ -4,7 +4,6 @@
 
 class FieldTable;
 
-// What a room type costs by the hour.
 class HourPriceEditor : public RateView
 {
     Q_OBJECT

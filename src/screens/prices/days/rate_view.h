@@ -6,7 +6,7 @@
 
 class UnsavedChanges;
 
-// One of the views beside the prices of the day, with its buttons below.
+// Base class of the views that the price screen shows beside today's prices.
 class RateView : public OCGroup
 {
     Q_OBJECT
@@ -14,26 +14,26 @@ class RateView : public OCGroup
 public:
     using OCGroup::OCGroup;
 
-    // Tells why prices weren't saved. They may have to reach the group's server.
+    // Returns a handler that shows why prices weren't saved, for example because the hotel group's server can't
+    // be reached.
     Callback<Fault> priceErrorHandler();
 
 protected:
-    // What stands in the fields now is nobody's work; what is typed from here on isn't left unasked.
+    // From now on, the user has to save or discard edits before leaving the view.
     void startTrackingChanges();
     void stopTrackingChanges() { initialValues.reset(); }
-    // For the place in the hotel's lists.
+    // Creates the field for the record's position in the hotel's lists.
     static QWidget *orderField();
-    // Fields that lack room scroll above their buttons.
+    // If space is short, the fields scroll above the buttons.
     void layOutWithButtons(const Column &fields, const LayoutItem &buttons);
-    // The last row: Cancel leaves the view.
+    // Returns a row with the buttons OK and Cancel. Cancel leaves the view.
     LayoutItem okCancel(const QString &okKey, std::function<void()> ok);
 
 Q_SIGNALS:
-    // The user is done here.
     void leaveRequested();
-    // The hotel has other rate codes or prices now.
     void saved();
-    // Perhaps it has, but no answer came; what was typed still stands here.
+    // A save has failed or wasn't answered, so the stored prices may have changed. The fields keep the user's
+    // values.
     void saveOutcomeUnknown();
 
 private:

@@ -52,10 +52,10 @@ void SyncLightContent::fetchStatus()
                                          }});
 }
 
-void SyncLightContent::showStatus(const SyncStatus &now)
+void SyncLightContent::showStatus(const SyncStatus &newStatus)
 {
     static constexpr const char *looks[] = {"muted", "good", "warning", "error", "good"};
-    status = now;
+    status = newStatus;
     setLook(ligthLabel, looks[status.phase]);
     progressBar->setValue(qRound(status.progress * 100));
     progress->setText(status.text.isEmpty() ? QString::number(progressBar->value()) + u'%' : status.text);

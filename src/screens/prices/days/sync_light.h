@@ -7,7 +7,8 @@
 class QLabel;
 class QProgressBar;
 
-// How far the server's synchronisation has come. It asks while it is shown.
+// Shows how far the server has synchronized the rate codes or prices. The status is only polled while this is
+// visible.
 class SyncLightContent : public OCGroup
 {
     Q_OBJECT
@@ -19,7 +20,7 @@ public:
 
 private:
     void fetchStatus();
-    void showStatus(const SyncStatus &now);
+    void showStatus(const SyncStatus &newStatus);
 
     const QString bizType;
     SyncStatus status;

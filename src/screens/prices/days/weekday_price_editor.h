@@ -6,14 +6,15 @@ class DateField;
 class FieldTable;
 class WeekdayRows;
 
-// New prices for a rate code by weekday. They are looked at in the calendar before they are saved.
+// Sets a rate code's prices by weekday, after a preview in the calendar.
 class WeekdayPriceEditor : public RateView
 {
     Q_OBJECT
 
 public:
     explicit WeekdayPriceEditor(RateSelection &chosen);
-    // For a day that is marked in the calendar, or all days to come.
+    // Starts with the day that is selected in the calendar (`marked`), or with all future days if none is
+    // selected.
     void startEditing(const QDate &marked);
     void save();
 

@@ -48,7 +48,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     auto *log = pushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
     setLook(log, "link");
     auto limits = hotelLimitFields->form();
-    limits->measures.maxHeaderWidth = 0; // each has a line for itself
+    limits->measures.maxHeaderWidth = 0; // aligns each field on its own
     Column{
         {roomTypeGrid, 1}, Row{noMargin, limits, stretch, log}, mayChange ? okCancel([this] { save(); }) : spacing(0)}
         .attachTo(content());
@@ -88,23 +88,23 @@ void EditRoomOverQuanWnd::save()
                 return isModified(type.code);
             }))
             return close(false);
-        const auto found = [this, typed](const std::optional<RmtypeControlNumDto> &now) {
+        const auto found = [this, typed](const std::optional<RmtypeControlNumDto> &current) {
             const auto laid = [this](const QVariant &house) { mergeAndSave(house.value<RmtypeControlNumDto>()); };
-            if (now)
-                typed.mergeInto(QVariant::fromValue(*now), {this, laid});
+            if (current)
+                typed.mergeInto(QVariant::fromValue(*current), {this, laid});
         };
         RoomFacadeService::findRoomTypeRsvLimit({}, {this, found});
     };
     FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, lay});
 }
 
-// Only what was typed changes: whatever else belongs to the room types is as the hotel has it by now.
-void EditRoomOverQuanWnd::mergeAndSave(const RmtypeControlNumDto &now)
+// Changes only the limits that the user has edited, and keeps the other current data of the room types.
+void EditRoomOverQuanWnd::mergeAndSave(const RmtypeControlNumDto &current)
 {
-    auto mine = now, theirs = now;
+    auto mine = current, theirs = current;
     QString codes, others;
-    for (qsizetype i = 0; i < now.roomTypes.size(); ++i) {
-        const auto &type = now.roomTypes[i];
+    for (qsizetype i = 0; i < current.roomTypes.size(); ++i) {
+        const auto &type = current.roomTypes[i];
         codes += type.code + u',';
         if (!isModified(type.code))
             continue;
@@ -123,7 +123,7 @@ void EditRoomOverQuanWnd::mergeAndSave(const RmtypeControlNumDto &now)
                                                             }});
     };
     const auto giveWay = [=, this] {
-        loadedLimits.roomTypes = now.roomTypes;
+        loadedLimits.roomTypes = current.roomTypes;
         roomTypeGrid->setRows(theirs.roomTypes);
     };
     if (others.isEmpty())

@@ -6,16 +6,16 @@
 class FieldTable;
 class Grid;
 
-// How many rooms of each type may be sold beyond those there are, on days without a limit of their own.
+// Edits the default overbooking limit of each room type. It applies to all days for which no other limit is set.
 class EditRoomOverQuanWnd : public AbstractWnd
 {
     Q_OBJECT
 
 public:
     EditRoomOverQuanWnd();
-    QString entityId; // whose changes the log tells
+    QString entityId; // id of this record in the change log
 
-    // "12.50%"
+    // Returns a text such as "12.50%".
     static QString percent(double over, double rooms);
 
 protected:
@@ -24,7 +24,7 @@ protected:
 private:
     void save();
     bool isModified(const QString &type) const;
-    void mergeAndSave(const RmtypeControlNumDto &now);
+    void mergeAndSave(const RmtypeControlNumDto &current);
 
     RmtypeControlNumDto loadedLimits;
     Grid *roomTypeGrid;

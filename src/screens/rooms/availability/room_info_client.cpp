@@ -101,16 +101,16 @@ void RoomInfoClient::refresh()
 
 void RoomInfoClient::rebuild()
 {
-    const auto tell = [](const char *text) { TheAlert::show(Language::text(text)); };
+    const auto showMessage = [](const char *text) { TheAlert::show(Language::text(text)); };
     TheAlert::confirm(Language::text("is_sure_rebuild"),
-                      {openContext(), [this, tell] {
+                      {openContext(), [this, showMessage] {
                            FMasterFacadeService::rebuildResource(
                                {},
                                {this,
                                 [=, this] {
-                                    tell("rep_jour_custom_reBuild");
+                                    showMessage("rep_jour_custom_reBuild");
                                     refresh();
                                 }},
-                               {this, [=](const Fault &) { tell("hander_failure"); }});
+                               {this, [=](const Fault &) { showMessage("hander_failure"); }});
                        }});
 }

@@ -7,7 +7,6 @@ class Grid;
 class QCheckBox;
 class QPushButton;
 
-// The rooms that can be sold, by type and day.
 class RoomInfoClient : public HistroyClient
 {
     Q_OBJECT

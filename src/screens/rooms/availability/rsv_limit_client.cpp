@@ -30,10 +30,10 @@ RsvLimitQueryDto rowToLimit(const QVariant &row)
 
 auto *roomTypeInput() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
 
-// The days of a room type that are meant.
+// The fields for a period and a room type.
 QList<FormField> periodFields(SuggestDataInput *type)
 {
-    const auto isKnown = [type] { return type->selectedItem().isValid(); }; // its class goes along
+    const auto isKnown = [type] { return type->selectedItem().isValid(); }; // the record is needed for the room class
     return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
             {"endDate", "end_date", new DateField,
              FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"startDate"}}},
@@ -54,7 +54,7 @@ RsvLimitClient::RsvLimitClient()
                  auto limit = query.record<RsvLimitQueryDto>();
                  for (auto *asked : {&limit.roomType, &limit.day})
                      if (asked->isNull())
-                         *asked = ""; // which the hotel tells from null
+                         *asked = ""; // the server handles an empty text and null differently
                  RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, listId, query.page, "", show);
              },
          .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
@@ -127,13 +127,13 @@ void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const CompletionHandler
     auto *type = roomTypeInput();
     auto *rooms = new NumericTextinput({.floatFigure = 0});
     auto *ofType = new QLabel, *share = new QLabel;
-    const auto tell = [=] {
+    const auto updateShare = [=] {
         const auto quantity = value(type->selectedItem(), "quantity");
         ofType->setText(valueToText(quantity));
         share->setText(EditRoomOverQuanWnd::percent(rooms->value(), quantity.toDouble()));
     };
-    connect(rooms, &NumericTextinput::valueChanged, share, tell);
-    connect(type, &SuggestDataInput::selectedItemChanged, share, tell);
+    connect(rooms, &NumericTextinput::valueChanged, share, updateShare);
+    connect(type, &SuggestDataInput::selectedItemChanged, share, updateShare);
     auto fields = periodFields(type);
     fields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", ofType, {.wide = true}}
            << FormField{"overBookingNum",

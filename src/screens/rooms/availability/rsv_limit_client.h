@@ -7,7 +7,7 @@ class CompletionHandler;
 class ListView;
 struct RsvLimitQueryDto;
 
-// How many rooms may be sold beyond those there are, by type and day.
+// Lists the overbooking limits by room type and day.
 class RsvLimitClient : public HistroyClient
 {
     Q_OBJECT
@@ -22,5 +22,5 @@ private:
     void remove(const RsvLimitQueryDto &limit, const CompletionHandler &done);
 
     ListView *limits;
-    Num listId; // of the list, by the hotel
+    Num listId; // the server's id for the list
 };

@@ -50,7 +50,7 @@ ChartContainer::ChartContainer(QWidget *parent)
     setFocusPolicy(Qt::StrongFocus);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setMouseTracking(true);
-    verticalScrollBar()->setSingleStep(Theme::size(49) / 3); // three of them are one turn of the wheel
+    verticalScrollBar()->setSingleStep(Theme::size(49) / 3); // one step of the mouse wheel scrolls three times as far
     connect(Language::instance(), &Language::changed, viewport(), qOverload<>(&QWidget::update));
 }
 
@@ -85,12 +85,12 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
     bool moved = false;
     for (int i = 0; i < rooms.size(); ++i) {
         auto &tile = tiles[i];
-        const auto now = flagBits(rooms[i]);
-        if (now == tile.flags && rooms[i] == tile.room)
+        const auto newFlags = flagBits(rooms[i]);
+        if (newFlags == tile.flags && rooms[i] == tile.room)
             continue;
         tile.room = rooms[i];
-        tile.flags = now;
-        moved |= filter.matches(tile.room, now) == tile.rect.isEmpty();
+        tile.flags = newFlags;
+        moved |= filter.matches(tile.room, newFlags) == tile.rect.isEmpty();
         repaintTile(i);
     }
     if (moved)
@@ -130,19 +130,19 @@ void ChartContainer::updateScrollRange(int height)
     viewport()->update();
 }
 
-// The largest size at which they all have room, unless nobody could read it.
+// Uses the largest size at which all rooms fit, but not less than a readable one.
 void ChartContainer::layoutOverview()
 {
-    const int gap = 2, room = viewport()->width() - gap, least = Theme::size(16);
+    const int gap = 2, availableWidth = viewport()->width() - gap, minHeight = Theme::size(16);
     const auto count = std::count_if(tiles.begin(), tiles.end(),
                                      [this](const Tile &tile) { return filter.matches(tile.room, tile.flags); });
     int height = Theme::size(34), columns = 1;
     for (;; --height) {
-        columns = std::max(1, room / (height * 2 + gap));
-        if (height <= least || (count + columns - 1) / columns * (height + gap) <= viewport()->height())
+        columns = std::max(1, availableWidth / (height * 2 + gap));
+        if (height <= minHeight || (count + columns - 1) / columns * (height + gap) <= viewport()->height())
             break;
     }
-    const int width = room / columns - gap;
+    const int width = availableWidth / columns - gap;
     int place = 0;
     for (auto &tile : tiles) {
         tile.rect = {};
@@ -154,27 +154,28 @@ void ChartContainer::layoutOverview()
     updateScrollRange(int((count + columns - 1) / columns) * (height + gap) + gap);
 }
 
-// As many in a line as have room, and no more than the longest floor needs: the others would only keep names short.
-int ChartContainer::columnCount(int room, int gap) const
+// Returns as many columns as fit, but not more than the longest floor needs, because wider tiles can display longer
+// names.
+int ChartContainer::columnCount(int availableWidth, int gap) const
 {
-    const int least = Theme::size(tileStyle.width) + gap;
+    const int minWidth = Theme::size(tileStyle.width) + gap;
     QHash<QString, int> floors;
     int longest = 1;
     for (const auto &tile : tiles)
         longest = std::max(longest, ++floors[tileStyle.isFloor == u"T" ? tile.room.floor : QString()]);
-    const int most = std::max(1, (room + gap) / std::max(1, least));
-    return std::clamp(longest, (most + 1) / 2, most);
+    const int maxColumns = std::max(1, (availableWidth + gap) / std::max(1, minWidth));
+    return std::clamp(longest, (maxColumns + 1) / 2, maxColumns);
 }
 
-// Tiles of one width fill each line; a floor begins a line of its own, under its name.
+// All tiles have the same width. Each floor starts a new line with a heading.
 void ChartContainer::layoutTiles()
 {
     headings.clear();
     if (isOverview)
         return layoutOverview();
-    const int gap = Theme::size(Theme::Gap) / 2, room = viewport()->width() - 2 * gap;
-    const int height = Theme::size(tileStyle.height), columns = columnCount(room, gap);
-    const int width = (room + gap) / columns - gap;
+    const int gap = Theme::size(Theme::Gap) / 2, availableWidth = viewport()->width() - 2 * gap;
+    const int height = Theme::size(tileStyle.height), columns = columnCount(availableWidth, gap);
+    const int width = (availableWidth + gap) / columns - gap;
     const bool byFloor = tileStyle.isFloor == u"T";
     const int heading = Theme::size(Theme::Row) * 3 / 4;
     int y = gap, column = 0;
@@ -189,7 +190,7 @@ void ChartContainer::layoutTiles()
         if (byFloor && (!begun || here != floor)) {
             if (begun)
                 y += height + gap + Theme::size(tileStyle.floorVgap);
-            headings.append({floorNames.value(tile.room.floor, tile.room.floor), {gap, y, room, heading}});
+            headings.append({floorNames.value(tile.room.floor, tile.room.floor), {gap, y, availableWidth, heading}});
             y += heading;
             column = 0;
             floor = here;
@@ -236,7 +237,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const auto colour = stateColour(tileStyle, state);
     const bool isSelected = selection.contains(room.rmno);
     if (isOverview) {
-        // A picked one is as full as if somebody lived there, in the colour of what is chosen.
+        // A selected tile is filled like an occupied one, but in the colour of the selection.
         isSelected ? paintOverviewTile(painter, place, OccupiedClean, Theme::colour(Theme::Accent), room.rmno)
                    : paintOverviewTile(painter, place, state, colour, room.rmno);
         if (isCurrent && hasFocus()) {
@@ -251,7 +252,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     shape.addRoundedRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
     painter.fillPath(shape, isSelected ? blendColours(Theme::colour(Theme::Accent), Qt::white, 0.45)
                                        : blendColours(colour, Qt::white, 0.16));
-    // Out of use is told by its pattern too.
+    // Rooms out of use also have a pattern.
     if (state == OutOfOrder || state == OutOfService)
         painter.fillPath(shape, QBrush(blendColours(colour, Qt::white, 0.35), Qt::BDiagPattern));
     painter.save();
@@ -270,14 +271,14 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const int first = painter.fontMetrics().height(), numberWidth = painter.fontMetrics().horizontalAdvance(room.rmno);
     painter.drawText(inside, Qt::AlignLeft | Qt::AlignTop, room.rmno);
 
-    // The state in letters, for who can't tell its colour.
+    // Letters show the state to users who can't distinguish the colours.
     const auto small = Theme::font(Theme::Secondary, true);
     painter.setFont(small);
     const auto letters = Language::text(shortNameKey(state));
     const int wide = painter.fontMetrics().horizontalAdvance(letters) + pad;
     const int size = Theme::size(13);
     QRect badge(inside.right() - wide + 1, inside.y() + Theme::size(1), wide, first - Theme::size(2));
-    // Beside a long number there is no room.
+    // If the room number is too long, the badge doesn't fit beside it and is moved below.
     const bool isBelow = numberWidth + wide >= inside.width();
     if (isBelow)
         badge.setRect(badge.x(), inside.bottom() - size, wide, size + Theme::size(2));
@@ -314,7 +315,7 @@ void ChartContainer::paintEvent(QPaintEvent *event)
     QPainter painter(viewport());
     painter.setRenderHint(QPainter::Antialiasing);
     const int up = verticalScrollBar()->value();
-    const auto dirty = event->region().translated(0, up); // news are scattered over the house
+    const auto dirty = event->region().translated(0, up); // updates may concern single tiles anywhere on the board
     painter.translate(0, -up);
     painter.setFont(Theme::font(Theme::Secondary, true));
     painter.setPen(Theme::colour(Theme::TextMuted));
@@ -405,7 +406,7 @@ void ChartContainer::jumpToRoom(const QString &beginning)
 {
     if (beginning.isEmpty())
         return;
-    // A whole number is that room, also while a filter hides it.
+    // A complete number means this room, even if a filter hides it.
     int found = indexOf(beginning);
     for (int i = 0; found < 0 && i < tiles.size(); ++i)
         if (!tiles[i].rect.isEmpty() && tiles[i].room.rmno.startsWith(beginning, Qt::CaseInsensitive))
@@ -439,7 +440,7 @@ void ChartContainer::mouseDoubleClickEvent(QMouseEvent *event)
         return;
     if (!multiSelect)
         Q_EMIT roomActivated(tiles[tile].room.rmno);
-    else if (tile != indexOf(currentRoom)) // a double click picks once
+    else if (tile != indexOf(currentRoom)) // the first press has selected it
         toggleTile(tile);
 }
 
@@ -457,12 +458,12 @@ void ChartContainer::leaveEvent(QEvent *)
         Q_EMIT roomHovered(hoveredRoom = QString());
 }
 
-// Up and down go to the tile whose middle is nearest.
+// Up and down move to the nearest tile of the next line.
 int ChartContainer::adjacentTile(int key) const
 {
     const int from = indexOf(currentRoom);
-    const bool back = key == Qt::Key_Left || key == Qt::Key_Up;
-    const int step = back ? -1 : 1;
+    const bool isBackwards = key == Qt::Key_Left || key == Qt::Key_Up;
+    const int step = isBackwards ? -1 : 1;
     if (from < 0 || tiles[from].rect.isEmpty()) {
         const auto first =
             std::find_if(tiles.begin(), tiles.end(), [](const Tile &tile) { return tile.rect.isValid(); });
@@ -477,7 +478,7 @@ int ChartContainer::adjacentTile(int key) const
         if (key == Qt::Key_Left || key == Qt::Key_Right)
             return i;
         if (place.contains(place.center().x(), start.y()))
-            continue; // the same line
+            continue; // in the same line
         if (best >= 0 && place.y() != tiles[best].rect.y())
             break;
         if (best < 0 || std::abs(place.center().x() - start.x()) < std::abs(tiles[best].rect.center().x() - start.x()))
@@ -518,7 +519,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
             return;
         if (marked < 0 && !typedNumber.isEmpty())
             return rejectTypedNumber();
-        // The number that was just typed is one more to pick.
+        // Enter after typing a number adds that room.
         const bool isTyped = !std::exchange(typedNumber, {}).isEmpty();
         if (marked >= 0 && multiSelect && (selection.isEmpty() || (isTyped && !selection.contains(currentRoom))))
             toggleTile(marked);
@@ -529,7 +530,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
     const bool isOfNumber = !text.isEmpty() && (text[0].isLetterOrNumber() || text[0] == u'-');
     if (!isOfNumber || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return QAbstractScrollArea::keyPressEvent(event);
-    // A number that is typed slowly begins anew.
+    // After a pause, typing starts a new number.
     if (!lastKeyTimer.isValid() || lastKeyTimer.elapsed() > 1500)
         typedNumber.clear();
     lastKeyTimer.start();

@@ -6,8 +6,9 @@
 #include <QAbstractScrollArea>
 #include <QElapsedTimer>
 
-// All rooms as tiles, floor by floor. One view paints them, so that a thousand rooms cost no more than the hundred that
-// are in sight. A new answer changes only what differs: place, selection and the marked tile stay.
+// Displays all rooms as tiles, grouped by floor. The tiles aren't separate widgets. This view paints only the visible
+// ones, so that it remains fast in hotels with a thousand rooms. An update keeps the scroll position, the selection and
+// the current tile.
 class ChartContainer : public QAbstractScrollArea, public ItemKeyProvider
 {
     Q_OBJECT
@@ -15,44 +16,44 @@ class ChartContainer : public QAbstractScrollArea, public ItemKeyProvider
 public:
     explicit ChartContainer(QWidget *parent = nullptr);
 
-    // The hotel's own, or that of the theme.
+    // Returns the colour that the hotel has chosen for a room state or, by default, the theme's colour.
     static QColor stateColour(const RoomStaClass &look, RoomBoard::State state);
 
     void setRoomStaClass(const RoomStaClass &look);
     void setFloorNames(const QHash<QString, QString> &names);
     void setRooms(const QList<RealTimeRoomSta> &rooms);
     void setItemFilter(const RoomBoard::Filter &filter);
-    // All rooms in sight at once, as tiles that are as small as it takes.
+    // Makes the tiles so small that all rooms are visible at once.
     void setOverview(bool on);
-    // Such a tile tells by its shape what a large one says in letters: full while somebody lives there, with a dark
-    // corner while it is dirty, hatched while it is out of use.
+    // An overview tile shows the state by its shape instead of letters: filled if occupied, with a dark corner if
+    // dirty, hatched if out of use.
     static void paintOverviewTile(QPainter &painter, const QRect &place, RoomBoard::State state, const QColor &colour,
                                   const QString &text = {});
-    // While it is on, each press picks one room more or takes it back; else the pressed one is the only one.
+    // If on, pressing a room adds it to the selection or removes it. If off, pressing a room selects only this room.
     void setMultiSelect(bool on);
 
-    // Room numbers in the order in which they were picked.
+    // Returns room numbers in the order of selection.
     const QStringList &selectItems() const { return selection; }
     void select(const QStringList &rooms);
     void clearSelectRoomItem() { select({}); }
 
     const RealTimeRoomSta *room(const QString &rmno) const;
     QString itemKeyAt(QPoint place) const override;
-    // Where its tile stands in the window of the view; empty while it is filtered out.
+    // Returns the tile's position in the window, or an empty rectangle if a filter hides it.
     QRect tileRect(const QString &rmno) const;
-    // Marks the first room whose number begins so, and brings it into sight; none where there is no such room.
+    // Finds the first room whose number starts with `beginning`, scrolls to it and makes it the current room.
     void jumpToRoom(const QString &beginning);
 
 Q_SIGNALS:
-    // The user pressed a tile; the selection has followed.
+    // Emitted after the selection has changed.
     void roomPressed(const QString &rmno);
-    // Enter, or a double click. While rooms are picked, Enter takes the one whose number was just typed, and then says
-    // that they are all.
+    // Emitted for Enter or a double click. If several rooms can be selected, the user can also enter a room number: the
+    // first Enter then adds this room to the selection, and only the next Enter emits the signal.
     void roomActivated(const QString &rmno);
-    // The pointer came to a tile, or to none.
+    // The number is empty if the mouse has left the tiles.
     void roomHovered(const QString &rmno);
     void scrolled();
-    // How many rooms each toggle would find, and how many there are.
+    // `counts` contains the number of rooms that each filter button would show, and `all` the number of all rooms.
     void countsChanged(const QList<int> &counts, int all);
 
 protected:
@@ -72,7 +73,7 @@ private:
     {
         RealTimeRoomSta room;
         quint32 flags;
-        QRect rect{}; // empty while it is filtered out
+        QRect rect{}; // empty if a filter hides it
     };
     struct FloorHeading
     {
@@ -81,12 +82,12 @@ private:
     };
 
     void layoutTiles();
-    int columnCount(int room, int gap) const;
+    int columnCount(int availableWidth, int gap) const;
     void layoutOverview();
     void updateScrollRange(int height);
     void updateCounts();
     void toggleTile(int tile);
-    void setCurrent(int tile); // below 0 for none
+    void setCurrent(int tile); // negative for none
     void rejectTypedNumber();
     int tileIndexAt(QPoint point) const;
     int adjacentTile(int key) const;
@@ -101,9 +102,9 @@ private:
     QList<FloorHeading> headings;
     QHash<QString, int> indexByNumber;
     QStringList selection;
-    QString currentRoom; // has the keys
+    QString currentRoom; // has the keyboard focus
     QString hoveredRoom;
-    QString typedNumber; // a number, until something is done with it
+    QString typedNumber; // the digits of a room number that the user has entered so far
     QElapsedTimer lastKeyTimer;
     bool multiSelect = false, isOverview = false;
 };

@@ -86,10 +86,10 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
         const bool wasByHour = isHourly();
         showGuestType();
         resetStayTemplate();
-        if (isHourly() != wasByHour) // four hours aren't four nights
+        if (isHourly() != wasByHour) // the number now means hours instead of nights, or vice versa
             resetStayLength();
     });
-    // Whoever says who pays types the name or number next.
+    // After selecting the kind of guest, the user types a name or number.
     connect(guestType, &ButtonBar::pressed, this, [this](int type) {
         auto *next = type == Vip ? static_cast<QWidget *>(vipInput) : companyInput;
         afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
@@ -99,7 +99,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     connect(readCard, &MemberCardReader::cardRead, this,
             [this](const MemberWithCardDto &read) { applyMember(read.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour}) {
-        field->waitsForRecord = true; // another rate would be sold
+        field->waitsForRecord = true; // otherwise, the previous rate code would be used
         connect(field, &DropField::changed, this, [this, field] { pricing.chooseRatecode(field->text()); });
     }
     connect(&pricing, &Pricing::changed, this, &QuickBookingPanel::showStayTemplate);
@@ -108,7 +108,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
             [this](const QString &code) { ratecodeField()->showInvalidCode(code); });
     connect(&pricing, &Pricing::failed, this, showFaultToast(this));
-    // Rooms alone are picked again at once.
+    // Selected rooms alone don't count as unsaved input.
     const auto isTyped = [this] {
         return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
                                std::ranges::any_of(rateEditors, &RoomRateEditor::isModified));
@@ -118,7 +118,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
 
 void QuickBookingPanel::opened()
 {
-    priceRow->setFixedHeight(rateEditors.first()->sizeHint().height()); // the board doesn't move under the mouse
+    priceRow->setFixedHeight(rateEditors.first()->sizeHint().height()); // keeps the board in place
     readCard->open(openContext());
     EventLocator::listen(EventTypes::MAINVIPSEL, openContext(),
                          [this](const QString &action, const QVariant &card) { memberPicked(action, card); });
@@ -154,7 +154,7 @@ void QuickBookingPanel::start(Mode newUse)
     show();
 }
 
-// Another kind of guest: what belonged to the one before leaves with them.
+// If the user selects another kind of guest, clears the previous guest's data.
 void QuickBookingPanel::showGuestType()
 {
     const bool isVip = guestType->selectedIndex() == Vip;
@@ -171,7 +171,7 @@ void QuickBookingPanel::showGuestType()
         rsvClassSuggest->setSelectedIndex(0);
 }
 
-// The terms of a sale begin with the guest and with whether they stay overnight.
+// The data of the stay depends on the guest and on whether the stay is hourly.
 void QuickBookingPanel::resetStayTemplate()
 {
     stayTemplate = QuickStays::newStay(guestKind(), isHourly());
@@ -199,7 +199,7 @@ void QuickBookingPanel::resetStayTemplate()
 
 void QuickBookingPanel::resetStayLength() { liveTime->setValue(liveTime->minimum()); }
 
-// The rate codes that are offered depend on it.
+// The offered rate codes depend on the departure.
 void QuickBookingPanel::applyStayLength()
 {
     auto &base = stayTemplate.masterBase;
@@ -245,7 +245,7 @@ QStringList QuickBookingPanel::setRooms(const QList<RealTimeRoomSta> &chosen)
     return numbers;
 }
 
-// A type keeps its place and its typed rate while others come and go.
+// Each room type keeps its edited rate when others are added or removed.
 void QuickBookingPanel::updateRoomRates()
 {
     QMap<QString, int> counts;
@@ -295,8 +295,8 @@ void QuickBookingPanel::applyMember(const QString &cardNo, bool isSelf)
         if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
             Q_EMIT guestInputFinished();
     };
-    leave(); // the next Enter is meant for the rooms, and not for the reader of cards
-    const auto take = [this, isSelf, open, leave](const VipGuestInfoDto &holder) {
+    leave(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
+    const auto applyHolder = [this, isSelf, open, leave](const VipGuestInfoDto &holder) {
         if (guestType->selectedIndex() != Vip) {
             guestType->setSelectedIndex(Vip);
             showGuestType();
@@ -310,12 +310,12 @@ void QuickBookingPanel::applyMember(const QString &cardNo, bool isSelf)
         if (std::exchange(confirmsAfterLookup, false))
             confirm();
     };
-    FMemberFacadeService::findCardHolder(cardNo, {openContext(), latestMember(take)});
+    FMemberFacadeService::findCardHolder(cardNo, {openContext(), latestMember(applyHolder)});
 }
 
 void QuickBookingPanel::confirm()
 {
-    if (Popup::covers(this)) // what was typed last has opened the list of members
+    if (Popup::covers(this)) // the last input has opened the member search
         return;
     confirmsAfterLookup = !pendingMemberLookup.expired();
     if (confirmsAfterLookup)
@@ -340,7 +340,7 @@ void QuickBookingPanel::confirm()
     const auto reservation =
         QuickStays::createReservation(guestKind(), selectedRooms, liveTime->value(), member.value_or(VipGuestInfoDto()),
                                       companyInput->company(), ratecode->selectedItem(), typed);
-    Q_EMIT cancelled(); // what was typed goes on in the reservation
+    Q_EMIT cancelled(); // the reservation screen continues with the input
     Views::openClient(Views::preferredScreen(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 
@@ -349,7 +349,7 @@ void QuickBookingPanel::validateRates(int from)
     for (int i = from; i < rateEditors.size(); ++i)
         if (!rateEditors[i]->rmtype().isEmpty())
             return rateEditors[i]->validateRate({this, [this, i, keysWait = TypeAhead::pause(parentWidget())] {
-                                                     validateRates(i + 1); // the next keys are the guest's name
+                                                     validateRates(i + 1); // key presses are meant for the guest's name
                                                  }});
     StayTime hours{DateUtils::serverTime(), {}};
     hours.setHours(liveTime->value());
@@ -370,7 +370,7 @@ void QuickBookingPanel::sendCheckIns()
     const auto checkIn = [this](const QList<FMasterDto> &stays) {
         CheckIns::checkInWalkIns(stays, {this, [this](const QList<ResrvListDto> &made) { Q_EMIT checkedIn(made); }});
     };
-    // Those of a member's card go first.
+    // Packages from the member card take precedence over those of the rate code.
     if (!stayTemplate.masterBase.packages.isEmpty())
         return checkIn(stays);
     RatecodeFacadeService::findCodeRatecode(stayTemplate.masterBase.ratecode, {},

@@ -13,8 +13,8 @@ class MemberCardReader;
 class RoomRateEditor;
 class SuggestDataInput;
 
-// Sells the rooms that are picked on the board: hands them to the reservation screen, or checks their guests in at
-// once.
+// Books the rooms that the user selects on the room board. Depending on the mode, passes the rooms to the reservation
+// screen, or checks the guests in immediately.
 class QuickBookingPanel : public RoomSelectionPanel
 {
     Q_OBJECT
@@ -22,11 +22,10 @@ class QuickBookingPanel : public RoomSelectionPanel
 public:
     enum Mode { Reserve, CheckIn };
 
-    // The board knows which rooms aren't clean.
     explicit QuickBookingPanel(const std::function<bool(const QString &rmno)> &isDirty);
 
-    void start(Mode use);
-    // What the user has picked; answers what of it can be sold so.
+    void start(Mode newMode);
+    // Sets the selected rooms, and returns the numbers of those that can be booked.
     QStringList setRooms(const QList<RealTimeRoomSta> &picked);
     void confirm() override;
     bool isCheckingIn() const { return isVisible() && mode == CheckIn; }
@@ -35,7 +34,8 @@ public:
 
 Q_SIGNALS:
     void checkedIn(const QList<ResrvListDto> &stays);
-    // The card is done with: Enter checks in, and other rooms can be picked.
+    // Emitted when the data of the member has been entered. The room board can take the focus again, so that the user
+    // can select more rooms, or press Enter to check in.
     void guestInputFinished();
 
 private:
@@ -64,7 +64,7 @@ private:
     std::optional<VipGuestInfoDto> member;
     QStringList ratecodeListKey;
     StaleReplyFilter latestMember;
-    std::weak_ptr<void> pendingMemberLookup; // the member; no room is sold to the one before meanwhile
+    std::weak_ptr<void> pendingMemberLookup; // while the member's data is loading, rooms can't be booked
     bool confirmsAfterLookup = false;
 
     CardNumberInput *vipInput;

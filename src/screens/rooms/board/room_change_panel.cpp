@@ -23,7 +23,7 @@
 
 namespace {
 
-// A room that is out of use is so for a night at least.
+// A room is out of use for at least one night.
 QString validateEndDate(const QVariant &end, const FieldTable &fields)
 {
     return end.isNull() ? "end_date_not_null" : end == fields.value("begin") ? "begin_date_no_e_end_date" : "";
@@ -37,15 +37,15 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
           SuggestDescReason,
           [this](const SuggestCallback &answer) {
               if (change->requiredInput == RoomChange::Reason) {
-                  const QString whose = department->selectedIndex() == 0
-                                            ? " and (belong_dept = 'F' or belong_dept = 'G') "
-                                            : " and belong_dept = 'H'";
+                  const QString departmentCondition = department->selectedIndex() == 0
+                                                          ? " and (belong_dept = 'F' or belong_dept = 'G') "
+                                                          : " and belong_dept = 'H'";
                   return FCommonFacadeService::listBySql(
                       bindSqlValues(
                           u"SELECT code,descript,descript_en descriptEn from code_room_tmp where hotel_group_id = ? "
                           u"and hotel_id = ? and 1 = 1 ",
                           {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble()}) +
-                          whose,
+                          departmentCondition,
                       answer);
               }
               const QString category = change->mode == QByteArrayView("O") ? "OOO" : "OS";
@@ -64,7 +64,7 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
     auto *target = new ButtonBar({"dirty_house", "clean_house"});
     auto *begin = new DateField, *end = new DateField;
     auto *remark = new QLineEdit;
-    const auto asks = [this](RoomChange::RequiredInput what) { return change && change->requiredInput == what; };
+    const auto asks = [this](RoomChange::RequiredInput input) { return change && change->requiredInput == input; };
     const auto asksPeriod = [asks] { return asks(RoomChange::Period); };
     const auto asksReason = [asks] { return asks(RoomChange::Period) || asks(RoomChange::Reason); };
     fields = new FieldTable(
@@ -100,10 +100,10 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
     Column{Row{noMargin, caption, {roomNumbersInput, 1}, {housekeeperRow, 1}, target, ok, cancel},
            Row{noMargin, periodRow, {reasonRow, 1}}}
         .attachTo(this);
-    // Rooms alone are picked again at once.
+    // Selected rooms alone don't count as unsaved input.
     new UnsavedChanges(this, {.isModified = [this] { return isVisible() && fields->countModified() > 1; },
                               .discard = [this] { Q_EMIT cancelled(); }});
-    connect(remark, &QLineEdit::returnPressed, ok, &QPushButton::click); // the last field stands below the buttons
+    connect(remark, &QLineEdit::returnPressed, ok, &QPushButton::click); // otherwise, Enter would have no next field
     connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersTyped(roomNumbers()); });
     connect(department, &ButtonBar::changed, reason, [this] {
         reason->setText({});
@@ -111,7 +111,7 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
     });
 }
 
-// A blank stands between two rooms, or within the number of one.
+// A blank may separate two room numbers or be part of one.
 QStringList RoomChangePanel::roomNumbers() const
 {
     QStringList numbers;

@@ -7,14 +7,14 @@ class ButtonBar;
 class FieldTable;
 class SuggestDataInput;
 
-// What the board asks for while rooms are picked for a change: the rooms and, by the change, who cleaned them, until
-// when they are out of use, and why.
+// The bar for changing the state of the selected rooms. It contains their numbers and, depending on the change, a field
+// for the housekeeper or fields for the period and the reason.
 class RoomChangePanel : public RoomSelectionPanel
 {
     Q_OBJECT
 
 public:
-    // Answers the number of the room that is typed so, or nothing.
+    // Returns the number of the room that the user means by the entered text, or an empty text if no room matches.
     using FindRoom = std::function<QString(const QString &typed)>;
     explicit RoomChangePanel(const FindRoom &findRoom);
 
@@ -23,7 +23,6 @@ public:
     void confirm() override;
 
 Q_SIGNALS:
-    // Room numbers typed into the field.
     void roomNumbersTyped(const QStringList &rooms);
     void confirmed(const QStringList &rooms, const RoomChangeDetails &details);
 

@@ -39,7 +39,7 @@ int intervalOption(const char *item, int usual)
 
 auto toRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
 
-// Requests of different types may have one number.
+// Requests of different types may have the same id.
 QString requestKey(const QVariant &row)
 {
     const auto request = toRequest(row);
@@ -102,7 +102,8 @@ QList<GridColumn> columns()
             {"dep", "dep", 100, GridColumn::Text, "MM-DD JJ:NN"}};
 }
 
-// The selected requests of the kind that was selected last, those that are done left out.
+// The requests to which an action applies: all selected ones that are unfinished and have the same type as the request
+// that was selected last.
 struct SelectedRequests
 {
     std::optional<Kind> kind;
@@ -125,44 +126,43 @@ void clearQuickRooms(const SelectedRequests &at, const CompletionHandler &done)
 }
 
 using Requests = QList<RoomCheckReportInfoDto>;
-using FetchRequests = std::function<void(const Callback<Requests> &now)>;
+using FetchRequests = std::function<void(const Callback<Requests> &current)>;
 
-// What colleagues have done with them meanwhile stays: nobody opens a finished one again, or answers in another's
-// place.
-auto updateRequests(const FetchRequests &ask, RoomCheck (RoomCheckReportInfoDto::*next)() const)
+// Keeps a colleague's changes: finished requests aren't opened again, and answered ones aren't answered twice.
+auto updateRequests(const FetchRequests &fetchRequests, RoomCheck (RoomCheckReportInfoDto::*next)() const)
 {
     return [=](const SelectedRequests &at, const CompletionHandler &done) {
         const auto send = [=](const Requests &all) {
             QList<RoomCheck> changes;
             for (const auto &request : at.requests) {
-                const auto now = std::ranges::find_if(all, [&](const RoomCheckReportInfoDto &one) {
-                    return one.checkType == request.checkType && one.id == request.id;
+                const auto current = std::ranges::find_if(all, [&](const RoomCheckReportInfoDto &candidate) {
+                    return candidate.checkType == request.checkType && candidate.id == request.id;
                 });
                 const bool isAnswered = next == &RoomCheckReportInfoDto::toAnsweredCheck;
-                if (now != all.end() && !isDone(*now) && (!isAnswered || now->sta == request.sta))
-                    changes << ((*now).*next)();
+                if (current != all.end() && !isDone(*current) && (!isAnswered || current->sta == request.sta))
+                    changes << ((*current).*next)();
             }
             if (changes.isEmpty())
                 done();
             else
                 RoomCheckReportFacadeService::updateRoomCheck(changes, done);
         };
-        ask({UserManager::sessionContext(), send});
+        fetchRequests({UserManager::sessionContext(), send});
     };
 }
 
-QList<Action<SelectedRequests>> queueActions(const FetchRequests &ask)
+QList<Action<SelectedRequests>> queueActions(const FetchRequests &fetchRequests)
 {
     return {{.caption = "queue_accept",
              .keys = '1',
              .isShown = matchesQuickRoom(false),
              .refusalReason = selectionError,
-             .call = updateRequests(ask, &RoomCheckReportInfoDto::toAnsweredCheck)},
+             .call = updateRequests(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
             {.caption = "queue_finish",
              .keys = '2',
              .isShown = matchesQuickRoom(false),
              .refusalReason = selectionError,
-             .call = updateRequests(ask, &RoomCheckReportInfoDto::toDoneCheck)},
+             .call = updateRequests(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
             {.caption = "queue_clear",
              .keys = '1',
              .isShown = matchesQuickRoom(true),
@@ -320,7 +320,7 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
     return rows;
 }
 
-// All of them, or those that are chosen.
+// Selects all types, or toggles one.
 void RoomCheckClient::toggleType(int kind, bool on)
 {
     if (kind == kindCount)
@@ -378,7 +378,6 @@ void RoomCheckClient::findRoom()
     rmnoInput->selectAll();
 }
 
-// Answers the sounds that call for it.
 QStringList RoomCheckClient::updateAlertLabel()
 {
     ignoresAnswered = ignoresAnswered || isOptionOn("house", "check_open_close_sound");
@@ -395,7 +394,7 @@ QStringList RoomCheckClient::updateAlertLabel()
     return files;
 }
 
-// Whoever looks elsewhere is called back to the screen, again and again, until nobody waits.
+// The alert also marks the window in the taskbar, and repeats until no request is waiting.
 void RoomCheckClient::playAlert()
 {
     const auto files = updateAlertLabel();
@@ -412,7 +411,7 @@ void RoomCheckClient::playAlert()
 
 void RoomCheckClient::tick()
 {
-    list->grid->viewport()->update(); // the waiting times
+    list->grid->viewport()->update(); // updates the waiting times
     if (!alertLabel->isHidden())
         setLook(alertLabel, secondsToNextAlert % 2 ? "warning" : "");
     if (secondsToNextAlert > 0 && --secondsToNextAlert == 0)

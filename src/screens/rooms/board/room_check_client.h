@@ -15,8 +15,8 @@ class QLabel;
 class QPlainTextEdit;
 class TextInputEx;
 
-// Housekeeping's queue: which rooms are to be looked after, for how long they wait, and who is on the way. It calls
-// while somebody waits.
+// Lists requests to housekeeping, with the room, the waiting time and the person who handles the request. A sound
+// repeats while requests are waiting.
 class RoomCheckClient : public HistroyClient
 {
     Q_OBJECT
@@ -41,16 +41,16 @@ private:
     void playAlert();
     void tick();
 
-    std::optional<RoomCheckQueue::Kind> selectedType; // of the request that was selected last
-    QString dateFilter;                               // that the user has chosen
-    bool ignoresAnswered = false;                     // requests that somebody has answered call no more
-    int secondsToNextAlert = 0;                       // seconds until the next call
+    std::optional<RoomCheckQueue::Kind> selectedType; // type of the request that was selected last
+    QString dateFilter;
+    bool ignoresAnswered = false; // no sound for requests that were answered already
+    int secondsToNextAlert = 0;
     bool isAlertPlaying = false;
     SoundPlayer sounds;
     StaleReplyFilter latestSummary;
     PeriodicTask poll, secondTimer;
 
-    QList<QPushButton *> typeButtons; // by kind, and all of them last
+    QList<QPushButton *> typeButtons; // one for each type of request; the last button means all types
     ButtonBar *guestClass;
     TextInputEx *rmnoInput;
     DateField *depDateDf;

@@ -15,7 +15,7 @@
 using RoomBoard::Filter;
 
 namespace {
-constexpr int captionWidth = 70, captionHeight = 24, linkWidth = 56; // in line with the first boxes
+constexpr int captionWidth = 70, captionHeight = 24, linkWidth = 56; // aligns the captions with the first check boxes
 }
 
 RoomFilterPanel::RoomFilterPanel(Filter &filter)
@@ -88,7 +88,7 @@ void RoomFilterPanel::rebuildGroup(Group &group)
         auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.widget);
         box->setChecked(filter.has(group.category, code));
         connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
-            // A room bears several marks; one at a time is looked for.
+            // Rooms can have several marks, but only one can be searched for.
             if (group.category == Filter::Status) {
                 filter.clear(group.category);
                 for (auto *other : group.widget->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
@@ -101,8 +101,8 @@ void RoomFilterPanel::rebuildGroup(Group &group)
         widest = std::max(widest, box->sizeHint().width() + Theme::size(Theme::Gap));
         boxes << box;
     }
-    const int room = width() - Theme::size(captionWidth + 2 * linkWidth + 40);
-    const int columns = std::max(1, room / widest), lines = int((boxes.size() + columns - 1) / columns);
+    const int availableWidth = width() - Theme::size(captionWidth + 2 * linkWidth + 40);
+    const int columns = std::max(1, availableWidth / widest), lines = int((boxes.size() + columns - 1) / columns);
     for (int i = 0; i < boxes.size(); ++i) {
         group.grid->addWidget(boxes[i], i / columns, i % columns);
         boxes[i]->setFixedWidth(widest);

@@ -7,16 +7,16 @@
 class QGridLayout;
 class QPushButton;
 
-// Narrows the board by floors, types, features, card levels and marks of rooms. A long group folds to two lines.
+// Filters the board by floor, room type, feature, card level and status mark. Long groups can be collapsed.
 class RoomFilterPanel : public QFrame
 {
     Q_OBJECT
 
 public:
-    // The board's own filter, which its toggles change too.
+    // `filter` is a reference to the room board's filter, because buttons on the board change it, too.
     explicit RoomFilterPanel(RoomBoard::Filter &filter);
 
-    // Rows with `code`, `descript` and `descriptEn`.
+    // `rows` contain `code`, `descript` and `descriptEn`.
     void setItems(const QString &category, const QVariantList &rows);
 
 Q_SIGNALS:
@@ -31,7 +31,7 @@ private:
     {
         QString category;
         const char *caption;
-        int collapsedLineCount; // while it is folded
+        int collapsedLineCount;
         QVariantList items{};
         QWidget *widget = nullptr;
         QGridLayout *grid = nullptr;

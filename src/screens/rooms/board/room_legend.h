@@ -3,7 +3,7 @@
 #include "hotel/room/room.h"
 #include "ui/panels/callout_panel.h"
 
-// What the colours, letters and marks of the board stand for.
+// A legend for the colours, letters and marks on the room board.
 class SubListRoomHelp : public CalloutPanel
 {
     Q_OBJECT

@@ -20,7 +20,7 @@ RoomRateEditor::RoomRateEditor()
             [this] { pricing.setUserPrice(rate->text().isEmpty() ? Money() : rate->value()); });
     connect(&pricing, &Pricing::changed, this, [this] {
         const auto price = stay.masterBase.realRate;
-        price.isSet() ? rate->setValue(price.toDouble()) : rate->clear(); // which isn't for nothing
+        price.isSet() ? rate->setValue(price.toDouble()) : rate->clear(); // empty is different from 0
     });
     connect(&pricing, &Pricing::minimumHoursApplied, this, &RoomRateEditor::minimumHoursApplied);
     connect(&pricing, &Pricing::rejected, this,

@@ -7,7 +7,7 @@
 class NumericTextinput;
 class QLabel;
 
-// What a room type costs in a quick check-in: as the hotel has it, or as typed.
+// Displays the rate of a room type in a quick check-in. The rate comes from the server, and the user can edit it.
 class RoomRateEditor : public QWidget
 {
     Q_OBJECT
@@ -15,7 +15,7 @@ class RoomRateEditor : public QWidget
 public:
     RoomRateEditor();
 
-    // Asks for the rate, unless it stands there already.
+    // Fetches the rate, unless it is displayed already.
     void queryRate(const FMasterDto &sale, const QString &rmtype, int rooms);
     void clearValues();
     void setReadOnly(bool readOnly);
@@ -23,15 +23,14 @@ public:
     QString rmtype() const { return stay.masterBase.rmtype; }
     Money rackRate() const { return stay.masterBase.rackRate; }
     Money value() const { return stay.masterBase.realRate; }
-    // Somebody has changed what the hotel asks for.
     bool isModified() const { return stay.masterBase.realRate != stay.masterBase.negoRate; }
-    // Why rooms of this type can't be sold for these hours, as a text.
+    // Returns an error text if rooms of this type can't be booked for these hours.
     QString hoursError(const StayTime &hours) const;
-    // Goes on with a rate that is known and that the user may give.
+    // Calls `allowed` if the rate is known and the user may offer it.
     void validateRate(const Callback<> &allowed);
 
 Q_SIGNALS:
-    // The rate is for so many hours at least.
+    // Emitted if the rate requires a minimum number of hours.
     void minimumHoursApplied(double least);
 
 private:

@@ -7,7 +7,8 @@
 
 #include <QLabel>
 
-// A band above the board while rooms are picked for something: what it is, the rooms, and whatever else is asked.
+// Base class for the bars above the room board. Such a bar is displayed while the user selects rooms for an action. It
+// contains the numbers of the selected rooms and the action's other fields.
 class RoomSelectionPanel : public OCGroup
 {
     Q_OBJECT
@@ -21,7 +22,7 @@ public:
         setDefaultButton(ok);
     }
     virtual void confirm() = 0;
-    // As Enter does among the rooms.
+    // Called when the user presses Enter on the room board.
     void submit() { ok->click(); }
 
 Q_SIGNALS:

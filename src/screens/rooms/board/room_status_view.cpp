@@ -35,7 +35,7 @@ using RoomBoard::Filter;
 
 namespace {
 
-constexpr int defaultInterval = 300, minInterval = 10; // seconds
+constexpr int defaultInterval = 300, minInterval = 10; // in seconds
 
 } // namespace
 
@@ -94,7 +94,7 @@ RoomStatusView::RoomStatusView()
     filterPanel->hide();
     for (const auto *line : std::initializer_list<QWidget *>{this, actions})
         for (auto *button : line->findChildren<QPushButton *>(Qt::FindDirectChildrenOnly))
-            button->setFocusPolicy(Qt::TabFocus); // after a click the next room's number is typed
+            button->setFocusPolicy(Qt::TabFocus); // so that after a click, the board receives a typed room number
 
     connect(search, &QLineEdit::returnPressed, this, &RoomStatusView::roomQuery);
     connect(search, &TextInputEx::iconClick, this, &RoomStatusView::roomQuery);
@@ -109,7 +109,7 @@ RoomStatusView::RoomStatusView()
         }
     });
     connect(overview, &QPushButton::toggled, chart, &ChartContainer::setOverview);
-    // The rooms are in other places then.
+    // Hides the displayed room details, because these buttons move the tiles.
     for (auto *view : {overview, btnFilter})
         connect(view, &QPushButton::toggled, this, &RoomStatusView::hideTip);
     connect(help, &QPushButton::clicked, this,
@@ -121,7 +121,7 @@ RoomStatusView::RoomStatusView()
     connect(quickCheckInContainer, &QuickBookingPanel::checkedIn, this, &RoomStatusView::openCheckedInStays);
     connect(quickCheckInContainer, &QuickBookingPanel::guestInputFinished, chart, [this] { chart->setFocus(); });
     connect(changePanel, &RoomChangePanel::confirmed, this, &RoomStatusView::sendChange);
-    // Picked as if their tiles had been pressed, the last one first.
+    // The selection starts with the room that was added last.
     connect(changePanel, &RoomChangePanel::roomNumbersTyped, chart, [this](const QStringList &typed) {
         chart->select({typed.rbegin(), typed.rend()});
     });
@@ -150,7 +150,6 @@ RoomStatusView::RoomStatusView()
     followLanguage(this, [this] { showCounts(flagCounts, totalRooms); });
 }
 
-// What is done to the rooms that are picked then.
 void RoomStatusView::createActions()
 {
     const auto action = [this](const char *name, const char *picture, std::function<void()> press) {
@@ -164,7 +163,7 @@ void RoomStatusView::createActions()
          *DoorCard = action("door_card", "card", DoorCardReader::readCard),
          *quickCheckInByPolice = action("board_police_check_in", "identity", [this] {
              auto *registered = new MasterCheckInByPolice("roomSta", {});
-             // Who was checked in there has a room by now.
+             // Guests who were checked in there have a room now.
              connect(registered, &QObject::destroyed, openContext(), [this] { load(true); });
              registered->open();
          });
@@ -184,7 +183,7 @@ void RoomStatusView::createActions()
     does->setSpacing(Theme::size(4));
     does.attachTo(actions);
     auto inPlace = actions->sizePolicy();
-    inPlace.setRetainSizeWhenHidden(true); // the views stay at the right
+    inPlace.setRetainSizeWhenHidden(true); // keeps the position of the buttons at the right
     actions->setSizePolicy(inPlace);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
 }
@@ -261,7 +260,8 @@ void RoomStatusView::loadTileStyle()
              }});
 }
 
-// What the user asked for is waited for; the rest changes the board under the user's hands and takes nothing away.
+// Loads the rooms. With `quietly`, this is an update in the background, which ignores errors and doesn't block the
+// screen. The selection and the scroll position are kept.
 void RoomStatusView::load(bool quietly)
 {
     if (!tileStyle)
@@ -277,7 +277,7 @@ void RoomStatusView::load(bool quietly)
         "1", lastUpdate, activeSearch, query, tileStyle->isColumn, {},
         {openContext(), latestRooms([this](const std::optional<RealTimeRoomStaPag> &page) {
              if (!page)
-                 return; // nothing has changed
+                 return; // no changes since the last update
              lastUpdate = page->updateTime;
              chart->setRooms(page->rtrs);
          })});
@@ -374,7 +374,7 @@ void RoomStatusView::sendChange(const QStringList &numbers, const RoomChangeDeta
         return void(TheAlert::show(passedOver));
     const auto &change = *currentChange;
     endRoomSelection();
-    parkFocusOn(chart); // a second Enter opens no room
+    parkFocusOn(chart); // a second Enter must not open a room
     RoomChanges::send(change, fitting, details,
                       {openContext(), [this, passedOver](const QString &refused) {
                            load(false);
@@ -427,7 +427,7 @@ void RoomStatusView::hideTip()
     tip->hide();
 }
 
-// Whoever is in the room, else whoever comes to the desk now.
+// Opens the stay of the guest in the room. If the room is vacant, starts a check-in.
 void RoomStatusView::openRoom(const QString &rmno)
 {
     if (currentChange)
@@ -447,7 +447,7 @@ void RoomStatusView::openRoom(const QString &rmno)
                                                     }});
 }
 
-// Who is due there, or a walk-in.
+// Checks in the expected guest or a walk-in.
 void RoomStatusView::checkIn(const QString &rmno)
 {
     const auto *room = chart->room(rmno);
@@ -457,7 +457,7 @@ void RoomStatusView::checkIn(const QString &rmno)
         for (const auto &stay : answer.lrif)
             if (stay.sta == StaySta::RESERVED && stay.arr.date() <= DateUtils::serverTime().date())
                 return openStay(stay.accntId.toDouble(), OpenStay::Any,
-                                StaticConst::MASTER_STEP5); // where "Check in" is
+                                StaticConst::MASTER_STEP5); // the step with the "Check in" button
         auto stay = DataUtil::generateInitFMasterDto();
         stay.masterBase.rmno = rmno;
         stay.masterBase.rmtype = rmtype;
@@ -470,7 +470,7 @@ void RoomStatusView::checkIn(const QString &rmno)
 void RoomStatusView::openCheckedInStays(const QList<ResrvListDto> &stays)
 {
     if (stays.isEmpty())
-        return load(true); // a colleague may have sold the room meanwhile
+        return load(true); // a colleague may have sold the room
     endRoomSelection();
     load(false);
     Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));

@@ -17,8 +17,9 @@ class QuickBookingPanel;
 class RoomToolTip;
 class TextInputEx;
 
-// The board that hangs open all day: every room with its state and what is special about it. It narrows by toggles,
-// filters and a search, and rooms are picked on it for whatever is done to them.
+// The room board, which reception keeps open all day. It shows every room with its state and its special features.
+// Buttons, filters and a search limit which rooms are displayed. The user can select rooms for an action, such as a
+// check-in.
 class RoomStatusView : public OCContainer
 {
     Q_OBJECT
@@ -29,7 +30,6 @@ public:
     void opened() override;
     void closed() override;
     void refresh();
-    // A guest is checked in here.
     bool isCheckingIn() const;
 
 private:
@@ -70,7 +70,7 @@ private:
     RoomBoard::Filter itemFilter;
     std::optional<RoomStaClass> tileStyle;
     const RoomChange *currentChange = nullptr;
-    QString activeSearch; // stays in force until another search
+    QString activeSearch; // remains in effect until the next search
     Num lastUpdate = 0;
     QList<int> flagCounts;
     int totalRooms = 0;

@@ -16,7 +16,7 @@
 
 namespace {
 
-// A name that is too long ends with dots.
+// Shortens a long name with an ellipsis.
 class GuestLink : public QPushButton
 {
 public:
@@ -69,7 +69,7 @@ void RoomToolTip::addLine(const QString &text, const char *look)
 void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, const QRect &tile, const QRect &area)
 {
     room = shown;
-    QFrame::show(); // lines that don't show yet have no height
+    QFrame::show(); // shown before lines are added, because hidden lines have no height
     qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     addLine(room.rmno + u' ' + typeName(room.rmtype) + u' ' +
                 Language::text(RoomBoard::shortNameKey(RoomBoard::stateOf(room))),
@@ -90,7 +90,7 @@ void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, con
     }
     for (const auto &pause : tip.lrid) {
         if (pause.arr.isValid())
-            addLine(periodText(pause.arr, pause.dep, "MM-DD"), "warning"); // whole days, the last one too
+            addLine(periodText(pause.arr, pause.dep, "MM-DD"), "warning"); // whole days, including the last one
         addLine(pause.descript.isEmpty() ? pause.reason : pause.descript);
         addLine(pause.remark, "muted");
     }

@@ -8,17 +8,16 @@ class QLabel;
 class QPushButton;
 class QVBoxLayout;
 
-// Who is in a room, who comes next and what is known of it, beside its tile; with the ways on from there.
+// Shows a room's guests and details beside its tile, with buttons for a check-in or reservation.
 class RoomToolTip : public QFrame
 {
     Q_OBJECT
 
 public:
-    // Stands in the window of the board.
     explicit RoomToolTip(QWidget *board);
 
     QString rmNo() const { return room.rmno; }
-    // Beside the tile, kept inside the area.
+    // Opens beside the room's tile, and stays within `area`.
     void show(const RealTimeRoomSta &room, const RoomToopTip &tip, const QRect &tile, const QRect &area);
 
 Q_SIGNALS:

@@ -6,7 +6,7 @@
 class Grid;
 class QLabel;
 
-// The guests that a card may belong to, and what can be done with the chosen one; Enter does the first.
+// Lists the guests to whom a door card may belong, with buttons for the selected guest. Enter runs the first action.
 class CardGuestPicker : public AbstractWnd
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ public:
     {
         const char *caption;
         std::function<void(const DoorcardReadMasterDto &guest)> run;
-        bool keepsOpen = false; // for what else is to be done with the guest
+        bool keepsOpen = false; // keeps the window open, for several actions with the same guest
     };
     CardGuestPicker(const QString &title, const QString &text, const QList<GuestAction> &ways);
 
@@ -31,5 +31,5 @@ private:
     QList<QPushButton *> buttons;
 };
 
-// Whose card it is, and the way to their stay, which closes the window that read the card.
+// Shows who owns the card. A button opens the stay and closes the window `reader`.
 void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader);

@@ -23,7 +23,7 @@ QString cardTypeText(const DoorcardLog &entry)
                                              : QString::number(entry.cardType);
 }
 
-// The server knows the day and the stay; the rest is looked for in what it answers.
+// The server filters only by day and stay; the other conditions are checked here.
 bool matchesSearch(const DoorcardLog &entry, const QVariantMap &wanted)
 {
     for (const auto *field : locallyFilteredFields)
@@ -64,13 +64,13 @@ ListView *createLogList(const QString &stay)
              }});
     };
     const QString time = "YY/MM/DD JJ:NN";
-    const auto what = [](const QVariant &row) {
+    const auto operationText = [](const QVariant &row) {
         return Language::text(value(row, "num").toInt() < 0 ? "door_card_log_back" : "door_card_made");
     };
     const auto kind = [](const QVariant &row) { return cardTypeText(toRecord<DoorcardLog>(row)); };
     return new ListView({.source = ask,
                          .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
-                                     {.title = "door_card_log_what", .width = 80, .text = what},
+                                     {.title = "door_card_log_what", .width = 80, .text = operationText},
                                      {"rmno", "room_no", 80},
                                      {"guestName", "guest_name", 120},
                                      {.title = "write_card_type_gridColumn", .width = 80, .text = kind},
@@ -89,7 +89,8 @@ ListView *createLogList(const QString &stay)
                                        cardCountFigure("door_card_log_net", true, true)}});
 }
 
-// The day stays, and so does the list until the next search.
+// Creates the button that clears the search fields. The selected day stays, and the list doesn't change until the next
+// search.
 QPushButton *clearButton(ListView *list)
 {
     return pushButton("clear_label", list, [fields = list->searchBar->fields] {

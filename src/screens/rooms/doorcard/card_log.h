@@ -5,7 +5,7 @@
 
 class ListView;
 
-// The cards that were made and taken back on a business day.
+// Lists the door cards that were made or cancelled on a business day.
 class DoorcardLogWnd : public HistroyClient
 {
     Q_OBJECT
@@ -19,7 +19,7 @@ private:
     ListView *list;
 };
 
-// The same for one stay, or for all.
+// Lists the door cards that were made or cancelled for one stay, or for all if `stay` is empty.
 class DoorcardLogDiolog : public AbstractWnd
 {
     Q_OBJECT

@@ -31,7 +31,7 @@ bool isShared(const DoorCardScope &stay) { return isStay(stay) && stay.hasSharer
 bool isReservation(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Reservation; }
 bool isMultipleStays(const DoorCardScope &stay) { return stay.kind == DoorCardScope::MultipleStays; }
 
-// Another new card would lock out whoever of the room has one already.
+// A new card invalidates the existing cards of the room. If the room has cards already, the next one is made as a copy.
 void loadAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto own, bool isDirect,
                               const CardsCallback &loaded)
 {

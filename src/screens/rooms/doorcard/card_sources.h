@@ -5,7 +5,7 @@
 
 struct FMasterDto;
 
-// Whose cards are made: those of a stay, of a reservation, or of several stays.
+// Defines for which stays door cards are made: for a single stay, for a reservation or for several stays.
 struct DoorCardScope
 {
     enum Kind { Stay, Reservation, MultipleStays };
@@ -21,7 +21,7 @@ struct DoorCardScope
     static DoorCardScope fromStay(const FMasterDto &stay);
 };
 
-// Where the rows of the window come from: the room itself, and those that go with it.
+// Loads the rows for one tab of the window, such as the room itself or its linked rooms.
 struct CardSource
 {
     const char *caption;

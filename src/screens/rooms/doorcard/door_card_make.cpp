@@ -26,7 +26,7 @@ namespace {
 
 const QString minuteFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
 
-// A card ends with the stay at the latest.
+// A card can't be valid after the departure.
 GridColumn dateTimeColumn(const char *field, const char *title, bool isEnd = false)
 {
     GridColumn column{field, title, 135, GridColumn::Text, minuteFormat};
@@ -52,7 +52,7 @@ GridColumn guestCountColumn(int limit)
     GridColumn column{"adult", "card_count_gridColumn", 60};
     column.editor = [limit](QWidget *parent, const QVariant &) {
         auto *field = new CusNumericStepper(1, limit > 0 ? limit : 99, parent);
-        field->setButtonSymbols(QSpinBox::NoButtons); // the column is narrow
+        field->setButtonSymbols(QSpinBox::NoButtons); // the column is too narrow for them
         return field;
     };
     return column;
@@ -61,10 +61,10 @@ GridColumn guestCountColumn(int limit)
 struct CardActionContext
 {
     const DoorCardRules &rules;
-    std::optional<DoorcardMakeDto> card; // that is selected
+    std::optional<DoorcardMakeDto> card; // the selected card
 };
 
-// Shows while the encoder works, and keeps nobody from anything else.
+// Shows whether the encoder is working. The user can go on meanwhile.
 void watchCardManager(QLabel *state, DoorCardManager *desk)
 {
     const auto show = [=] { state->setText(desk->encoder.isBusy() ? Language::text("encoder_works") : QString()); };
@@ -86,7 +86,6 @@ auto validateTimes(const char *error, const CardCallback &chosen)
     };
 }
 
-// The field's time, moved by the button beside it.
 QPushButton *hourButton(const char *caption, DateTimeField *field, int hours)
 {
     auto *button =
@@ -139,13 +138,13 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool atOnce)
 {
     if (!UserManager::checkAuthAndAlert("door!make"))
         return;
-    // The card opens the room that the hotel has for the guest, not one that is being typed.
+    // Loads the stay first, because the card must open the stored room and not one that is being typed.
     auto *login = UserManager::sessionContext();
     StayDesk::load(stay.masterBase.id, false,
                    {login,
-                    [atOnce](const std::optional<FMasterDto> &now) {
-                        if (now)
-                            (new DoorCardMake(DoorCardScope::fromStay(*now), atOnce))->open();
+                    [atOnce](const std::optional<FMasterDto> &current) {
+                        if (current)
+                            (new DoorCardMake(DoorCardScope::fromStay(*current), atOnce))->open();
                         else
                             TheAlert::show(Language::text("stay_gone"));
                     }},
@@ -371,15 +370,15 @@ void DoorCardMake::updateShownCards(const std::function<void(DoorcardMakeDto &ro
 void DoorCardMake::updateAllCards(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change)
 {
     storePageEdits();
-    for (auto &each : pages)
-        if (each.cards)
-            for (auto &row : *each.cards)
-                change(each, row);
+    for (auto &page : pages)
+        if (page.cards)
+            for (auto &row : *page.cards)
+                change(page, row);
     showCards();
 }
 
-// A made card is done with, unless there is only one guest who may want another. After a new one all others of its room
-// are copies.
+// Updates the rows after a card was made. Deselects the card's row, unless it is for the only guest, who may want
+// another card. After a new card, all further cards of the room are made as copies.
 void DoorCardMake::addToCardCount(const DoorcardMakeDto &card, int made)
 {
     updateAllCards([&](const CardSource &source, DoorcardMakeDto &row) {
@@ -403,14 +402,15 @@ void DoorCardMake::setCardCount(Num stay, Num made)
     });
 }
 
-// Only a new card shuts the door to the lost one.
+// Selects the row for replacing a lost card. The replacement is made as a new card instead of a copy, because only a
+// new card invalidates the lost one.
 void DoorCardMake::selectReplacementCard(const DoorcardMakeDto &card)
 {
     storePageEdits();
-    for (auto &each : pages) {
-        if (!each.cards)
+    for (auto &page : pages) {
+        if (!page.cards)
             continue;
-        auto &rows = *each.cards;
+        auto &rows = *page.cards;
         auto own = std::ranges::find_if(
             rows, [&](const DoorcardMakeDto &row) { return row.id == card.id && row.rmno == card.rmno; });
         if (own == rows.end())
@@ -426,17 +426,17 @@ void DoorCardMake::selectReplacementCard(const DoorcardMakeDto &card)
 void DoorCardMake::reload()
 {
     const auto show = [this] {
-        for (auto &each : pages)
-            each.cards.reset();
+        for (auto &page : pages)
+            page.cards.reset();
         showPage(currentPage);
     };
     if (stay.kind == DoorCardScope::MultipleStays)
         return show();
     StayDesk::load(stay.id, false,
                    {this,
-                    [this, show](const std::optional<FMasterDto> &now) {
-                        if (now)
-                            stay = DoorCardScope::fromStay(*now);
+                    [this, show](const std::optional<FMasterDto> &current) {
+                        if (current)
+                            stay = DoorCardScope::fromStay(*current);
                         show();
                     }},
                    showFault(this));
@@ -444,7 +444,7 @@ void DoorCardMake::reload()
 
 void DoorCardMake::makeCards(bool counts)
 {
-    if (focusInvalidField(grid)) // so many cards aren't known yet
+    if (focusInvalidField(grid)) // the number of cards is invalid
         return;
     if (manager->isBusy() || pages.isEmpty())
         return;
@@ -515,7 +515,7 @@ void DoorCardMake::editTimes()
         TheAlert::show(Language::text("door_card_select"));
         return;
     }
-    const auto take = [self = QPointer(this)](const DoorcardMakeDto &times) {
+    const auto applyTimes = [self = QPointer(this)](const DoorcardMakeDto &times) {
         if (self)
             self->updateShownCards([&](DoorcardMakeDto &row) {
                 row.arr = times.arr.isValid() ? times.arr : row.arr;
@@ -528,7 +528,7 @@ void DoorCardMake::editTimes()
                      {{}, nullptr, hourButton("door_card_hour_earlier", begin, -1)},
                      {"dep", "door_card_end_date", end},
                      {{}, nullptr, hourButton("door_card_hour_later", end, 1)}},
-                    validateTimes("door_card_times_error", take)))
+                    validateTimes("door_card_times_error", applyTimes)))
         ->open();
 }
 

@@ -9,18 +9,18 @@ class ButtonBar;
 class Grid;
 class QLabel;
 
-// The door cards of a stay and of the rooms that go with it: made, read, cancelled and counted. What it shows may
-// change or close while a card is written; the desk goes on.
+// Makes, reads, cancels and counts the door cards for a stay and for the rooms that belong to it. While the encoder
+// writes a card, the user can continue in the window or close it.
 class DoorCardMake : public AbstractWnd
 {
     Q_OBJECT
 
 public:
-    // For whoever may make cards: for a stay, for the rooms of a reservation, or for several stays. At once: with the
-    // card of the room, without another press.
+    // Opens the window if the user has the right to make cards. With `atOnce`, the card of the room is made
+    // immediately.
     static void openForStay(const FMasterDto &stay, bool atOnce = false);
     static void openForStays(const QList<Num> &stays);
-    // A card for a room without a stay.
+    // Makes a card for a room without a stay.
     static void quickdoorcardMake(const QString &rmno = {});
 
 private:
@@ -47,7 +47,7 @@ private:
     DoorCardScope stay;
     DoorCardManager *const manager;
     bool makesCardAtOnce;
-    // Each is loaded once, and keeps what was changed in it.
+    // The cards on one tab. They are loaded only once, so that the user's changes are kept.
     struct Page : CardSource
     {
         std::optional<QList<DoorcardMakeDto>> cards{};
@@ -63,13 +63,12 @@ private:
     ActionList *actions;
 };
 
-// Only reads and cancels.
 class DoorCardReader : public AbstractWnd
 {
     Q_OBJECT
 
 public:
-    // Reads the card at once, in the window that is open already or in a new one.
+    // Reads a card immediately, and shows it in the open window or in a new one.
     static Popup *readCard();
 
 private:
@@ -77,8 +76,8 @@ private:
     void read();
 
     DoorCardManager *const manager;
-    QLabel *encoderLabel; // where it is reached directly
+    QLabel *encoderLabel; // empty unless the encoder is connected directly
 };
 
-// What the desk has to ask shows as message boxes.
+// Shows the questions of DoorCardManager as message boxes.
 void connectDoorCardDialogs();

@@ -16,11 +16,11 @@ namespace {
 struct OutdatedCard
 {
     Num guestId;
-    QString guestName{}, rmno{}; // the room that it opens
-    QString reason{};            // names the notice, too
+    QString guestName{}, rmno{}; // the room that the card opens
+    QString reason{};            // also the key of the notice
 };
 
-// Those that nobody has answered yet.
+// Returns the cards whose notices are still displayed.
 QList<OutdatedCard> &outdatedCards()
 {
     static QList<OutdatedCard> cards;
@@ -28,7 +28,7 @@ QList<OutdatedCard> &outdatedCards()
     return cards;
 }
 
-// In place of what was said of the guest's card; nothing without a reason.
+// Replaces the previous notice about the guest's card. Without a reason, only removes it.
 void updateNotice(const OutdatedCard &card)
 {
     auto &cards = outdatedCards();
@@ -41,25 +41,26 @@ void updateNotice(const OutdatedCard &card)
     if (!card.reason.isEmpty())
         cards << card;
     changed.removeDuplicates();
-    for (const auto &why : std::as_const(changed)) {
+    for (const auto &reason : std::as_const(changed)) {
         QList<Num> guests;
         QStringList names;
-        for (const auto &each : std::as_const(cards))
-            if (each.reason == why) {
-                guests << each.guestId;
-                names << each.guestName;
+        for (const auto &outdated : std::as_const(cards))
+            if (outdated.reason == reason) {
+                guests << outdated.guestId;
+                names << outdated.guestName;
             }
         names.sort();
         const auto make = [guests] { DoorCardMake::openForStays(guests); };
         if (guests.isEmpty())
-            NoticeBar::removeNotice(why);
+            NoticeBar::removeNotice(reason);
         else
-            NoticeBar::showNotice(why, names.join(", ") + ": " + why,
+            NoticeBar::showNotice(reason, names.join(", ") + ": " + reason,
                                   {{"door_card", {UserManager::sessionContext(), make}}, {"okLabel"}});
     }
 }
 
-// Not every cancelled card says whose it was.
+// Removes the notices about guests who have no cards any more. All guests are checked, because a cancelled card doesn't
+// always contain its guest.
 void recheckCards()
 {
     const IgnoreFailures quiet;
@@ -70,7 +71,7 @@ void recheckCards()
                                                      }});
 }
 
-// Not the window, which may be closed while the encoder works.
+// The window may be closed while the encoder is working.
 void watchCardManager()
 {
     static QPointer<DoorCardManager> followed;
@@ -85,42 +86,45 @@ void watchCardManager()
     QObject::connect(desk, &DoorCardManager::roomCardCancelled, desk, recheckCards);
 }
 
-// It may have been written again since.
+// Shows a notice if the guest's card expires before the departure `dep`, and otherwise removes it. Asks the server,
+// because the card may have been written again meanwhile.
 void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
 {
-    DoorcardBusiness out;
-    out.hotelGroupId = UserManager::getHotelGroupId().toString();
-    out.hotelId = UserManager::getHotelId().toString();
-    out.accnt = card.guestId.toString();
-    const auto take = [=](const std::optional<DoorcardBusiness> &known) {
+    DoorcardBusiness query;
+    query.hotelGroupId = UserManager::getHotelGroupId().toString();
+    query.hotelId = UserManager::getHotelId().toString();
+    query.accnt = card.guestId.toString();
+    const auto updateReason = [=](const std::optional<DoorcardBusiness> &known) {
         const bool lasts = known && known->end.isValid() && known->end >= dep;
         updateNotice(
             {card.guestId, card.guestName, card.rmno, lasts ? QString() : Language::text("door_card_ends_early")});
     };
     auto *login = UserManager::sessionContext();
     const IgnoreFailures quiet;
-    getDoorcardBusinessByEntity(out, {login, take}, {login, [take](const Fault &) { take({}); }});
+    getDoorcardBusinessByEntity(query, {login, updateReason},
+                                {login, [updateReason](const Fault &) { updateReason({}); }});
 }
 
 } // namespace
 
-void OutdatedCards::checkAfterChange(const FMasterDto &before, const FMasterDto &now)
+void OutdatedCards::checkAfterChange(const FMasterDto &before, const FMasterDto &current)
 {
     watchCardManager();
     auto former = before;
-    for (const auto &guest : QList{now} + now.masterLiveList) {
+    for (const auto &guest : QList{current} + current.masterLiveList) {
         const auto &base = guest.masterBase;
         const auto *was = StayDesk::findGuest(former, base.id);
         if (!was || was->masterBase.rmno.isEmpty() || base.rmno.isEmpty())
             continue;
-        const auto &told = outdatedCards();
-        const auto card = std::ranges::find(told, base.id, &OutdatedCard::guestId);
-        const bool isTold = card != told.end(), hasMoved = base.rmno != was->masterBase.rmno;
+        const auto &reported = outdatedCards();
+        const auto card = std::ranges::find(reported, base.id, &OutdatedCard::guestId);
+        const bool isReported = card != reported.end(), hasMoved = base.rmno != was->masterBase.rmno;
         const auto longer = was->masterBase.dep.secsTo(base.dep);
-        if (!hasMoved && (longer == 0 || (longer < 0 && !isTold)))
+        if (!hasMoved && (longer == 0 || (longer < 0 && !isReported)))
             continue;
-        const auto opens = isTold ? card->rmno : was->masterBase.rmno;
-        const auto take = [=, called = guest.displayName(), id = base.id, rmno = base.rmno, dep = base.dep](Num cards) {
+        const auto opens = isReported ? card->rmno : was->masterBase.rmno;
+        const auto updateReason = [=, called = guest.displayName(), id = base.id, rmno = base.rmno,
+                                   dep = base.dep](Num cards) {
             OutdatedCard card{id, called, opens};
             if (cards.orZero() > 0 && opens == rmno)
                 return checkCardExpiry(card, dep);
@@ -129,7 +133,7 @@ void OutdatedCards::checkAfterChange(const FMasterDto &before, const FMasterDto 
             updateNotice(card);
         };
         const IgnoreFailures quiet;
-        sumDoorcardByaccnt(base.id, opens, {UserManager::sessionContext(), take});
+        sumDoorcardByaccnt(base.id, opens, {UserManager::sessionContext(), updateReason});
     }
 }
 

@@ -4,11 +4,11 @@
 
 struct FMasterDto;
 
-// After a longer stay or a room move a guest's card doesn't open their door until they leave. The desk hears of those
-// that are out, in passing and of all guests at once, and no more of one that was written again or cancelled.
+// If a guest stays longer or moves to another room, the existing door card expires too early or opens the wrong room.
+// Notices remind the user of such cards until they are written again or cancelled.
 namespace OutdatedCards {
 
-void checkAfterChange(const FMasterDto &before, const FMasterDto &now);
-void dismissNotices(const QList<Num> &guests); // who has left, too
+void checkAfterChange(const FMasterDto &before, const FMasterDto &current);
+void dismissNotices(const QList<Num> &guests); // also after a check-out
 
 } // namespace OutdatedCards

@@ -96,7 +96,7 @@ void DoorcardMakeClient::opened()
     focusForm();
 }
 
-// The times are proposed.
+// Focuses the first field that isn't prefilled.
 void DoorcardMakeClient::focusForm()
 {
     fieldTables[cardType]->control(cardType == Setting ? "rmno" : "port")->setFocus(Qt::TabFocusReason);
@@ -131,7 +131,7 @@ void DoorcardMakeClient::showPeriod(const CardValidity &period)
     fieldTables[cardType]->set("end", period.end);
 }
 
-// What stood there belongs to another room.
+// Clears the lock data of the previous room.
 void DoorcardMakeClient::findLock()
 {
     auto *table = fieldTables[Setting];
@@ -210,7 +210,7 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
                                                   self->selectCardType(self->cardType);
                                           }});
     };
-    // A card of the staff is counted and logged, however late the encoder says that it is written.
+    // The card is counted and logged even if the encoder replies after the screen was closed.
     DoorCardManager::instance()->encoder.send(IntSocketUtil::doorCard(operation, job, special),
                                               EncoderLink::StaffGateway, answered, answered);
 }

@@ -9,7 +9,8 @@ class FieldTable;
 class QLabel;
 class QLineEdit;
 
-// Cards of the staff: for the manager, for a short time, and those that set up a lock. Each one is counted and logged.
+// Makes door cards for the staff: for the manager, for a short time, or for setting up a lock. Each card is counted and
+// logged.
 class DoorcardMakeClient : public HistroyClient
 {
     Q_OBJECT
@@ -34,6 +35,6 @@ private:
     QStackedWidget *forms;
     QLabel *madeCountLabel;
     QLineEdit *roomInput;
-    std::optional<DoorcardMapDto> lock; // of the room that stands in the form
+    std::optional<DoorcardMapDto> lock; // of the room in the form
     StaleReplyFilter latestRules, latestLock;
 };

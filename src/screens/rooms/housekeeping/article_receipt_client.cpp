@@ -24,8 +24,8 @@ namespace {
 QString selectionError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
 
 const RecordStore<CodeArticle> articles{
-    .find = [](const CodeArticle &one,
-               const auto &now) { CodeArticleFacadeService::findCodeArticleByCode(one.code, {}, now); },
+    .find = [](const CodeArticle &record,
+               const auto &current) { CodeArticleFacadeService::findCodeArticleByCode(record.code, {}, current); },
     .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .change = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .key = "code"};
@@ -66,7 +66,7 @@ struct Articles : ListScreen<>
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
                                articles.fetchCurrent(
-                                   row, [done](const CodeArticle &now) { edit("article_modify", now, done); });
+                                   row, [done](const CodeArticle &current) { edit("article_modify", current, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
@@ -79,14 +79,14 @@ struct Articles : ListScreen<>
                        .question = "del_true_info",
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               articles.fetchCurrent(row, [done](const CodeArticle &now) {
-                                   CodeArticleFacadeService::deleteCodeArticle(now, done);
+                               articles.fetchCurrent(row, [done](const CodeArticle &current) {
+                                   CodeArticleFacadeService::deleteCodeArticle(current, done);
                                });
                            }},
                       quitAction()},
                      "modify_label")
     {
-        // Goods come in and are sold by the codes here, which the hotel tells of.
+        // Other screens use a local copy of these articles, which the poll updates.
         connect(actions, &ActionList::done, this, [] { NotificationUtil::getInstance().poll(); });
     }
 
@@ -120,9 +120,9 @@ private:
 };
 
 const RecordStore<ArticleReceiptDto> receipts{.find =
-                                                  [](const ArticleReceiptDto &one, const auto &now) {
+                                                  [](const ArticleReceiptDto &record, const auto &current) {
                                                       ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(
-                                                          {}, one.articleReceiptMaster.id, now);
+                                                          {}, record.articleReceiptMaster.id, current);
                                                   },
                                               .key = "articleReceiptMaster.id"};
 
@@ -161,7 +161,7 @@ struct Receipts : ListScreen<>
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
                                receipts.fetchCurrent(
-                                   row, [done](const ArticleReceiptDto &now) { editStockReceipt(now, done); });
+                                   row, [done](const ArticleReceiptDto &current) { editStockReceipt(current, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",

@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// What the hotel sells, what came into stock, and what is left.
+// Lists the articles for sale, their deliveries and the stock.
 class ArticleReceiptClient : public TabScreen
 {
     Q_OBJECT

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr auto statusChangeCodes = "house_keep"; // what can be done to a room
+constexpr auto statusChangeCodes = "house_keep"; // changes of a room's state
 constexpr CodeList multipleHousekeepers{.descript = "descript",
                                         .match = {"descript"},
                                         .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
@@ -29,7 +29,7 @@ constexpr CodeList multipleHousekeepers{.descript = "descript",
 
 SuggestDataInput *housekeeperInput(const CodeList &list) { return new SuggestDataInput(list, listHousekeepers); }
 
-// What the program wrote itself says it by the room's states before and after.
+// Log entries that were written by this program contain only the room's states before and after the change.
 QVariant statusChangeText(const QVariant &row)
 {
     const auto text = [&](const char *field) { return value(row, field).toString(); };
@@ -44,7 +44,7 @@ QVariant statusChangeText(const QVariant &row)
                                        : QVariant();
 }
 
-// Who got none has 0.00.
+// An empty score is displayed as 0.00.
 GridColumn scoreColumn(const QByteArray &field, const QString &title, int width)
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) {
@@ -55,16 +55,18 @@ GridColumn scoreColumn(const QByteArray &field, const QString &title, int width)
 bool hasSelection(const QVariant &row) { return row.isValid(); }
 
 const RecordStore<HouseKeepingLog> cleanings{
-    .find = [](const HouseKeepingLog &one,
-               const auto &now) { HouseKeepingLogFacadeService::findHouseKeepingLogById(one.id, now); },
+    .find = [](const HouseKeepingLog &record,
+               const auto &current) { HouseKeepingLogFacadeService::findHouseKeepingLogById(record.id, current); },
     .add = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog,
     .change = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
 
-const RecordStore<HouseKeepingScores> scores{
-    .find = [](const HouseKeepingScores &one,
-               const auto &now) { HouseKeepingScoresFacadeService::findHouseKeepingScoresById(one.id, now); },
-    .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
-    .change = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
+const RecordStore<HouseKeepingScores> scores{.find =
+                                                 [](const HouseKeepingScores &record, const auto &current) {
+                                                     HouseKeepingScoresFacadeService::findHouseKeepingScoresById(
+                                                         record.id, current);
+                                                 },
+                                             .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
+                                             .change = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
 
 struct CleaningLog : ListScreen<>
 {
@@ -118,7 +120,7 @@ struct CleaningLog : ListScreen<>
                quitAction()},
               "modify_label")
     {
-        list->setFocusProxy(list->grid); // a search field would open over the rows
+        list->setFocusProxy(list->grid); // a search field would cover the rows
         connect(list, &ListView::filled, this, [this] {
             Money score = 0;
             const auto rows = list->grid->rows();
@@ -180,12 +182,12 @@ private:
     {
         auto *login = UserManager::sessionContext();
         HousekeepingDepartment::load(
-            {login, [done](const HousekeepingDepartment &now) {
+            {login, [done](const HousekeepingDepartment &current) {
                  const auto departments = [](const SuggestCallback &answer) {
                      FUserAuthFacadeService::listUserDept({}, answer);
                  };
                  (new FormDialog(
-                      "house_keeper", QVariantMap{{"dept", now.dept}, {"job", now.job}},
+                      "house_keeper", QVariantMap{{"dept", current.dept}, {"job", current.job}},
                       {{"dept", "house_keep_cur_dept", new SuggestDataInput(SuggestCodeDescript, departments),
                         FieldRules{.check = required("choise_true_par_code"),
                                    .unknownCodeError = "choise_true_par_code"}},

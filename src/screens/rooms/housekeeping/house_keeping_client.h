@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// What room attendants did, who they are, and what their work is worth.
+// Shows the cleaning log, the housekeepers, and the scores for their work.
 class HouseKeepingClient : public TabScreen
 {
     Q_OBJECT

@@ -19,13 +19,13 @@ namespace {
 
 constexpr int pageSize = 20;
 
-// Of the fields that tell whose a thing is, those that follow from a guest's profile.
+// The fields for the owner of an item that are filled from a guest's profile.
 struct OwnerFields
 {
     const char *name, *idNo, *mobile;
 };
 
-// Names of guests are offered; who is picked brings the rest, and takes it along when another name is typed.
+// Offers the names of guests. Selecting one fills the other fields, and typing another name clears them again.
 FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
 {
     auto *name = new SuggestDataInput(SuggestScanNamePanel, [](const QString &typed, const SuggestCallback &answer) {
@@ -74,7 +74,7 @@ ListView::Table itemTable(const char *list, const QList<GridColumn> &columns, co
             .pageSize = pageSize};
 }
 
-// The owner signs it.
+// Offers to print a receipt, which the owner of the item signs.
 void offerReceipt(Num id)
 {
     TheAlert::confirm(Language::text("lost_print_receipt"), {UserManager::sessionContext(), [id] {
@@ -86,21 +86,21 @@ void offerReceipt(Num id)
 }
 
 template <class T>
-RecordStore<T> storedIn(const char *list, const std::function<void(Num id)> &then = {})
+RecordStore<T> storedIn(const char *list, const std::function<void(Num id)> &onSaved = {})
 {
-    const auto find = [list](const T &one, const Callback<std::optional<T>> &now) {
+    const auto find = [list](const T &record, const Callback<std::optional<T>> &current) {
         LostAndFoundFacadeService::listBySyslistMeta(
-            {}, list, 1, 1, bindSqlValues(u"id = ?", {one.id.toDouble()}),
-            {UserManager::sessionContext(), [now](const Container &page) {
-                 now(page.results.isEmpty() ? std::nullopt
-                                            : std::optional(T::ofRow(withFieldNames(page.results.first()))));
+            {}, list, 1, 1, bindSqlValues(u"id = ?", {record.id.toDouble()}),
+            {UserManager::sessionContext(), [current](const Container &page) {
+                 current(page.results.isEmpty() ? std::nullopt
+                                                : std::optional(T::ofRow(withFieldNames(page.results.first()))));
              }});
     };
-    const auto change = [list, then](const T &thing, const typename RecordStore<T>::SaveCallback &saved) {
+    const auto change = [list, onSaved](const T &thing, const typename RecordStore<T>::SaveCallback &saved) {
         const auto stored = [=](Num id) {
             saved(thing);
-            if (then)
-                then(id);
+            if (onSaved)
+                onSaved(id);
         };
         auto *login = UserManager::sessionContext();
         if (QByteArrayView(list).startsWith("history"))

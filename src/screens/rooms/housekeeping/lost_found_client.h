@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// What was found in the house, what guests miss, and both once they are settled.
+// Lists lost items and found items, with the settled cases of both.
 class LostFoundClient : public TabScreen
 {
     Q_OBJECT

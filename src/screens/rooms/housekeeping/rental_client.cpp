@@ -19,7 +19,7 @@ using namespace RentalFacadeService;
 
 namespace {
 
-enum RentalKind { Thing = 1, Sort = 2 }; // as the hotel counts them
+enum RentalKind { Thing = 1, Sort = 2 }; // the server's values
 
 ListSource rentalSource(const char *list, const QString &always = {})
 {
@@ -45,7 +45,7 @@ void openBorrower(Num stay)
                    {login, [=](const Fault &) { inHistory(); }});
 }
 
-// The list doesn't say which of the stay's rentals a row is; the thing and the moment do.
+// Returns a borrowed item. The row doesn't contain the rental's id, so the rental is found by its item and time.
 void returnItem(const QVariant &row, const CompletionHandler &done)
 {
     const auto found = [row, done](const QVariantList &pairs) {
@@ -117,7 +117,9 @@ struct RentedItems : ListScreen<>
                      "rental_open_stay")
     {
         const auto name = [](const QVariant &row) { return localizedValue(row, "descript|descript_en").toString(); };
-        const auto price = [](const QVariant &one) { return one.isValid() ? Money(one.toDouble()).toString() : ""; };
+        const auto price = [](const QVariant &amount) {
+            return amount.isValid() ? Money(amount.toDouble()).toString() : "";
+        };
         const auto day = [](const QVariant &begin) { return DateUtils::format(begin, dayFormat); };
         list->addDetails({{"", "things_name", new ElidedLabel, {.text = name}},
                           {"quantity", "count", new ElidedLabel},
@@ -129,7 +131,7 @@ struct RentedItems : ListScreen<>
     }
 };
 
-// Things to lend or their kinds, as rows with the names of columns.
+// Items to lend, or their categories, as rows with the database's column names.
 struct RentalCatalogue : ListScreen<>
 {
     struct Table
@@ -139,7 +141,7 @@ struct RentalCatalogue : ListScreen<>
         QList<GridColumn> columns;
         QList<SearchField> search;
         const char *addTitle, *editTitle;
-        const char *singleItemCondition; // the condition for a single one
+        const char *singleItemCondition; // SQL condition for the edited record
         QList<FormField> (*extraFields)();
     };
     explicit RentalCatalogue(const Table &table)
@@ -182,13 +184,13 @@ private:
                 thing["sta"] = "R";
             operateRental(before.isEmpty() ? "add" : "update", kind, thing, saved);
         };
-        const auto find = [=](const QVariantMap &one, const Callback<std::optional<QVariantMap>> &now) {
-            const auto take = [=](const Container &rows) {
-                now(rows.results.isEmpty() ? std::nullopt : std::optional(thingOf(rows.results.first())));
+        const auto find = [=](const QVariantMap &record, const Callback<std::optional<QVariantMap>> &current) {
+            const auto returnCurrent = [=](const Container &rows) {
+                current(rows.results.isEmpty() ? std::nullopt : std::optional(thingOf(rows.results.first())));
             };
             table.source(
-                {.condition = bindSqlValues(QString(table.singleItemCondition), {one["id"]}), .page = 1, .size = 1},
-                Callback<Container>{UserManager::sessionContext(), take});
+                {.condition = bindSqlValues(QString(table.singleItemCondition), {record["id"]}), .page = 1, .size = 1},
+                Callback<Container>{UserManager::sessionContext(), returnCurrent});
         };
         auto *dialog =
             new FormDialog(row.isValid() ? table.editTitle : table.addTitle, thingOf(row), fields,

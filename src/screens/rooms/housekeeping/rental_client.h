@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// What guests have borrowed, and what there is to borrow.
+// Lists the items that guests have borrowed, and all items that the hotel lends.
 class RentalClient : public TabScreen
 {
     Q_OBJECT

@@ -26,7 +26,7 @@ constexpr auto dateTimeFormat = "MM-DD JJ:NN";
 QString fieldText(const QVariant &row, const char *field) { return valueToText(value(row, field)); }
 bool isPending(const QVariant &row) { return fieldText(row, "sta") == u"I"; }
 
-// Another day is looked at whole, today's requests as long as they wait.
+// Only the list of the current day can be limited to pending requests.
 void fetchRequests(const ListQuery &query, const ListCallback &answer)
 {
     const auto today = DateUtils::bizDate.value();
@@ -45,7 +45,7 @@ void fetchRequests(const ListQuery &query, const ListCallback &answer)
                     query.size * (query.page - 1), query.size, numbered);
 }
 
-// Glows as long as the guest waits.
+// Blinks while the request is pending.
 QIcon stateIcon(const QVariant &row)
 {
     const bool isBright = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
@@ -86,7 +86,7 @@ QList<Action<QVariant>> selfServiceActions()
          .question = "yes_need_choise_note_inlive",
          .call =
              [](const QVariant &row, const CompletionHandler &done) {
-                 // The reservation's deposit goes with the guest, as from the front desk.
+                 // Transfers the reservation's deposit to the guest, like a check-in at the front desk.
                  const auto checkIn = [=](const std::optional<FMasterDto> &stay) {
                      CheckIns::checkInReserved(value(row, "resrvId").toDouble(), {fieldText(row, "masterId")},
                                                {fieldText(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),

@@ -7,7 +7,7 @@
 
 class QAbstractButton;
 
-// What guests asked for at a kiosk or on their phone. Today's list is read again and again.
+// Lists requests that guests have sent from a kiosk or their phone. The list of the current day is updated regularly.
 class SelfClient : public ListScreen<>
 {
     Q_OBJECT
@@ -24,5 +24,5 @@ public:
 private:
     QAbstractButton *const autoRefreshBox;
     PeriodicTask poll;
-    QTimer blinkTimer; // of the marks
+    QTimer blinkTimer; // for the status icons
 };

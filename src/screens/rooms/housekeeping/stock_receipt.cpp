@@ -62,12 +62,14 @@ public:
         grid->setIdentity("articleCode");
         grid->setRows(lines);
         grid->setMinimumSize(Theme::size(420), Theme::size(170));
-        auto *count = new QLabel, *each = new QLabel;
-        setCaption(count, "article_num");
-        setCaption(each, "price");
-        Column{noMargin, Row{noMargin, {article, 1}, count, num, each, price, add, remove}, {grid, 1}}.attachTo(this);
+        auto *countCaption = new QLabel, *priceCaption = new QLabel;
+        setCaption(countCaption, "article_num");
+        setCaption(priceCaption, "price");
+        Column{noMargin, Row{noMargin, {article, 1}, countCaption, num, priceCaption, price, add, remove}, {grid, 1}}
+            .attachTo(this);
         if (!isOpen) {
-            for (auto *entry : std::initializer_list<QWidget *>{article, count, num, each, price, add, remove})
+            for (auto *entry :
+                 std::initializer_list<QWidget *>{article, countCaption, num, priceCaption, price, add, remove})
                 entry->hide();
             remove->setEnabled(false);
             grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
@@ -76,15 +78,15 @@ public:
         wide.setHorizontalStretch(1);
         setSizePolicy(wide);
         setDefaultButton(add);
-        add->setDefault(false); // the dialog's own button stands out
+        add->setDefault(false); // only the dialog's own button is highlighted
     }
 
     QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
-    // What is typed already is received, too. Answers why it can't be.
+    // Adds the typed line, or returns an error.
     QString addTypedLine() { return article->text().isEmpty() ? QString() : addLine(); }
 
 private:
-    // The same article again is added to its line.
+    // If the article has a line already, the quantity is added to it.
     QString addLine()
     {
         const auto refuse = [](QWidget *field, const QString &text) {
@@ -104,13 +106,13 @@ private:
         line.taCode = chosen.taCode;
         line.num = num->value();
         line.price = price->value();
-        if (const int known = grid->model()->find(QVariant::fromValue(line)); known >= 0) {
-            const auto there = toRecord<ArticleReceiptDetail>(grid->model()->row(known));
-            if (Money(there.price.orZero()) != Money(line.price.orZero()))
+        if (const int existingRow = grid->model()->find(QVariant::fromValue(line)); existingRow >= 0) {
+            const auto existing = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
+            if (Money(existing.price.orZero()) != Money(line.price.orZero()))
                 return refuse(price, LanguageUtil::getMessage(Language::text("article_receipt_price"),
-                                                              Money(there.price.orZero()).toString()));
-            line.num = num->value() + there.num.orZero();
-            grid->model()->removeRow(known);
+                                                              Money(existing.price.orZero()).toString()));
+            line.num = num->value() + existing.num.orZero();
+            grid->model()->removeRow(existingRow);
         }
         grid->model()->addRow(QVariant::fromValue(line));
         isModified = true;
@@ -118,7 +120,7 @@ private:
         num->setText({});
         price->setText({});
         article->setFocus(Qt::TabFocusReason);
-        parkFocusOn(article->textInput); // a second Enter is no article
+        parkFocusOn(article->textInput); // ignores a second Enter
         return {};
     }
 
@@ -132,11 +134,11 @@ private:
 
 void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler &saved)
 {
-    // What came in on an earlier day can only be read.
+    // Deliveries of earlier days are read-only.
     const bool isOpen =
         receipt.isNew() || DateUtils::dateEquals(receipt.articleReceiptMaster.bizDate, DateUtils::bizDate);
     auto *lines = new ReceiptLines(receipt.articleReceiptDetails, isOpen);
-    // As they stand when the form goes out.
+    // The lines at the time of the submit.
     const auto entered = std::make_shared<QList<ArticleReceiptDetail>>();
     const auto enter = [=](const QVariant &) {
         if (const auto refusal = lines->addTypedLine(); !refusal.isEmpty())
@@ -144,17 +146,17 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
         *entered = lines->lines();
         return entered->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
     };
-    const auto save = [=, before = receipt.articleReceiptDetails, begun = newTimestamp()](
-                          ArticleReceiptDto now, const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
-        now.mergeLines(before, *entered);
-        ArticleReceiptDto::save(now, begun, saved, saved);
+    const auto save = [=, before = receipt.articleReceiptDetails, startedAt = newTimestamp()](
+                          ArticleReceiptDto receiptToSave, const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
+        receiptToSave.mergeLines(before, *entered);
+        ArticleReceiptDto::save(receiptToSave, startedAt, saved, saved);
     };
-    const auto find = [](const ArticleReceiptDto &one, const Callback<std::optional<ArticleReceiptDto>> &now) {
-        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, one.articleReceiptMaster.id, now);
+    const auto find = [](const ArticleReceiptDto &record, const Callback<std::optional<ArticleReceiptDto>> &current) {
+        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, record.articleReceiptMaster.id, current);
     };
-    auto *why = new QLabel;
-    setText(why, "article_not_today_modify");
-    setLook(why, "muted");
+    auto *readOnlyNote = new QLabel;
+    setText(readOnlyNote, "article_not_today_modify");
+    setLook(readOnlyNote, "muted");
     auto *dialog = new FormDialog(
         receipt.isNew() ? "add_article_receipt"
         : isOpen        ? "article_receipt_modify"
@@ -169,7 +171,7 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
          {"articleReceiptMaster.productDate", "article_produced", new DateField},
          {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
          {"", nullptr, lines, FieldRules{.check = enter, .wide = true}},
-         {"", nullptr, why, FieldRules{.wide = true, .isShown = [isOpen] { return !isOpen; }}}},
+         {"", nullptr, readOnlyNote, FieldRules{.wide = true, .isShown = [isOpen] { return !isOpen; }}}},
         RecordStore<ArticleReceiptDto>{
             .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .sendsUnchanged = isOpen},
         2);

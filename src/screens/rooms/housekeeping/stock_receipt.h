@@ -3,5 +3,5 @@
 class CompletionHandler;
 struct ArticleReceiptDto;
 
-// Goods that came into stock: a form with a line for each article. The caller hears of it when it is saved.
+// The form for a delivery of articles, with a line for each article.
 void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler &saved);

@@ -38,7 +38,7 @@ void MasterStepContainer5::closed()
 
 void MasterStepContainer5::setPageValues()
 {
-    // What is typed in a form was meant for the stay before.
+    // Closes the open forms, because their input was meant for the previous stay.
     if (board && shownStayId != stay->masterBase.id)
         board->closeTiles();
     shownStayId = stay->masterBase.id;

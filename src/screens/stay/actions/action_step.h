@@ -5,7 +5,7 @@
 class ActionBoard;
 class ActionList;
 
-// What reception does for a stay from its arrival to its departure, as a board of tiles.
+// The step with everything that the front desk can do for a stay, from arrival to departure. Each action is a tile.
 class MasterStepContainer5 : public StayStep
 {
     Q_OBJECT
@@ -17,10 +17,10 @@ public:
     void closed() override;
     void setPageValues() override;
 
-    // What can be done here, for the keys of the screen.
+    // Public, because the screen binds the keyboard shortcuts of these actions for all steps.
     ActionList *const actions;
 
 private:
-    ActionBoard *board = nullptr; // made with some twenty forms when it is first seen
+    ActionBoard *board = nullptr; // created on first use, because it contains about twenty forms
     Num shownStayId;
 };

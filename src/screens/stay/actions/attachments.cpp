@@ -7,19 +7,19 @@
 
 namespace {
 
-// Other marks may have been set since the stay was loaded.
+// Loads the stay's current flags first, because other flags in the same field may have changed.
 void updateAttachmentCount(Num stay, const Callback<> &done)
 {
     auto *login = UserManager::sessionContext();
-    const auto mark = [=](const QVariantList &files) {
+    const auto updateFlags = [=](const QVariantList &files) {
         MasterFacadeService::findMasterBaseByMasterBaseId(
-            stay.toString(), {login, [=, count = int(files.size())](const std::optional<MasterBase> &now) {
-                                  if (now)
+            stay.toString(), {login, [=, count = int(files.size())](const std::optional<MasterBase> &base) {
+                                  if (base)
                                       MasterFacadeService::updateMasterBaseExtraFlag(
-                                          stay, MivoUtil::withAttachmentCount(now->extraFlag, count), done);
+                                          stay, MivoUtil::withAttachmentCount(base->extraFlag, count), done);
                               }});
     };
-    AttachedFiles::list("MASTER", stay, {login, mark});
+    AttachedFiles::list("MASTER", stay, {login, updateFlags});
 }
 
 void upload(const QVariantMap &chosen, const Callback<> &saved)

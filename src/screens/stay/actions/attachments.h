@@ -2,5 +2,6 @@
 
 #include "screens/stay/actions/stay_records_tile.h"
 
-// The files that are kept with a stay or reservation, whose marks tell how many there are.
+// Lists the files that are attached to a stay or reservation. The number of files is also stored in the stay's
+// `extraFlag`.
 StayRecords attachments();

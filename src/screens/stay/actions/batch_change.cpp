@@ -25,30 +25,31 @@ constexpr auto rateRight = "recept!chgrate";
 void changeStay(const FMasterDto &stay, const BatchStayChange &change, const CompletionHandler &done,
                 const Callback<Fault> &failed)
 {
-    const auto refuse = [=](const QString &why) {
-        failed(Fault::businessFault(stay.displayName() + ": " + Language::text(why)));
+    const auto refuse = [=](const QString &error) {
+        failed(Fault::businessFault(stay.displayName() + ": " + Language::text(error)));
     };
-    if (const auto why = change.validate(stay); !why.isEmpty())
-        return refuse(why);
+    if (const auto error = change.validate(stay); !error.isEmpty())
+        return refuse(error);
     const auto save = [=] {
         auto changed = stay;
         change.applyTo(changed);
         auto *login = UserManager::sessionContext();
         const Callback<Fault> unsaved{login, [=](const Fault &fault) { refuse(faultText(fault)); }};
-        const auto saved = [=](const FMasterDto &now) {
-            OutdatedCards::checkAfterChange(stay, now);
+        const auto saved = [=](const FMasterDto &savedStay) {
+            OutdatedCards::checkAfterChange(stay, savedStay);
             done();
         };
-        const auto sell = [=](const QString &full, bool) {
-            full.isEmpty() ? StayDesk::save(changed, stay, {login, saved}, unsaved) : refuse(full);
+        const auto saveIfAvailable = [=](const QString &soldOut, bool) {
+            soldOut.isEmpty() ? StayDesk::save(changed, stay, {login, saved}, unsaved) : refuse(soldOut);
         };
-        checkAvailability(changed, stay, {login, sell});
+        checkAvailability(changed, stay, {login, saveIfAvailable});
     };
     if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
         return save();
     UserRatePrivilegeFacadeService::discounted(
         {}, pricedRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
-        {UserManager::sessionContext(), [=](bool may) { may ? save() : refuse("price_not_allow_beyond"); }}, failed);
+        {UserManager::sessionContext(), [=](bool isAllowed) { isAllowed ? save() : refuse("price_not_allow_beyond"); }},
+        failed);
 }
 
 bool followsMainGuest(const FMasterDto &stay, const QStringList &ids)
@@ -56,13 +57,14 @@ bool followsMainGuest(const FMasterDto &stay, const QStringList &ids)
     return !stay.isMainGuest() && ids.contains(stay.masterBase.masterId.toString());
 }
 
-// Side by side where the hotel has the nights of them all.
+// Changes the stays in parallel only if enough rooms are free for all. Otherwise one by one, so that the first ones
+// still get a room.
 void chooseCallOrder(const QStringList &ids, const BatchStayChange &change, const Callback<CallOrder> &chosen)
 {
     auto *login = UserManager::sessionContext();
     const auto party = std::make_shared<FMasterDto>();
-    const auto count = [=](Num id, const CompletionHandler &done, const Callback<Fault> &) {
-        const auto add = [=](const std::optional<FMasterDto> &stay) {
+    const auto collectDemand = [=](Num id, const CompletionHandler &done, const Callback<Fault> &) {
+        const auto addDemand = [=](const std::optional<FMasterDto> &stay) {
             if (stay && !followsMainGuest(*stay, ids)) {
                 auto changed = *stay;
                 change.applyTo(changed);
@@ -77,21 +79,21 @@ void chooseCallOrder(const QStringList &ids, const BatchStayChange &change, cons
             }
             done();
         };
-        StayDesk::load(id, false, {login, add}, {login, [done](const Fault &) { done(); }});
+        StayDesk::load(id, false, {login, addDemand}, {login, [done](const Fault &) { done(); }});
     };
-    const auto choose = [chosen](const QString &full, bool) {
-        chosen(full.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
+    const auto chooseOrder = [chosen](const QString &soldOut, bool) {
+        chosen(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
     };
-    forEachStay(ids, count, {login, [=] { checkAvailability(*party, {}, {login, choose}); }});
+    forEachStay(ids, collectDemand, {login, [=] { checkAvailability(*party, {}, {login, chooseOrder}); }});
 }
 
-// Who shares a room has its rate from the main guest, and gets the days once that one has them.
+// Main guests first: co-guests take their rate from the main guest, so only their departure is changed, afterwards.
 void changeEach(const QStringList &ids, const BatchStayChange &change, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
     const auto sharers = std::make_shared<QStringList>();
     const auto changeOne = [=](Num id, const CompletionHandler &done, const Callback<Fault> &failed) {
-        const auto take = [=](const std::optional<FMasterDto> &stay) {
+        const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
             if (!stay)
                 return done();
             if (!followsMainGuest(*stay, ids))
@@ -99,13 +101,13 @@ void changeEach(const QStringList &ids, const BatchStayChange &change, const Com
             sharers->append(id.toString());
             done();
         };
-        StayDesk::load(id, false, {login, take}, failed);
+        StayDesk::load(id, false, {login, handleStay}, failed);
     };
-    const auto follow = [=] {
+    const auto changeSharers = [=] {
         sharers->isEmpty() || !change.dep.isValid() ? done() : changeEach(*sharers, {.dep = change.dep}, done);
     };
-    chooseCallOrder(ids, change, {login, [=](CallOrder course) {
-                                      forEachStay(ids, changeOne, {login, follow}, course);
+    chooseCallOrder(ids, change, {login, [=](CallOrder order) {
+                                      forEachStay(ids, changeOne, {login, changeSharers}, order);
                                   }});
 }
 

@@ -3,7 +3,7 @@
 #include "base/callback.h"
 #include "hotel/stay/linked_stays.h"
 
-// Changes several stays of a party at once: only what is filled in, and only the ticked ones.
+// Changes several selected stays at once. Fields that the user leaves empty stay unchanged in every stay.
 namespace BatchModifyMasterView {
 
 void open(const QList<BatchModifyDto> &stays, const Callback<> &closed);

@@ -19,23 +19,24 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     , heading(new QLabel)
 {
     const auto isLater = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
-    const FormField until{
+    const FormField departure{
         "dep", "leaving_colon", new DateTimeField, {.check = required("outhotel_no_lg_inlivetime", isLater)}};
-    fields = new FieldTable(this, QList<FormField>{until} + prices.fields());
+    fields = new FieldTable(this, QList<FormField>{departure} + prices.fields());
     setLook(heading, "title");
     Column{heading, fields->form(), stretch}.attachTo(content());
-    trackUnsavedChanges([this] { return isEdited; }, [] { return true; }); // it shows other days already
+    // The proposed departure can be saved without edits.
+    trackUnsavedChanges([this] { return isEdited; }, [] { return true; });
 
-    const auto follow = [this] { prices.updateFields(fields); };
+    const auto updatePrices = [this] { prices.updateFields(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
-        isEdited = true; // the fields follow the record at once
+        isEdited = true; // FieldTable::isModified() stays false, because the record is updated at once
         fields->writeTo(changedStay->masterBase, name);
         pricing.applySelection();
-        follow();
+        updatePrices();
     });
-    connect(&prices, &PriceFields::priceEdited, this, follow);
-    connect(&pricing, &Pricing::changed, this, follow);
-    connect(&pricing, &Pricing::daysChanged, this, follow);
+    connect(&prices, &PriceFields::priceEdited, this, updatePrices);
+    connect(&pricing, &Pricing::changed, this, updatePrices);
+    connect(&pricing, &Pricing::daysChanged, this, updatePrices);
 }
 
 void DayUseToNormalTile::opened()
@@ -54,7 +55,8 @@ void DayUseToNormalTile::doOk()
 {
     pricing.retryPrice();
     const auto confirmed = [this] {
-        FieldTable::submit({fields}, {this, [this] { confirmLostNights(); }}); // also what has only come by now
+        // Validates again, because the price may have arrived only now.
+        FieldTable::submit({fields}, {this, [this] { confirmLostNights(); }});
     };
     FieldTable::submit({fields}, {this, [this, confirmed] { pricing.validatePrice({this, confirmed}); }});
 }
@@ -66,10 +68,10 @@ void DayUseToNormalTile::confirmLostNights()
     const bool areHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
     auto shared = *changedStay;
     StayDesk::applyChangesToSharers(shared, changedStay.loaded());
-    QStringList others; // who would have stayed on
+    QStringList others; // co-guests who would leave earlier than planned
     for (const auto &sharer : changedStay.loaded().masterLiveList) {
-        const auto *now = StayDesk::findGuest(shared, sharer.masterBase.id);
-        if (now && sharer.masterBase.dep.date() > std::max(before.dep, now->masterBase.dep).date())
+        const auto *changedSharer = StayDesk::findGuest(shared, sharer.masterBase.id);
+        if (changedSharer && sharer.masterBase.dep.date() > std::max(before.dep, changedSharer->masterBase.dep).date())
             others << sharer.masterGuest.name;
     }
     if (others.isEmpty() && (!losesNights || (isEdited && areHours)))
@@ -91,20 +93,24 @@ void DayUseToNormalTile::send()
                                                        }});
                                  }};
     const auto done = [this] {
-        finishSave([this](const Callback<> &goOn) {
-            stay.reload({this, [goOn](const FMasterDto &) { goOn(); }});
+        finishSave([this](const Callback<> &proceed) {
+            stay.reload({this, [proceed](const FMasterDto &) { proceed(); }});
             closeApp();
         });
     };
-    mergeWithServer(
-        *changedStay, changedStay.loaded(),
-        {this,
-         [=, this](const FMasterDto &now, const FMasterDto &there) {
-             const auto take = [=](const QVariant &) {
-                 OutdatedCards::checkAfterChange(there, now);
-                 done();
-             };
-             confirmDates(now, there, {this, [=, this] { change({}, now, {this, take}, failed); }}, showFault(this));
-         }},
-        failed);
+    mergeWithServer(*changedStay, changedStay.loaded(),
+                    {this,
+                     [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
+                         const auto handleReply = [=](const QVariant &) {
+                             OutdatedCards::checkAfterChange(serverStay, merged);
+                             done();
+                         };
+                         confirmDates(merged, serverStay,
+                                      {this,
+                                       [=, this] {
+                                           change({}, merged, {this, handleReply}, failed);
+                                       }},
+                                      showFault(this));
+                     }},
+                    failed);
 }

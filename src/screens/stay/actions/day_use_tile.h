@@ -5,7 +5,8 @@
 
 class QLabel;
 
-// A day use becomes a stay by nights, and the other way round: until when, and what it costs then.
+// Converts a day use (a stay by the hour) into a stay by nights, or the reverse. The user enters the new departure
+// and price.
 class DayUseToNormalTile : public Tile
 {
     Q_OBJECT
@@ -18,12 +19,13 @@ protected:
     void doOk() override;
 
 private:
-    // Who only pressed Enter, or typed a later day, may have come for more of them.
+    // Asks for confirmation if booked nights would be lost. If no co-guest is affected, doesn't ask when the user has
+    // entered a departure within the next twelve hours, because then the loss is clearly intended.
     void confirmLostNights();
     void send();
 
     ShownStay &stay;
-    ShownStay changedStay; // as it will be
+    ShownStay changedStay;
     Pricing pricing;
     PriceFields prices;
     QLabel *heading;

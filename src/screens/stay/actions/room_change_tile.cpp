@@ -38,7 +38,8 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
                   {.check = required("change_house_reason_not_null")}},
                  {"remark", "remark", new QLineEdit}}))
 {
-    room->waitsForRecord = true; // the next number is no reason
+    // Keeps the focus in this field. Otherwise a second room number could be typed into the reason.
+    room->waitsForRecord = true;
     Column{fields->form(), stretch}.attachTo(content());
     trackUnsavedChanges([this] { return fields->isModified(); });
     connect(room, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
@@ -50,7 +51,7 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
         const IgnoreFailures quiet;
         FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, explain});
     });
-    connect(&pricing, &Pricing::rejected, room, [this](const QString &why) { rejectField(room, why); });
+    connect(&pricing, &Pricing::rejected, room, [this](const QString &reason) { rejectField(room, reason); });
     connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
 }
 
@@ -62,9 +63,9 @@ void ChangeRoomTile::opened()
 
 void ChangeRoomTile::doOk()
 {
-    const auto begin = [this](const FMasterDto &now) {
-        currentStay = now;
-        const auto room = now.masterBase.rmno;
+    const auto checkRoom = [this](const FMasterDto &current) {
+        currentStay = current;
+        const auto room = current.masterBase.rmno;
         if (room == stay.loaded().masterBase.rmno)
             return confirmMovingGuests();
         confirmOverwrite(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { confirmMovingGuests(); }},
@@ -73,15 +74,15 @@ void ChangeRoomTile::doOk()
                               closeApp();
                           }});
     };
-    FieldTable::submit({fields}, {this, [this, begin] {
-                                      StayDesk::fetchCurrentStay(stay.loaded(), {this, begin}, showFault(this));
+    FieldTable::submit({fields}, {this, [this, checkRoom] {
+                                      StayDesk::fetchCurrentStay(stay.loaded(), {this, checkRoom}, showFault(this));
                                   }});
 }
 
-// The room is the main guest's, with whom everybody moves.
+// All guests of the room move together, so the user is asked about the others.
 void ChangeRoomTile::confirmMovingGuests()
 {
-    const auto ask = [this, isMain = currentStay.isMainGuest()](const FMasterDto &main) {
+    const auto askUser = [this, isMain = currentStay.isMainGuest()](const FMasterDto &main) {
         currentStay = main;
         movingGuests.clear();
         for (const auto &guest : QList{main} + main.masterLiveList)
@@ -94,35 +95,34 @@ void ChangeRoomTile::confirmMovingGuests()
                                         movingGuests),
             {this, [this] { confirmPrice(); }});
     };
-    StayDesk::loadMainStay(currentStay, {this, ask}, showFault(this));
+    StayDesk::loadMainStay(currentStay, {this, askUser}, showFault(this));
 }
 
-// What the room costs, by what a colleague may have agreed meanwhile.
+// Uses the server's current version, because a colleague may have changed the rate.
 void ChangeRoomTile::confirmPrice()
 {
     movedStay = currentStay;
     pricing.load(movedStay);
-    // After an upgrade that's the room type first booked.
+    // After an upgrade, the guest pays for the room type that was booked first.
     const auto paid = pricing.pricedFields().paidRmtype();
-    const StayRoom now{value(room->selectedItem(), "rmtype").toString(), room->text()};
+    const StayRoom newRoom{value(room->selectedItem(), "rmtype").toString(), room->text()};
     const auto moveTo = [=, this](bool isFree) {
         auto &base = movedStay.masterBase;
-        base.rmno = now.rmno;
-        if (!now.rmtype.isEmpty())
-            base.rmtype = now.rmtype;
+        base.rmno = newRoom.rmno;
+        if (!newRoom.rmtype.isEmpty())
+            base.rmtype = newRoom.rmtype;
         base.upRmtype = isFree && base.rmtype != paid ? paid : QString();
         pricing.applySelection();
-        pricing.validatePrice(
-            {this, [this] {
-                 if (movedStay.masterBase.realRate.isSet()) // what a room costs is known before anybody moves
-                     saveRoomChange();
-             }});
+        pricing.validatePrice({this, [this] {
+                                   if (movedStay.masterBase.realRate.isSet()) // guests are only moved at a known price
+                                       saveRoomChange();
+                               }});
     };
-    if (now.rmtype.isEmpty() || now.rmtype == movedStay.masterBase.rmtype || now.rmtype == paid)
+    if (newRoom.rmtype.isEmpty() || newRoom.rmtype == movedStay.masterBase.rmtype || newRoom.rmtype == paid)
         return moveTo(true);
     if (!isOptionOn("walkin", "rmno_upgrade_f") && !movedStay.isOnlineCredit())
         return moveTo(false);
-    (new RmnoChangeUpgradeView({paid, movedStay.masterBase.rmno}, now, pricing))->open(nullptr, {this, moveTo});
+    (new RmnoChangeUpgradeView({paid, movedStay.masterBase.rmno}, newRoom, pricing))->open(nullptr, {this, moveTo});
 }
 
 void ChangeRoomTile::saveRoomChange()
@@ -135,26 +135,26 @@ void ChangeRoomTile::saveRoomChange()
     save->keepsTrayItem = true;
     save->sendRequest = [send = save->sendRequest, id = movedStay.masterBase.id, rmno = movedStay.masterBase.rmno](
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        // Without an answer the guest's room tells whether they have moved.
+        // If the reply is lost, the stay's room number tells whether the guests have moved.
         auto *login = UserManager::sessionContext();
-        const auto look = [=](const Fault &lost) {
+        const auto checkOutcome = [=](const Fault &lost) {
             if (PendingRequest::isNotProcessed(lost))
                 return failed(lost);
-            const auto take = [=](const std::optional<FMasterDto> &now) {
-                now && now->masterBase.rmno == rmno ? saved(*now) : failed(lost);
+            const auto handleStay = [=](const std::optional<FMasterDto> &current) {
+                current && current->masterBase.rmno == rmno ? saved(*current) : failed(lost);
             };
-            StayDesk::load(id, false, {login, take}, failed);
+            StayDesk::load(id, false, {login, handleStay}, failed);
         };
-        send(saved, {login, look});
+        send(saved, {login, checkOutcome});
     };
     connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
-        const auto where =
+        const auto message =
             LanguageUtil::getMessage(Language::text("stay_moved"), movingGuests.join(", "), main.masterBase.rmno);
-        finishSave([=, this](const Callback<> &goOn) {
-            // It may be a co-guest who is shown.
-            stay.reload({&stay, [&stay = stay, where, goOn](const FMasterDto &) {
-                             Q_EMIT stay.messageRequested(where);
-                             goOn();
+        finishSave([=, this](const Callback<> &proceed) {
+            // Reloads the shown stay, because it may be that of a co-guest instead of `main`.
+            stay.reload({&stay, [&stay = stay, message, proceed](const FMasterDto &) {
+                             Q_EMIT stay.messageRequested(message);
+                             proceed();
                          }});
             closeApp();
         });
@@ -162,7 +162,7 @@ void ChangeRoomTile::saveRoomChange()
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         if (!PendingRequest::isNotProcessed(fault))
             return stay.reload();
-        // Somebody else may have the room since it was listed.
+        // The room may have been taken since the list was loaded.
         room->invalidateSuggestDatas();
         room->setFocus(Qt::TabFocusReason);
     });

@@ -7,7 +7,8 @@
 class FieldTable;
 class SuggestDataInput;
 
-// Moves the guests of a stay to another room, at the price of that room or, after an upgrade, at the one before.
+// Moves the guests of a stay to another room. They pay that room's price or, if the move is a free upgrade, the old
+// price.
 class ChangeRoomTile : public Tile
 {
     Q_OBJECT
@@ -25,8 +26,8 @@ private:
     void saveRoomChange();
 
     ShownStay &stay;
-    FMasterDto currentStay, movedStay; // the stay as it is, and as it will be
-    QStringList movingGuests;          // everybody in the room
+    FMasterDto currentStay, movedStay; // the stay as stored on the server, and a copy with the new room
+    QStringList movingGuests;          // names of all guests in the room
     Pricing pricing;
     SuggestDataInput *room;
     FieldTable *fields;

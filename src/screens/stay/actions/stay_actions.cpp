@@ -51,7 +51,7 @@ auto hasStatus(const char *states)
     return [states = QString::fromLatin1(states)](const Stay &at) { return at.hasStatus(states); };
 }
 
-// For guests with a room, and not for accounts without one.
+// Excludes house accounts, which have no guest and no room.
 auto isGuestWithStatus(const char *states)
 {
     return [states = QString::fromLatin1(states)](const Stay &at) {
@@ -76,20 +76,20 @@ void reportToPolice(const FMasterDto &stay)
                 MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
 }
 
-// Who isn't in the house needs no other door card.
+// Removes notices about outdated door cards, because a guest who isn't in the house needs no new one.
 void discardOutdatedCards(const FMasterDto &stay)
 {
     OutdatedCards::dismissNotices(FolioView{stay}.accountsInRooms({stay.masterBase.id}));
 }
 
-// What the hotel answers is the stay as it is now: cancelled, or reserved again.
+// Returns a handler for the server's reply, which contains the changed stay: cancelled, or reserved again.
 auto mergeReplyThen(ShownStay &shown, const CompletionHandler &done)
 {
-    return done.after([&shown](const FMasterDto &now) {
-        shown.merge(now);
-        discardOutdatedCards(now);
-        now.masterBase.sta == StaySta::CANCELLED ? CardHolds::notifyHoldsOfCancelled(now)
-                                                 : CardHolds::dismissNotices(now);
+    return done.after([&shown](const FMasterDto &current) {
+        shown.merge(current);
+        discardOutdatedCards(current);
+        current.masterBase.sta == StaySta::CANCELLED ? CardHolds::notifyHoldsOfCancelled(current)
+                                                     : CardHolds::dismissNotices(current);
     });
 }
 
@@ -99,12 +99,12 @@ void checkIn(ShownStay &shown, const Stay &at, const CompletionHandler &done)
         at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()}, {at.stay.masterBase.rmno}, at.stay.masterBase.arr,
         {&shown,
          [&shown, done](const std::optional<FMasterDto> &reservation) {
-             shown.reload({&shown, [&shown](const FMasterDto &now) {
-                               if (now.masterBase.sta != StaySta::IN_HOUSE)
+             shown.reload({&shown, [&shown](const FMasterDto &current) {
+                               if (current.masterBase.sta != StaySta::IN_HOUSE)
                                    return;
                                Q_EMIT shown.messageRequested(
-                                   LanguageUtil::getMessage(Language::text("stay_checked_in"), now.displayName()));
-                               shown.runWhenSaved({&shown, [] {}}); // whose document was read meanwhile
+                                   LanguageUtil::getMessage(Language::text("stay_checked_in"), current.displayName()));
+                               shown.runWhenSaved({&shown, [] {}}); // saves guests who were scanned meanwhile
                            }});
              if (reservation)
                  offerDepositTransfer(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
@@ -115,40 +115,40 @@ void checkIn(ShownStay &shown, const Stay &at, const CompletionHandler &done)
 
 void checkInAgain(ShownStay &shown, const Stay &at, const CompletionHandler &done)
 {
-    const auto back = [shown = QPointer(&shown), done, before = at.stay](const FMasterDto &) {
+    const auto handleCheckedIn = [shown = QPointer(&shown), done, before = at.stay](const FMasterDto &) {
         reportToPolice(before);
         CardHolds::dismissNotices(before);
         if (!shown)
             return;
-        shown->reload({sessionContext(), [done, before = before.masterBase](const FMasterDto &now) {
-                           if (now.isReservation())
-                               Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(now));
+        shown->reload({sessionContext(), [done, before = before.masterBase](const FMasterDto &current) {
+                           if (current.isReservation())
+                               Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
                            done();
                            if (const auto nights = nightsSinceCheckOutNotice(before, before.dep); !nights.isEmpty())
                                TheAlert::show(nights);
                        }});
     };
-    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {sessionContext(), back});
+    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {sessionContext(), handleCheckedIn});
 }
 
-// Without any room a reservation couldn't be found nor taken back: it goes with the last one, and they come back
-// together.
+// Cancels a reserved room. If it is the last one, the whole reservation is cancelled, because it could neither be
+// found nor restored without rooms. Restoring it brings the rooms back.
 CompletionHandler makeCancelRoom(ShownStay &shown, const Stay &at, const CompletionHandler &done)
 {
     const auto &base = at.stay.masterBase;
     const Callback<FMasterDto> cancelled = mergeReplyThen(shown, done);
-    const auto settle = [=, id = base.rsvId](const FMasterDto &now) {
-        StayDesk::updateReservationDates(id, {sessionContext(), [cancelled, now] { cancelled(now); }}, done);
+    const auto updateReservation = [=, id = base.rsvId](const FMasterDto &current) {
+        StayDesk::updateReservationDates(id, {sessionContext(), [cancelled, current] { cancelled(current); }}, done);
     };
-    const auto alone = [=, id = base.id] {
-        FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {sessionContext(), settle}, done);
+    const auto cancelRoomOnly = [=, id = base.id] {
+        FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {sessionContext(), updateReservation}, done);
     };
-    const auto look = [=, &shown, id = base.id](std::optional<FMasterDto> reservation) {
+    const auto handleReservation = [=, &shown, id = base.id](std::optional<FMasterDto> reservation) {
         if (!reservation || reservation->masterBase.sta != StaySta::RESERVED)
-            return alone();
+            return cancelRoomOnly();
         reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
         if (hasActiveRooms(*reservation))
-            return alone();
+            return cancelRoomOnly();
         const auto allCancelled =
             done.after([&shown, whole = *reservation,
                         kept = MivoUtil::appendDepositNotice({}, MivoUtil::totalDeposit(*reservation))] {
@@ -162,7 +162,7 @@ CompletionHandler makeCancelRoom(ShownStay &shown, const Stay &at, const Complet
         FMasterFacadeService::cancelResrv({}, reservation->masterBase.id, {}, {}, "F", allCancelled);
     };
     const auto cancel = [=, isReserved = isReserved(at), reservation = base.rsvId] {
-        isReserved ? StayDesk::load(reservation, false, {sessionContext(), look}, done) : alone();
+        isReserved ? StayDesk::load(reservation, false, {sessionContext(), handleReservation}, done) : cancelRoomOnly();
     };
     return {sessionContext(), cancel, done.failed()};
 }
@@ -173,15 +173,17 @@ Call makeCancelCheckIn(ShownStay &shown, bool backToReservation)
         const Callback<FMasterDto> show = mergeReplyThen(shown, done);
         if (backToReservation || !isReserved(at))
             return FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation, show, done);
-        // Who was reserved is so again before the room is cancelled, unless they have left meanwhile.
-        const auto undone = [show, cancel = makeCancelRoom(shown, at, done)](const FMasterDto &now) {
-            now.masterBase.sta == StaySta::RESERVED ? cancel() : show(now);
+        // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
+        // left meanwhile.
+        const auto handleCancelled = [show, cancel = makeCancelRoom(shown, at, done)](const FMasterDto &current) {
+            current.masterBase.sta == StaySta::RESERVED ? cancel() : show(current);
         };
-        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, true, {sessionContext(), undone}, done);
+        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, true, {sessionContext(), handleCancelled}, done);
     };
 }
 
-// Those who share the room go with its main guest, and who is still expected there where it is lost.
+// Names all affected guests. An action on the main guest also affects co-guests with the same status and, if the room
+// is given up (`isLost`), those who are still expected.
 auto roomQuestion(const char *question, bool isLost = false)
 {
     return [=](const Stay &at) {
@@ -194,25 +196,25 @@ auto roomQuestion(const char *question, bool isLost = false)
     };
 }
 
-// Who only shares the room leaves it to its main guest.
+// A co-guest can't cancel the main guest's room.
 bool canCancelReservedRoom(const Stay &at) { return isReserved(at) && !at.stay.isCoGuest(); }
 
-// The rate of the group goes with it, so the next thing to look at is the rate.
+// The stay also loses the group's rate, so the rate is shown next.
 void leaveGroup(ShownStay &shown, const CompletionHandler &done)
 {
-    const auto left = [&shown, done] {
+    const auto showRates = [&shown, done] {
         shown.reload({&shown, [&shown, done](const FMasterDto &) {
                           Q_EMIT shown.stepRequested(StaticConst::MASTER_STEP3);
                           done();
                       }});
     };
-    const auto leave = [&shown, left](const FMasterDto &now) {
-        FMasterFacadeService::outGroup({}, now, {&shown, left});
+    const auto removeFromGroup = [&shown, showRates](const FMasterDto &current) {
+        FMasterFacadeService::outGroup({}, current, {&shown, showRates});
     };
-    StayDesk::fetchCurrentStay(shown.loaded(), {&shown, leave}, done.failed());
+    StayDesk::fetchCurrentStay(shown.loaded(), {&shown, removeFromGroup}, done.failed());
 }
 
-// Groups that are reserved or in the house.
+// Lists the groups that are reserved or in the house.
 void listGroups(const SuggestCallback &answer)
 {
     MasterQueryDto query;
@@ -238,14 +240,14 @@ Tile *joinGroupForm(ShownStay &shown)
             return QVariant(QVariantMap{{"group", ""}});
         },
         [&shown](const FormEdits &typed, const CompletionHandler &done) {
-            const auto enter = [&shown, done,
-                                group = Num(value(typed.record, "group").toDouble())](const FMasterDto &now) {
-                FMasterFacadeService::inGroup({}, group, now, {&shown, [&shown, done](const QVariant &) {
-                                                                   shown.reload();
-                                                                   done();
-                                                               }});
+            const auto joinGroup = [&shown, done,
+                                    group = Num(value(typed.record, "group").toDouble())](const FMasterDto &current) {
+                FMasterFacadeService::inGroup({}, group, current, {&shown, [&shown, done](const QVariant &) {
+                                                                       shown.reload();
+                                                                       done();
+                                                                   }});
             };
-            StayDesk::fetchCurrentStay(shown.loaded(), {&shown, enter}, done.failed());
+            StayDesk::fetchCurrentStay(shown.loaded(), {&shown, joinGroup}, done.failed());
         });
 }
 
@@ -254,7 +256,7 @@ void payNights(ShownStay &shown, const CardChange &payment, const CompletionHand
     payment(done.after([&shown] { shown.reload(); }), done);
 }
 
-// The points of the member's card pay the nights that the hotel chooses, and its holder agrees.
+// Pays nights with the points of a member's card. The server chooses the nights, the card holder has to agree.
 Tile *payWithPointsForm(ShownStay &shown)
 {
     return new StayForm(
@@ -267,7 +269,7 @@ Tile *payWithPointsForm(ShownStay &shown)
                                      payNights(shown, CardChange::payNightsWithPoints(shown.loaded(), newTimestamp()),
                                                done);
                                  }};
-            const auto ask = [=](const std::optional<MemberWithCardDto> &member) {
+            const auto confirmPayment = [=](const std::optional<MemberWithCardDto> &member) {
                 if (!member)
                     return void(TheAlert::show(Language::text("card_unavailable")));
                 const auto &card = member->cardInfoDto.cardBase;
@@ -276,8 +278,8 @@ Tile *payWithPointsForm(ShownStay &shown)
                                                            card.points().toString()),
                                   {sessionContext(), [=] { verifyCardHolder(*member, PaymentKind::Points, {}, pay); }});
             };
-            CardFacadeService::findPersonWithCardByCardNo(shown.loaded().memberCards().value(0), "F", {&shown, ask},
-                                                          done.failed());
+            CardFacadeService::findPersonWithCardByCardNo(shown.loaded().memberCards().value(0), "F",
+                                                          {&shown, confirmPayment}, done.failed());
         });
 }
 
@@ -302,14 +304,14 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
          .permission = "recept!fit!ci",
          .refusalReason = [](const Stay &at) { return earlyCheckInRefusalReason(at.stay); },
          .prepare =
-             [&shown](const Stay &, const CompletionHandler &goOn) {
-                 shown.runWhenSaved({&shown, [&shown, goOn] {
-                                         MasterIdNoLiving::confirmDuplicateIdNo(shown->masterBase,
-                                                                                shown->masterGuest.idNo,
-                                                                                {sessionContext(), [goOn](bool goesOn) {
-                                                                                     if (goesOn)
-                                                                                         goOn();
-                                                                                 }});
+             [&shown](const Stay &, const CompletionHandler &proceed) {
+                 shown.runWhenSaved({&shown, [&shown, proceed] {
+                                         MasterIdNoLiving::confirmDuplicateIdNo(
+                                             shown->masterBase, shown->masterGuest.idNo,
+                                             {sessionContext(), [proceed](bool goesOn) {
+                                                  if (goesOn)
+                                                      proceed();
+                                              }});
                                      }});
              },
          .call = [&shown](const Stay &at, const CompletionHandler &done) { checkIn(shown, at, done); }},
@@ -460,10 +462,10 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
          .permission = "recept!fit!ci!cxl",
          .refusalReason = creditRefusal("credit_stay_not_cancelled_in"),
          .prepare =
-             [](const Stay &at, const CompletionHandler &goOn) {
+             [](const Stay &at, const CompletionHandler &proceed) {
                  canCancelReservedRoom(at)
-                     ? void(TheAlert::confirmDefaultNo(roomQuestion("ok_cancel_inlive_reserved", true)(at), goOn))
-                     : goOn();
+                     ? void(TheAlert::confirmDefaultNo(roomQuestion("ok_cancel_inlive_reserved", true)(at), proceed))
+                     : proceed();
              },
          .question =
              [](const Stay &at) {

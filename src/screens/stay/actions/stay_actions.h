@@ -3,7 +3,6 @@
 #include "app/records/actions.h"
 #include "screens/stay/record/shown_stay.h"
 
-// A stay with what the hotel's settings say of it.
 struct StayContext
 {
     FMasterDto stay;
@@ -17,5 +16,4 @@ struct StayContext
     }
 };
 
-// What can be done for the stay that a screen shows.
 QList<Action<StayContext>> stayActions(ShownStay &shown);

@@ -6,10 +6,10 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/record_store.h"
 
-StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, InitialValues fresh, Save save)
+StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, InitialValues initialValues, Save save)
     : stay(stay)
     , fields(new FieldTable(this, fields))
-    , initialValues(std::move(fresh))
+    , initialValues(std::move(initialValues))
     , save(std::move(save))
 {
     Column{this->fields->form(), stretch}.attachTo(content());
@@ -39,26 +39,26 @@ void StayForm::doOk()
 
 StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
 {
-    auto own = fields;
-    for (auto &field : own)
+    auto lockableFields = fields;
+    for (auto &field : lockableFields)
         field.rules.locks.append("readOnly");
     return new StayForm(
-        stay, own, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
+        stay, lockableFields, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
         [&stay](const FormEdits &typed, const CompletionHandler &done) {
             if (typed.edits.isEmpty())
                 return done();
             const RecordStore<FMasterDto> stays{
                 .find =
-                    [loaded = stay.loaded(), done](const FMasterDto &, const auto &now) {
-                        StayDesk::fetchCurrentStay(loaded, {now, now}, done.failed());
+                    [loaded = stay.loaded(), done](const FMasterDto &, const auto &current) {
+                        StayDesk::fetchCurrentStay(loaded, {current, current}, done.failed());
                     },
                 .change =
-                    [done](const FMasterDto &one, const FMasterDto &now, const auto &saved) {
-                        const auto send = [=] { StayDesk::send(one, now, saved, saved); };
-                        confirmDates(one, now, {UserManager::sessionContext(), send}, done.failed());
+                    [done](const FMasterDto &merged, const FMasterDto &current, const auto &saved) {
+                        const auto send = [=] { StayDesk::send(merged, current, saved, saved); };
+                        confirmDates(merged, current, {UserManager::sessionContext(), send}, done.failed());
                     }};
-            stays.save(typed, {&stay, [&stay, done](const FMasterDto &now) {
-                                   stay.merge(now);
+            stays.save(typed, {&stay, [&stay, done](const FMasterDto &current) {
+                                   stay.merge(current);
                                    done();
                                }});
         });

@@ -5,17 +5,16 @@
 #include "ui/forms/field_table.h"
 #include "ui/tiles/tile.h"
 
-// A tile that changes a stay by a few fields, and closes when the hotel has taken it.
+// A small form for some fields of a stay. It closes after saving.
 class StayForm : public Tile
 {
     Q_OBJECT
 
 public:
-    // What the fields show, and what is done with it once they are filled.
     using InitialValues = std::function<QVariant(const FMasterDto &stay)>;
     using Save = std::function<void(const FormEdits &typed, const CompletionHandler &done)>;
 
-    StayForm(ShownStay &stay, const QList<FormField> &fields, InitialValues fresh, Save save);
+    StayForm(ShownStay &stay, const QList<FormField> &fields, InitialValues initialValues, Save save);
     void opened() override;
 
 protected:
@@ -28,7 +27,7 @@ private:
     const Save save;
 };
 
-// Fields of the stay's own record, which are saved at once whatever else is typed on the screen.
+// Creates a form that saves its fields of the stay record at once. Other unsaved edits on the screen stay unsaved.
 StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields);
-// What colleagues are to know of the stay.
+// Creates a form for a note to colleagues about the stay.
 StayForm *remarkForm(ShownStay &stay);

@@ -34,7 +34,7 @@ namespace {
 
 constexpr auto dayAndTime = "MM-DD JJ:NN";
 
-// A new row of this hotel, by this user.
+// Returns a new record of this hotel and user.
 template <class T>
 T newRow()
 {
@@ -52,10 +52,10 @@ StayRecords::Change change(Call call)
     };
 }
 
-// Guests are woken by the hotel's clock, whatever this workstation's says.
+// Returns the time of the hotel's server. It counts for wake-up calls, even if this workstation's clock is wrong.
 QDateTime hotelTime() { return DateUtils::toServerTime(DateUtils::localTime()); }
 
-// Who is still asleep wants to be called in the morning.
+// Returns the next 7:00 as the default of a new call.
 QDateTime nextWakeUpTime()
 {
     const auto now = hotelTime();
@@ -74,14 +74,14 @@ void fetchMessages(Num stay, const ListCallback &rows)
 
 const RecordStore<MessageLocator> messages{
     .find = findInList<MessageLocator>(
-        [](const MessageLocator &one, const ListCallback &rows) { fetchMessages(one.accnt, rows); }),
+        [](const MessageLocator &record, const ListCallback &rows) { fetchMessages(record.accnt, rows); }),
     .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
     .change = [](MessageLocator message, const auto &saved) {
-        message.sta = "I"; // the guest was told something else
+        message.sta = "I"; // pending again, because the guest only knows the old text
         MessageLocatorFacadeService::saveOrUpdateMsgLoc(message, saved);
     }};
 
-// A wake-up call stands until it is dealt with, a day at least.
+// A wake-up call expires one day after its time.
 qint64 endOf(const AlarmClock &call) { return call.times.addDays(1).toMSecsSinceEpoch(); }
 
 void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
@@ -100,21 +100,22 @@ void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
                                                                   }});
 }
 
-const RecordStore<AlarmClock> calls{.find = findInList<AlarmClock>([](const AlarmClock &one, const ListCallback &rows) {
-                                        fetchWakeUpCalls(one.accnt, one.body, rows);
-                                    }),
+const RecordStore<AlarmClock> calls{.find =
+                                        findInList<AlarmClock>([](const AlarmClock &record, const ListCallback &rows) {
+                                            fetchWakeUpCalls(record.accnt, record.body, rows);
+                                        }),
                                     .add = addWakeUpCall,
                                     .change = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
-                                        // Also one that was dealt with rings again.
+                                        // A new time also reactivates a call that was already done.
                                         if (call.times != before.times)
                                             call.timeToLive = endOf(call) - call.timestamp.orZero();
                                         FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
                                     }};
 
-// Each with what was lent.
+// Adds the name of the rented item to each row.
 void fetchRentals(Num stay, const ListCallback &rows)
 {
-    const auto lent = [rows](const QVariantList &pairs) {
+    const auto showRentals = [rows](const QVariantList &pairs) {
         QVariantList all;
         for (const auto &pair : pairs) {
             auto row = toMap(pair.toList().value(0));
@@ -123,17 +124,18 @@ void fetchRentals(Num stay, const ListCallback &rows)
         }
         rows(all);
     };
-    RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::sessionContext(), lent});
+    RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::sessionContext(), showRentals});
 }
 
-const RecordStore<Rental> lent{
-    .find = findInList<Rental>([](const Rental &one, const ListCallback &rows) { fetchRentals(one.accnt, rows); }),
+const RecordStore<Rental> rentalStore{
+    .find =
+        findInList<Rental>([](const Rental &record, const ListCallback &rows) { fetchRentals(record.accnt, rows); }),
     .add = [](const Rental &rental, const auto &saved) { Rental::lend(rental, saved, saved); },
     .change = RentalFacadeService::updateRental};
 
 const RecordStore<FixedCharge> charges{
-    .find = findInList<FixedCharge>([](const FixedCharge &one, const ListCallback &rows) {
-        AccountFacadeService::listFixedCharge({}, "MASTER", one.accnt, rows);
+    .find = findInList<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
+        AccountFacadeService::listFixedCharge({}, "MASTER", record.accnt, rows);
     }),
     .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
     .change = AccountFacadeService::updateFixedCharge};
@@ -144,7 +146,7 @@ void refreshMessages() { MessageCentre::getInstance().refresh(); }
 
 StayRecords guestMessages()
 {
-    // The form shows the whole text.
+    // The form shows the whole text, so a narrow column is enough.
     return {.columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
                         {"createUser", "user", 60},
                         {"content", "content_gridColumn", 120}},
@@ -189,7 +191,8 @@ StayRecords wakeUpCalls()
             .nameFields = "times body",
             .load =
                 [time](const FMasterDto &stay, const ListCallback &rows) {
-                    // 0630 typed for the day is next June, when nobody sleeps there any more.
+                    // Limits the dates, because a user may enter the time 0630 into the date
+                    // field, where it would become June 30 of next year.
                     time->ddf->selectableRange = {hotelTime().date(),
                                                   std::max(stay.masterBase.dep, nextWakeUpTime()).date()};
                     fetchWakeUpCalls(stay.masterBase.id, stay.displayName(), rows);
@@ -230,8 +233,8 @@ StayRecords rentals()
         return rental;
     };
     const auto isOut = [](const QVariant &row) { return value(row, "sta").toString() == u"I"; };
-    auto priced = lent;
-    priced.add = [withPrice](const Rental &rental, const auto &saved) { lent.add(withPrice(rental), saved); };
+    auto priced = rentalStore;
+    priced.add = [withPrice](const Rental &rental, const auto &saved) { rentalStore.add(withPrice(rental), saved); };
     priced.change = [withPrice](const Rental &rental, const auto &saved) {
         RentalFacadeService::updateRental(withPrice(rental), saved);
     };
@@ -272,7 +275,7 @@ StayRecords rentals()
                             now.endDatetime = DateUtils::serverTime();
                         now.sta = "O";
                     };
-                    lent.modify(row, takeBack, done);
+                    rentalStore.modify(row, takeBack, done);
                 }};
 }
 
@@ -313,7 +316,7 @@ StayRecords fixedCharges()
         })};
 }
 
-// Asks housekeeping to look after the room, and shows what they found.
+// Asks housekeeping to check the room, and lists their answers.
 StayRecords roomChecks()
 {
     return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
@@ -342,7 +345,8 @@ StayRecords roomChecks()
             .isEditable = false};
 }
 
-// The rooms of a party, whose folios can be seen and settled as one.
+// The rooms that are linked with this one, for example those of a family. Their folios can be viewed and settled
+// together.
 StayRecords linkedRooms()
 {
     static constexpr CodeList inHouse{
@@ -391,7 +395,7 @@ StayRecords linkedRooms()
             .isPartOfStay = true};
 }
 
-// The coupons of the member's card. One that is used no longer counts, and may pay something on the folio.
+// The coupons of the member's card. Using one invalidates it, and may post a payment to the folio.
 StayRecords coupons()
 {
     return {.columns = {{"couponCode", "code", 70},

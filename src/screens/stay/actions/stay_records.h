@@ -2,7 +2,8 @@
 
 #include "screens/stay/actions/stay_records_tile.h"
 
-// What belongs to a stay besides its folio, for tiles of any screen that shows one.
+// Describe the lists of records that belong to a stay, such as messages for the guest. Pass them to
+// makeRecordsTile().
 StayRecords guestMessages();
 StayRecords wakeUpCalls();
 StayRecords rentals();

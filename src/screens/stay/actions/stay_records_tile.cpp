@@ -15,13 +15,13 @@ StayRecordsTile::StayRecordsTile(ShownStay &stay, const StayRecords &list)
     datagrid->setNameFields(list.nameFields);
     datagrid->setIdentity(list.identity);
     Column{fields->form(), stretch}.attachTo(content());
-    // A list to be read alone has the whole tile.
+    // A list without a form fills the whole tile.
     if (list.fields.isEmpty())
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.extraActionText)
         setText(otherBtn, list.extraActionText);
     connect(datagrid, &Grid::rowsSelected, this, &StayRecordsTile::updateExtraAction);
-    // A wake-up call for the next morning waits for nothing but OK.
+    // A new row may be valid without any input, e.g. a wake-up call for the next morning.
     trackUnsavedChanges([this] { return !isSaved && fields->isModified(); },
                         [this] { return !isSaved && hasNewRow && fields->isValid(); });
 }
@@ -34,7 +34,7 @@ void StayRecordsTile::opened()
     load(true);
 }
 
-// What is typed meanwhile stays.
+// If `isTyping`, the form keeps the user's input.
 void StayRecordsTile::load(bool isTyping)
 {
     const LookupScope background(this);
@@ -60,7 +60,7 @@ void StayRecordsTile::setMode(int mode)
     content()->setVisible(!isCloseMode || !list.fields.isEmpty());
     modifyBtn->setVisible(chosen && list.isEditable);
     delBtn->setVisible(chosen && list.remove);
-    // A list that is only looked at may still have something to be done with its rows.
+    // A read-only list may still have an extra action.
     otherBtn->setVisible(list.extraActionText &&
                          (chosen || (isCloseMode && (list.isExtraActionReadOnly || !stay->isHistory()))));
     updateExtraAction();
@@ -85,11 +85,11 @@ void StayRecordsTile::reset()
         fields->show(list.newRow(*stay));
 }
 
-CompletionHandler StayRecordsTile::completionHandler(const char *told)
+CompletionHandler StayRecordsTile::completionHandler(const char *successText)
 {
-    const auto follow = [this](const Callback<> &goOn) {
-        const auto show = [this, goOn] {
-            goOn(); // what was typed for it is saved until the list comes
+    const auto showResult = [this](const Callback<> &proceed) {
+        const auto show = [this, proceed] {
+            proceed(); // first, because the form only counts as saved until the list is reloaded
             refresh();
         };
         if (list.isPartOfStay)
@@ -102,23 +102,24 @@ CompletionHandler StayRecordsTile::completionHandler(const char *told)
     return {this,
             [=, this] {
                 isSaved = true;
-                Q_EMIT stay.messageRequested(told ? Language::text(told) : QString());
-                finishSave(follow);
+                Q_EMIT stay.messageRequested(successText ? Language::text(successText) : QString());
+                finishSave(showResult);
             },
-            // What may have been done stands in the list, beside what is typed.
+            // A failed request may still have changed the record, so the list is reloaded. The form keeps the user's
+            // input.
             [this](const Fault &fault) {
-                const auto look = [this] {
+                const auto reloadList = [this] {
                     if (list.isPartOfStay)
                         return stay.reload({this, [this](const FMasterDto &) { load(true); }});
                     load(true);
                 };
-                showFault(fault, {this, look});
+                showFault(fault, {this, reloadList});
             }};
 }
 
 void StayRecordsTile::doOk()
 {
-    if (isSaved) // a second Enter means the same
+    if (isSaved) // a second Enter must not save again
         return refresh();
     const auto done = completionHandler("comm_save_success");
     const ActionScope sent(done.failed());

@@ -6,34 +6,34 @@
 #include "ui/grids/grid.h"
 #include "ui/tiles/tile_with_list.h"
 
-// Something that a stay has several of, such as messages: the columns of their list, the fields of one, and what the
-// hotel is asked.
+// Describes a list of records that belong to a stay, such as its messages: columns, form fields and server calls.
 struct StayRecords
 {
     using Change = std::function<void(const FMasterDto &stay, const QVariant &row, const CompletionHandler &done)>;
 
     QList<GridColumn> columns;
-    QByteArray nameFields{}; // the fields by which a question names a row
+    QByteArray nameFields{}; // fields whose values name a row, e.g. in the question before it is deleted
     RowIdentity identity{};
     std::function<void(const FMasterDto &stay, const ListCallback &rows)> load;
     QList<FormField> fields{};
-    // A row to be filled in. Without it nothing is added.
+    // Returns a prefilled row for the form. If unset, rows can't be added.
     std::function<QVariant(const FMasterDto &stay)> newRow{};
     UntypedRecordStore stored{};
     Change remove{};
-    bool isEditable = true; // rows that are there already, too
-    // What else is done with a row.
+    bool isEditable = true; // whether existing rows can be changed
+    // The text key of an additional button, which runs `extraAction` for the selected row.
     const char *extraActionText = nullptr;
-    std::function<bool(const QVariant &row)> isExtraActionEnabled{}; // with any, without a rule
+    std::function<bool(const QVariant &row)> isExtraActionEnabled{}; // if unset, always enabled
     Change extraAction{};
-    bool isExtraActionReadOnly = false; // and changes nothing
+    // The extra action changes nothing, so it is also available for archived stays.
+    bool isExtraActionReadOnly = false;
     std::function<void()> onChanged{};
-    std::function<void(FMasterDto &stay, int rows)>
-        updateCount{};         // after a change, where the stay says how many there are
-    bool isPartOfStay = false; // the stay itself changes with the list
+    // Stores the new number of rows in the stay's record. Unset if the record has no such number.
+    std::function<void(FMasterDto &stay, int rows)> updateCount{};
+    bool isPartOfStay = false; // the stay has to be reloaded after a change
 };
 
-// Opens with a new row to be typed in, beside the others.
+// A list of records with a form beside it. When the tile opens, the form is ready for a new record.
 class StayRecordsTile : public TileWithList
 {
     Q_OBJECT
@@ -54,15 +54,15 @@ protected:
 private:
     void load(bool isTyping);
     void updateExtraAction();
-    CompletionHandler completionHandler(const char *told = nullptr);
+    CompletionHandler completionHandler(const char *successText = nullptr);
     void runOnSelectedRow(const StayRecords::Change &call);
 
     ShownStay &stay;
     const StayRecords list;
     FieldTable *fields;
-    bool hasNewRow = false; // the form has a new row, which may be typed in already
-    bool isSaved = false;   // what it shows, until the list is there again
+    bool hasNewRow = false; // the form holds a new row, possibly with edits
+    bool isSaved = false;   // the form is saved, and the list is being reloaded
     StaleReplyFilter latest;
 };
-// As the form of an action.
+// Returns a function that creates the tile, for Action::makeForm.
 std::function<Tile *()> makeRecordsTile(ShownStay &stay, StayRecords (*records)());

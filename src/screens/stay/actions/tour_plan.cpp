@@ -10,7 +10,7 @@
 TourPlanWnd::TourPlanWnd(const QString &tourNo)
     : AbstractWnd("tour_plan")
 {
-    const auto ask = [tourNo](const ListQuery &, const ListCallback &show) {
+    const auto fetchRows = [tourNo](const ListQuery &, const ListCallback &show) {
         FCommonFacadeService::listBySql(
             bindSqlValues(
                 fromatSql("select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from "
@@ -19,7 +19,7 @@ TourPlanWnd::TourPlanWnd(const QString &tourNo)
                 {tourNo}),
             show);
     };
-    list = new ListView({.source = ask,
+    list = new ListView({.source = fetchRows,
                          .columns = {{"rsvNo", "res_no", 115},
                                      {"name", "name", 125},
                                      {"rmtype", "room_type", 90},

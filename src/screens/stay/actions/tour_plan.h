@@ -4,7 +4,7 @@
 
 class ListView;
 
-// The reservations and rooms that a tour needs, by their days. One that is picked opens.
+// Lists the reservations and rooms of a tour group, sorted by arrival. A double click or Enter opens one.
 class TourPlanWnd : public AbstractWnd
 {
     Q_OBJECT

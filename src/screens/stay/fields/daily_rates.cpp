@@ -76,7 +76,7 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     showCloseButton(!mayChange);
     initialFocus = mayChange ? static_cast<QWidget *>(prices.value(0)) : area;
     if (!mayChange)
-        area->setFocusPolicy(Qt::StrongFocus); // the arrows scroll it
+        area->setFocusPolicy(Qt::StrongFocus); // the arrow keys scroll the list
     showSum();
 }
 
@@ -114,19 +114,19 @@ void ResrvEditRsvRateCalloutPanel::save()
     checkPricesAllowed(changed, changed);
 }
 
-// Each night has a price of its own, and so a lowest one.
-void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> left, const QList<RsvRate> &changed)
+// The lowest price that a user may grant can differ from night to night.
+void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> remaining, const QList<RsvRate> &changed)
 {
-    if (left.isEmpty()) {
+    if (remaining.isEmpty()) {
         FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(changed),
                                                 {this, [this](const QVariant &) { close(); }});
         return;
     }
-    const auto night = left.takeFirst();
+    const auto night = remaining.takeFirst();
     UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
-                                               {this, [=, this](bool may) {
-                                                    if (may)
-                                                        return checkPricesAllowed(left, changed);
+                                               {this, [=, this](bool isAllowed) {
+                                                    if (isAllowed)
+                                                        return checkPricesAllowed(remaining, changed);
                                                     for (qsizetype i = 0; i < nights.size(); ++i)
                                                         if (nights[i].rsvDate == night.rsvDate)
                                                             prices[i]->setFocus(Qt::TabFocusReason);
@@ -144,14 +144,14 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     auto *begin = new DoubleDateField, *end = new DoubleDateField;
     auto *price = new NumericTextinput({.isNonNegative = true});
     auto *set = pushButton("set_nights_price", this, [=, this] {
-        // A start that was refused isn't the first night.
+        // Rejects an invalid start date instead of replacing it by the first night.
         if (focusInvalidField(this) || !checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
                                                      {end, end->selectedDate().isValid(), "end_date_not_null"}}))
             return;
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();
                 day >= begin->selectedDate().date() && day <= end->selectedDate().date())
-                prices[i]->setText(price->amount().value_or(QString())); // none stays none
+                prices[i]->setText(price->amount().value_or(QString())); // an empty price clears the nights' prices
     });
     initialFocus = price;
     begin->selectableRange = end->selectableRange = {nights.first().rsvDate.date(), nights.last().rsvDate.date()};

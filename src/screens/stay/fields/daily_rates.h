@@ -7,39 +7,39 @@ class NumericTextinput;
 class QLabel;
 
 namespace DailyRates {
-// One row for each night; what a market activity does to them stands in rows of its own.
+// Removes the rows that only contain the discount of a market activity (a promotion), so that one row per night
+// remains.
 QList<RsvRate> withoutMarketActivities(QList<RsvRate> rows);
-// Shows what each night of a stored stay costs; who may changes it.
+// Opens a dialog with the prices of a stored stay's remaining nights. They can be edited if `mayChange`.
 void open(const FMasterDto &stay, bool mayChange, const Callback<> &changed);
 } // namespace DailyRates
 
-// What each of these nights costs. The caller hears when prices were changed.
 class ResrvEditRsvRateCalloutPanel : public CalloutPanel
 {
     Q_OBJECT
 
 public:
-    // Without the right to change them, the nights are only shown.
     ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights, bool mayChange);
 
 protected:
     void setInitialFocus() override;
 
     const QList<RsvRate> nights;
-    QList<NumericTextinput *> prices; // of each night
-    QWidget *initialFocus;            // is typed in when the panel opens
+    QList<NumericTextinput *> prices; // one per night
+    QWidget *initialFocus;
 
 private:
     void showSum();
     void save();
-    // Asks for each new price whether this user may give it.
-    void checkPricesAllowed(QList<RsvRate> left, const QList<RsvRate> &changed);
+    // Asks the server for each changed price whether this user may grant it. Then saves all of them.
+    void checkPricesAllowed(QList<RsvRate> remaining, const QList<RsvRate> &changed);
 
     const QString rmtype, ratecode;
     QLabel *sumLabel;
 };
 
-// A long stay has many nights: a price is set for some days at once.
+// The dialog for long stays. It can also set one price for a range of nights, because editing each night would take
+// too long.
 class EditRsvRateForLBF : public ResrvEditRsvRateCalloutPanel
 {
     Q_OBJECT

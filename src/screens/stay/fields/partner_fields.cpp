@@ -15,11 +15,11 @@
 
 using Check = std::function<QString(const QVariant &value)>;
 
-static Check combineChecks(const Check &one, const Check &other)
+static Check combineChecks(const Check &first, const Check &second)
 {
     return [=](const QVariant &value) {
-        const auto reason = one(value);
-        return reason.isEmpty() ? other(value) : reason;
+        const auto reason = first(value);
+        return reason.isEmpty() ? second(value) : reason;
     };
 }
 
@@ -36,27 +36,28 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
         return [this, partner] { return this->pricing.payerRateKind().partner == partner; };
     };
     const auto isFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
-    // Who came before the member has the room at that rate.
+    // A member's rate needs the member's card. But a stored stay may keep such a rate without a card, because
+    // guests may arrive before the member.
     const auto hasCardOrRoom = [this] {
         const auto &before = this->stay.loaded().masterBase;
         const bool isAgreed = !this->stay->isNew() && before.memberNo.isEmpty() &&
                               before.ratecodeCategory == this->stay->masterBase.ratecodeCategory;
         return isAgreed || !vipnoInput->text().isEmpty();
     };
-    // On one page a group may come without an organiser.
-    const auto whyNoCompany = [this](const QVariant &) {
+    // On the one-page form, a group may come without an organising company.
+    const auto validateCompany = [this](const QVariant &) {
         const auto *guest = this->pricing.guestType();
-        const bool isFine = companyInput->value() > 0 || (guest && guest->type == RateGuestType::Group);
-        return QString(isFine ? "" : guest ? guest->payerMissingText : "treaty_un_not_null");
+        const bool isValid = companyInput->value() > 0 || (guest && guest->type == RateGuestType::Group);
+        return QString(isValid ? "" : guest ? guest->payerMissingText : "treaty_un_not_null");
     };
-    // A stay on one page has the card with its guest.
+    // The one-page form for a stay shows the card field beside the guest instead.
     const auto hasCard = [this] {
         return this->pricing.payerRateKind().partner == RateKind::Member &&
                (!this->pricing.guestType() || this->pricing.blockIndex() >= 0);
     };
     const auto hasHolder = [=, this] { return hasCard() && !this->pricing.cardHolder().isEmpty(); };
     const FieldRules forCompany{
-        .check = whyNoCompany, .locks = {"rate"}, .isShown = paidBy(RateKind::Company), .header = partnerCaption};
+        .check = validateCompany, .locks = {"rate"}, .isShown = paidBy(RateKind::Company), .header = partnerCaption};
     const FieldRules forCard{
         .check = combineChecks(required("vip_no_not_null", hasCardOrRoom), required("list_mem_card_prompt", isFound)),
         .locks = {"all", "shared"},
@@ -87,7 +88,7 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
         this->pricing.chooseCompany(company);
     });
     connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findMember);
-    // The card that was agreed comes back with whoever the room is for by now.
+    // When the main guest changes, the record may return to the card on which its rate is based.
     connect(&stay, &ShownStay::changed, this, [this] { codeFields->showExternalChanges(this->stay->masterBase); });
     connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &offered) {
         RateCodeSelectView::choose(offered.join(u','), {this, [this](const QString &code) {
@@ -130,7 +131,7 @@ void PartnerFields::focusPartnerField()
 
 void PartnerFields::setPageValues()
 {
-    vipnoInput->setText({}); // a typed number would stay, and a cleared one count as taken out
+    vipnoInput->setText({}); // otherwise input for the previous record would stay, or count as a removed card
     codeFields->show(stay->masterBase);
 }
 
@@ -139,7 +140,8 @@ void PartnerFields::updateFields()
     const auto &base = stay->masterBase;
     const auto &payer = pricing.payerRateKind();
     const auto company = payer.partner == RateKind::Company ? payingCompanyId(*stay, payer) : 0;
-    // What can't be looked up stays for this stay and kind of company.
+    // If the user has entered a text that matches no company, it stays until another stay or another kind of
+    // company is shown.
     const std::tuple wanted(company, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
     if (std::exchange(shownCompany, wanted) != wanted) {
         companyInput->invalidateSuggestDatas();
@@ -162,9 +164,9 @@ void PartnerFields::getPageValues()
 void PartnerFields::findMember(bool isTyped)
 {
     const auto typed = vipnoInput->text().trimmed();
-    // Somebody else pays by now, and the field is about to go.
-    const bool isLeft = pricing.payerRateKind().partner != RateKind::Member;
-    if (typed.isEmpty() || isLeft || (typed == stay->masterBase.memberNo && !isTyped))
+    // The partner was changed meanwhile, and this field is about to be hidden.
+    const bool hasOtherPartner = pricing.payerRateKind().partner != RateKind::Member;
+    if (typed.isEmpty() || hasOtherPartner || (typed == stay->masterBase.memberNo && !isTyped))
         return;
     ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &found) {
                                          const ActionScope change({}, fieldChangeToken(vipnoInput));

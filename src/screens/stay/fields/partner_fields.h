@@ -9,8 +9,8 @@ class CompanyInput;
 class ElidedLabel;
 class SuggestDataInput;
 
-// Who brings a rate along, as fields for a form: the category of rates, and by it a company, a member's card or a
-// promotion.
+// Form fields for the rate category and for what the rate is based on. Depending on the category, that is an
+// agreement with a company, a member's card or a promotion.
 class PartnerFields : public QObject
 {
     Q_OBJECT
@@ -19,22 +19,23 @@ public:
     PartnerFields(ShownStay &stay, Pricing &pricing);
     const QList<FormField> &fields() const { return rows; }
 
-    // After another record came; follow() shows the rest.
+    // Call after another record was loaded, before updateFields().
     void setPageValues();
-    // The record has changed.
+    // Call after the record has changed.
     void updateFields();
-    // Only a card that was found counts.
+    // Writes the company's name into the stay, and removes the card if the user has cleared its field. A new card
+    // number is only written once the server has found the card.
     void getPageValues();
-    // Who pays comes next, before the rates that they may have.
+    // Focuses the field for the company, card or promotion.
     void focusPartnerField();
 
     CompanyInput *const companyInput;
     CardNumberInput *const vipnoInput;
 
 Q_SIGNALS:
-    // The holder of this card is the guest.
+    // The user has found a card, and confirmed that its holder is the guest.
     void cardHolderChosen(const QVariant &card);
-    // Of several that the card allows.
+    // The user chose one of the rate codes that the card allows.
     void ratecodeChosen(const QString &code);
 
 private:
@@ -47,5 +48,5 @@ private:
     SuggestDataInput *promotionInput;
     QList<FormField> rows;
     std::tuple<double, const RateKind *, Num> shownCompany{};
-    FieldTable *codeFields; // of the stay, while a form shows one of its blocks
+    FieldTable *codeFields; // always edits the stay itself, even if the form shows one block of a reservation
 };

@@ -19,7 +19,7 @@
 
 namespace {
 
-// A reservation keeps its prices as texts, a rate code as numbers.
+// Returns the price of a night as a number. Reservations store prices as text, rate codes as numbers.
 QVariant priceOf(const QVariant &night, const char *field)
 {
     const auto price = value(night, field);
@@ -54,7 +54,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     , permission(right)
 {
     const auto ratecodes = [this](const SuggestCallback &answer) {
-        this->pricing.listRatecodes(answer, BackgroundScope::current()->onFailure); // the field's own
+        // Errors are reported to the field that has requested the list.
+        this->pricing.listRatecodes(answer, BackgroundScope::current()->onFailure);
     };
     ratecode = new SuggestDataInput(SuggestRateCode, ratecodes);
     hourRatecode = new SuggestDataInput(SuggestHourRateCode, ratecodes);
@@ -69,19 +70,19 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         return price > 0 ||
                (price == price && this->pricing.pricedFields().realRate.isSet() && !this->pricing.isPriceMissing());
     };
-    // One that the hotel couldn't be asked for comes while the user reads that it is missing.
-    const auto whyNoPrice = [=, this](const QVariant &) {
+    // If the price couldn't be fetched, retries while the user reads the error.
+    const auto validateTypedPrice = [=, this](const QVariant &) {
         if (hasPrice())
             return QString();
         this->pricing.retryPrice();
         return QStringLiteral("houseprice_input_illeg");
     };
-    // Where nobody may type the price, it is the code that lacks it.
-    const auto whyNoCode = [=, this](const QVariant &code) -> QString {
+    // If the price field is read-only, a missing price is an error of the rate code.
+    const auto validateRatecode = [=, this](const QVariant &code) -> QString {
         const bool lacksPrice = isPriced() && !todayprice->editable() && !this->pricing.pricedFields().realRate.isSet();
         return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
     };
-    const FieldRules forNight{.check = whyNoCode, .locks = {"rate", "card"}, .isShown = byNight};
+    const FieldRules forNight{.check = validateRatecode, .locks = {"rate", "card"}, .isShown = byNight};
     const FieldRules forHours{
         .check = required("room_rate_code_null"), .locks = {"all", "shared"}, .isShown = byHour, .sharesCaption = true};
     const FieldRules forReason{.check = required("houseprice_modify_choice_reason"),
@@ -90,21 +91,21 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                                .isShown = needsReason};
     rows = {{"ratecode", "room_rate_code_colon", ratecode, forNight},
             {"ratecode", "", hourRatecode, forHours},
-            {"", "house_price_colon", todayprice, {.check = whyNoPrice, .isShown = isPriced}},
+            {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = isPriced}},
             {"dscReason", "preferential_reason", reason, forReason},
             {"packages", "packrate_colon", packages, {.locks = {"all", "arranged"}}}};
     if (pricing.guestType()) {
-        // In place of the reason while there is none.
+        // As long as no reason is needed, the agreed price is shown in its place.
         agreementPrice = new ElidedLabel;
         agreementPrice->setMinimumWidth(Theme::size(60));
         rows[3].rules.header = reasonCaption = new ElidedLabel;
         setTip(agreementPrice, "agreement_price");
-        // The rows of a reservation lack the room for what the price says itself.
-        const auto tells = [=, this] { return this->pricing.blockIndex() < 0 || needsReason(); };
-        rows.insert(4, {"", "", agreementPrice, {.isShown = tells, .sharesCaption = true}});
+        // The narrow rows of a reservation only show the agreed price if the actual price differs.
+        const auto showsAgreementPrice = [=, this] { return this->pricing.blockIndex() < 0 || needsReason(); };
+        rows.insert(4, {"", "", agreementPrice, {.isShown = showsAgreementPrice, .sharesCaption = true}});
     }
 
-    // Another price asks for its reason while it is typed, so that this is the next field.
+    // Updates at each key press, because the field for the reason must be visible before the user presses Tab.
     connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
         if (isUpdating)
             return;
@@ -113,23 +114,24 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         Q_EMIT priceEdited();
     });
     connect(todayprice, &DropField::committed, this, [this] { this->pricing.validatePrice({}); });
-    // A code that had no price is typed again once the hotel has given it one.
+    // If the user enters the code again, its price is fetched again, because the hotel may have defined it
+    // meanwhile.
     for (auto *code : {ratecode, hourRatecode}) {
-        code->waitsForRecord = true; // the price and the packages are those of the code
+        code->waitsForRecord = true; // the price and the packages depend on the code
         connect(code, &DropField::committed, this, [this] {
             if (!todayprice->editable() && !this->pricing.pricedFields().realRate.isSet())
                 this->pricing.applySelection();
         });
     }
     connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::showNights);
-    // The next fields are being typed already.
+    // Only a hint, because the user is already typing in the next fields.
     connect(&pricing, &Pricing::priceNotAllowed, this,
             [this] { showFieldHint(todayprice, Language::text("price_not_allow_beyond")); });
     connect(&pricing, &Pricing::rejected, this, [this](const QString &text) {
-        // On one page nothing is saved without a price.
+        // A hint is enough, because the one-page form can't be saved without a price.
         if (text == u"house_price_no_define" && this->pricing.guestType())
             return showFieldHint(todayprice, Language::text(text));
-        // The reason went with the refused price, and the focus to the next field.
+        // Returns the focus to the price. It has moved on because the field for the reason was hidden.
         if (text == u"price_not_allow_beyond") {
             const bool opens = std::exchange(todayprice->showWhenFocusIn, false);
             if (auto *form = StepContainer::of(todayprice))
@@ -147,7 +149,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
 
 void PriceFields::updateFields(FieldTable *table)
 {
-    lock(table); // nobody types any more what the card decides
+    lock(table); // first, so that a read-only field doesn't count as being edited, and is updated
     const auto part = pricing.pricedFields();
     if (const int block = pricing.blockIndex(); block < 0)
         table->showExternalChanges(stay->masterBase);
@@ -156,12 +158,12 @@ void PriceFields::updateFields(FieldTable *table)
     if (std::exchange(listedRateCodes, pricing.ratecodeQueryKey()) != listedRateCodes) {
         auto *input = pricing.isByHour() ? hourRatecode : ratecode;
         input->invalidateSuggestDatas();
-        if (input->text() == part.ratecode) // none that is being typed
+        if (input->text() == part.ratecode) // keeps a code that the user is typing
             input->setText(part.ratecode);
     }
     if (std::exchange(shownPrice, part.realRate) != part.realRate) {
         const QScopedValueRollback showing(isUpdating, true);
-        // In steps the hotel limits what is typed; what is agreed already stays as it is.
+        // An option limits the decimals that can be typed in the step-by-step form. An agreed price keeps its cents.
         if (pricing.blockIndex() >= 0 && !pricing.guestType())
             todayprice->setFormat(
                 {.floatFigure = part.realRate.cents() % 100 ? 2 : optionValue("walkin", "allow_price_float").toInt(),
@@ -169,7 +171,7 @@ void PriceFields::updateFields(FieldTable *table)
         todayprice->setValue(part.realRate.toDouble());
         if (pricing.blockIndex() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
             showFieldHint(todayprice, Language::text("house_price_no_define"));
-        if (todayprice->isDropDownOpen()) // its nights are those of the choice before
+        if (todayprice->isDropDownOpen()) // the list still shows the nights of the previous choice
             showNights();
     }
     if (reasonCaption) {
@@ -188,15 +190,15 @@ void PriceFields::lock(FieldTable *table)
     table->lock("arranged", pricing.isArranged());
     table->lock("card", pricing.isRatecodeFixed());
     table->lock("shared", locks.shared);
-    // What the booking centre leaves to the hotel.
+    // These fields stay editable if the booking centre sets the rate.
     table->lock("all", locks.all);
-    // In the steps of a check-in the rates of a long stay are agreed night by night, and can be read there.
+    // The step-by-step form shows a long stay's nightly prices read-only.
     const bool isNightly =
         pricing.rateKind().flag == '7' && pricing.inputMode() == Pricing::ByCategory && pricing.blockIndex() < 0;
     todayprice->setEditable(!fixed && UserManager::checkAuth(permission) == u"1" && !isNightly);
 }
 
-// What each night costs, below the price of today.
+// Lists the nightly prices in the drop-down list, under today's price.
 void PriceFields::showNights()
 {
     pricing.listNightlyRates(

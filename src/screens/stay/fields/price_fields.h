@@ -8,20 +8,20 @@ class ElidedLabel;
 class ResrvSuggestNumbericTextInput;
 class SuggestDataInput;
 
-// What a night costs, as fields for a form: the rate code, the price with that of each night below it, the reason of
-// another price, and the packages.
+// Form fields for the price of a night: the rate code, the price with a drop-down list of all nights, the reason for
+// a price that differs from the rate code's, and the packages.
 class PriceFields : public QObject
 {
     Q_OBJECT
 
 public:
-    // Who has the right may change prices.
+    // `right` is the permission that a user needs to change prices.
     PriceFields(ShownStay &stay, Pricing &pricing, const char *right);
     const QList<FormField> &fields() const { return rows; }
 
-    // The record has changed; the table has the fields.
     void updateFields(FieldTable *table);
-    // What nobody may change here: the price, and what depends on it in any table.
+    // Makes the price and the fields in `table` read-only if the stay's status or the user's permissions require
+    // it.
     void lock(FieldTable *table);
     void showNights();
 
@@ -39,7 +39,8 @@ private:
     ElidedLabel *reasonCaption = nullptr, *agreementPrice = nullptr;
     QList<FormField> rows;
     Money shownPrice;
-    bool isUpdating = false;     // the record's price, none that is typed
-    QStringList listedRateCodes; // the rate codes
+    bool isUpdating = false; // the price field is being set from the record, not by the user
+    // Key of the query that returned the listed rate codes; if it changes, they are listed again.
+    QStringList listedRateCodes;
     StaleReplyFilter latestNights;
 };

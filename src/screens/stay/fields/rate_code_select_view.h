@@ -4,10 +4,10 @@
 
 #include <QString>
 
-// Offers the rate codes that a member's card allows, when there are several.
+// Lets the user choose a rate code if a member's card allows several.
 namespace RateCodeSelectView {
-// The codes are separated by ",". A user who cancels answers nothing.
+// `rateCodeStr` contains the codes, separated by commas. `picked` isn't called if the user cancels.
 void choose(const QString &rateCodeStr, Callback<QString> picked);
-// The card is gone, and its codes with it.
+// Closes the dialog. Call when the card was removed.
 void cancelChoice();
 } // namespace RateCodeSelectView

@@ -39,7 +39,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     makeRates();
     makeSales();
 
-    const auto chosen = [this](FieldTable *table) {
+    const auto connectTable = [this](FieldTable *table) {
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
             if (const int block = this->pricing.blockIndex(); table != salesFields && block >= 0)
                 table->writeTo(this->stay->rsvSrcList[block], name);
@@ -52,7 +52,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
         });
     };
     for (auto *table : tables())
-        chosen(table);
+        connectTable(table);
     if (guestGroup) {
         connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
             this->pricing.chooseGuestType(RateGuestType::Type(type));
@@ -66,7 +66,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
         if (!this->stay->isNew())
             showTonight(nights);
     });
-    // What was refused in one language isn't told in another.
+    // Error texts aren't translated when the language changes, so they are cleared.
     followLanguage(prices.todayprice, [this] {
         for (auto *table : tables())
             table->clearErrors();
@@ -79,7 +79,7 @@ QList<FieldTable *> RateFields::tables() const
     return payerFields ? QList{payerFields, rateFields, nightPriceFields, salesFields} : QList{rateFields, salesFields};
 }
 
-// Each block of a reservation has its own.
+// Creates the fields for the rate. Each block of a reservation has its own values for them.
 void RateFields::makeRates()
 {
     auto *nights = new QWidget;
@@ -97,7 +97,7 @@ void RateFields::makeRates()
         payerFields = new FieldTable(this, partners.fields());
         nightPriceFields = new FieldTable(this, {tonight, perNight});
     } else if (pricing.inputMode() == Pricing::ByRatecode) {
-        // The code and its price, beside them who brings that rate along, and then what comes with it.
+        // The fields start with the rate code and its price, then the partner who provides the rate.
         auto payers = partners.fields();
         payers.last().rules.wide = false;
         const auto packages = fields.takeLast();
@@ -105,7 +105,7 @@ void RateFields::makeRates()
         reason.caption = "reason";
         fields = fields + payers.first(3) << packages << reason << payers.last() << tonight << perNight;
     } else {
-        fields.insert(fields.size() - 1, tonight); // the packages are last
+        fields.insert(fields.size() - 1, tonight); // before the packages
         fields = partners.fields() + fields << perNight;
     }
     rateFields = new FieldTable(this, fields);
@@ -197,7 +197,6 @@ SuggestDataInput *RateFields::input(QByteArrayView name) const
     return static_cast<SuggestDataInput *>(found);
 }
 
-// What the record has now; a field that is typed in keeps its text until it is left.
 void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
@@ -205,7 +204,7 @@ void RateFields::showRecord()
     if (std::exchange(marketsCategory, base.ratecodeCategory) != base.ratecodeCategory) {
         auto *market = input("market");
         market->invalidateSuggestDatas();
-        if (market->text() == base.market) // none that is being typed
+        if (market->text() == base.market) // keeps a code that the user is typing
             market->setText(base.market);
     }
     prices.updateFields(rateFields);
@@ -237,7 +236,8 @@ void RateFields::lock()
     salesFields->lock("closed", isReserved && locks.all);
     if (guestGroup) {
         guestGroup->setEnabled(!fixed);
-        // Companies have no rates for long stays nor for those by the hour.
+        // Hides these types for long stays and stays by the hour, because there are no company rates for
+        // them.
         for (const auto type : {RateGuestType::Company, RateGuestType::Agent})
             guestGroup->button(type)->setVisible(!pricing.hasSpecialRates());
     }
@@ -249,7 +249,7 @@ void RateFields::getPageValues()
     partners.getPageValues();
     const auto &base = stay->masterBase;
     stay->ratecodeDes = input("ratecode")->translate();
-    // The fields know only what goes with the chosen category.
+    // Read from the code table, because the fields list only the codes of the chosen category.
     stay->ratecodeCateDes =
         MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY, pricing.pricedFields().ratecodeCategory);
     stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
@@ -257,7 +257,7 @@ void RateFields::getPageValues()
     stay->channelDes = MivoUtil::codeBaseCodeToDescript(StaticConst::CHANNEL, base.channel);
 }
 
-// Nights may cost more or less than today's price, and a market activity may change that of tonight.
+// Shows whether the nights' prices differ, and tonight's price if a market activity changes it.
 void RateFields::showTonight(const QVariantList &rows)
 {
     QSet<QString> prices;
@@ -274,7 +274,7 @@ void RateFields::showTonight(const QVariantList &rows)
 
 void RateFields::editNights()
 {
-    // Rooms that are assigned have their own prices, which the block's no longer change.
+    // Once the rooms of a block are assigned, they have their own prices, so those of the block can't be changed.
     const bool mayChange =
         !StayFieldLocks(*stay).rate && !pricing.isArranged() && UserManager::checkAuth(permission) == u"1";
     DailyRates::open(blockAsStay(stay.loaded(), pricing.blockIndex()), mayChange,

@@ -6,46 +6,43 @@
 class ButtonBar;
 class QPushButton;
 
-// The fields for what a night costs, who pays for it, and where the guest comes from. The forms of a stay lay the
-// tables out, together or apart; here they follow each other, by what hotel/rate/pricing.h works out.
+// The form fields for the price of a night, for who pays it, and for how the booking was made. The forms place the
+// tables in their layouts. This class keeps the fields consistent, by the rules of hotel/rate/pricing.h.
 class RateFields : public QObject
 {
     Q_OBJECT
 
 public:
-    // Who has the right may change rates.
     RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *right);
 
-    // After another record, or another of its blocks, came.
+    // Call after another record was loaded, or another block selected.
     void setPageValues();
-    // The descriptions; the record has the codes already.
+    // Writes the descriptions of the selected codes into the stay. The codes themselves are written as soon as
+    // they are edited.
     void getPageValues();
-    // A step with them is shown.
     void opened();
-    // What the record has now; a field that is typed in keeps its text until it is left.
+    // Shows the current record. A field that is being edited keeps its text.
     void showRecord();
 
     PartnerFields partners;
     PriceFields prices;
-    FieldTable *rateFields, *salesFields; // the first has the fields of both, unless there is a table of payers
-    // Where the prices follow from the type of guest: its choice, the company that it may ask for, and apart from the
-    // rest what the nights of a stored stay cost.
+    FieldTable *rateFields, *salesFields; // rateFields also contains the payer, unless payerFields is set
+    // The buttons for the type of guest (such as company or agency), the payer's fields, and the nightly prices
+    // of a stored stay. Null on forms without these buttons.
     ButtonBar *guestGroup = nullptr;
     FieldTable *payerFields = nullptr, *nightPriceFields = nullptr;
-    // A code by its name in the record.
+    // Returns the input for a code by the name of its field in the record, such as "market".
     SuggestDataInput *input(QByteArrayView name) const;
 
 Q_SIGNALS:
-    // The holder of this card is the guest.
     void cardHolderChosen(const QVariant &card);
-    // The prices of single nights were changed: the record has to be read again.
+    // The prices of single nights were changed, so the record has to be reloaded.
     void nightsEdited();
 
 private:
     void makeRates();
     void makeSales();
     QList<FieldTable *> tables() const;
-    // The summaries, too.
     void applyEdits();
     void lock();
     void showTonight(const QVariantList &nights);
@@ -56,5 +53,5 @@ private:
     const char *const permission;
     ElidedLabel *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
     QPushButton *editRsvRateBtn;
-    QString marketsCategory; // the category of rates
+    QString marketsCategory; // the rate category for which the market codes were listed
 };

@@ -31,7 +31,7 @@ namespace {
 enum StayType { Overnight, DayUse, Long };
 constexpr const char *classCodes[] = {"F", "D", "L"};
 
-// Each room type once, whatever rate codes it has.
+// Returns each room type once, because the server sends one row per rate code.
 QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
 {
     QVariantList types;
@@ -118,11 +118,13 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     const auto isLongEnough = [this](const QVariant &nights) {
         return isLongStay() ? longStayError(nights.toInt()) : QString();
     };
-    const auto whyNoHours = [this](const QVariant &) {
+    const auto validateHours = [this](const QVariant &) {
         return selectedTime().dep > selectedTime().arr ? this->pricing.durationError(selectedTime())
                                                        : QStringLiteral("time_input_error");
     };
-    const auto whyClosed = [this](const QVariant &) { return this->pricing.openingHoursError(selectedTime()); };
+    const auto validateOpeningHours = [this](const QVariant &) {
+        return this->pricing.openingHoursError(selectedTime());
+    };
     const auto hasRoom = [this] {
         const bool waits = !isBookedByHour() && this->stay->masterBase.sta == StaySta::RESERVED;
         return waits || !rmnoInput->text().isEmpty();
@@ -136,9 +138,9 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
                {"hours",
                 "",
                 dayuseHours,
-                {.check = whyNoHours, .locks = {"departure"}, .isShown = isByHour, .sharesCaption = true}},
+                {.check = validateHours, .locks = {"departure"}, .isShown = isByHour, .sharesCaption = true}},
                {"arr", "arriving_colon", arrDf, {.locks = {"arrival", "today"}}},
-               {"arr", "", arrTime, {.check = whyClosed, .locks = {"arrival"}, .sharesCaption = true}},
+               {"arr", "", arrTime, {.check = validateOpeningHours, .locks = {"arrival"}, .sharesCaption = true}},
                {"dep", "leaving_colon", depDf, {.locks = {"departure", "today"}}},
                {"dep", "", depTime, {.locks = {"leaveTime"}, .sharesCaption = true}}});
     roomFields = new FieldTable(
@@ -166,7 +168,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     connect(rbgRsvClass, &ButtonBar::pressed, this,
             [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
     livedayNum->installEventFilter(this);
-    // Who types the nights or the day that stand there has chosen them, too.
+    // Typing the value that is already shown counts as a choice, too.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { length = {}; });
@@ -187,15 +189,15 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     });
     connect(&pricing, &Pricing::daysChanged, this,
             [this] { dateFields->showExternalChanges(toFieldValues(this->pricing.pricedFields().stayTime())); });
-    connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double least) {
-        showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(least).toString()));
-        this->stay.notifyEdited(); // the summary says the same
+    connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double minimum) {
+        showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
+        this->stay.notifyEdited(); // updates the summary
     });
 }
 
 bool RoomFields::isBookedByHour() const { return rbgRsvClass->selectedIndex() == DayUse; }
 
-// On one page a new day use begins today, and its days follow from the hours.
+// On the one-page form, a new day use starts today, and its dates follow from its hours.
 bool RoomFields::startsToday() const { return isBookedByHour() && stay.sharedRecord()->isNew() && pricing.guestType(); }
 
 bool RoomFields::isLongStay() const { return rbgRsvClass->selectedIndex() == Long; }
@@ -221,7 +223,7 @@ void RoomFields::showClass()
     setCaption(daysCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
     const auto days = pricing.pricedFields().stayTime();
     {
-        const QSignalBlocker quiet(livedayNum); // it still has the nights of before
+        const QSignalBlocker quiet(livedayNum); // the field still has the previous number of nights
         livedayNum->setMaximum(isLongStay() ? unlimitedNights : std::max(maxNights, days.nights()));
     }
     showTime(days);
@@ -233,9 +235,9 @@ void RoomFields::setPageValues()
     const auto &base = stay->masterBase;
     const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
     rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : isLong ? Long : Overnight);
-    showClass(); // the lists of rooms are for its days
+    showClass(); // first, because the lists of rooms depend on the dates
     if (roomChgReason->textInput->hasFocus())
-        rmnoInput->setFocus(Qt::PopupFocusReason); // it goes, and would hand the focus on to the next step
+        rmnoInput->setFocus(Qt::PopupFocusReason); // hiding the focused field would open the next step
     roomFields->show(base);
     roomChangeFields->show(base);
     roomChangeFields->set("upReason", base.upReason);
@@ -263,7 +265,7 @@ void RoomFields::lock()
     const StayFieldLocks locks(*stay);
     const bool onOnePage = pricing.guestType();
     rbgRsvClass->setEnabled(stay->isNew() || (onOnePage && !locks.rate && !locks.departure));
-    // Rooms by the hour may be taken when they open.
+    // Rooms by the hour are only offered at certain times, so the user can move the arrival to the opening time.
     const bool arrives = !locks.arrival || (isBookedByHour() && (stay->isNew() || (onOnePage && !locks.all)));
     dateFields->lock("arrival", !arrives);
     dateFields->lock("departure", locks.departure);
@@ -278,15 +280,15 @@ void RoomFields::getPageValues()
     auto &base = stay->masterBase;
     if (stay->isNew())
         base.rsvClass = isBookedByHour() ? "D" : "F";
-    // Minutes are shown, seconds stay as they were.
+    // The fields show no seconds, so the stored seconds are kept.
     const auto isOther = [](const QDateTime &stored, const QDateTime &shown) {
         return stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60;
     };
     const auto days = selectedTime();
     if (isOther(base.arr, days.arr)) {
-        // A slip in the hour leaves the room held as it was.
-        const auto &known = stay.loaded().masterBase;
-        std::tie(base.arr, base.cutoffDate) = std::tie(known.arr, known.cutoffDate);
+        // Starts from the loaded dates, so that correcting a typo also restores the hour until which the room is held.
+        const auto &loadedBase = stay.loaded().masterBase;
+        std::tie(base.arr, base.cutoffDate) = std::tie(loadedBase.arr, loadedBase.cutoffDate);
         moveArrival(base, days.arr);
     }
     if (isOther(base.dep, days.dep))
@@ -329,8 +331,8 @@ void RoomFields::arrivalChanged()
     auto days = selectedTime();
     if (!days.arr.isValid())
         return;
-    if (const auto slip = arrivalDateError(days.arr.date()); !slip.isEmpty())
-        return void(rejectField(arrDf, slip));
+    if (const auto error = arrivalDateError(days.arr.date()); !error.isEmpty())
+        return void(rejectField(arrDf, error));
     length.setArrival(days, days.arr, DateUtils::serverTime(), stay.loaded().masterBase.dep.time());
     if (isBookedByHour())
         days.setHours(pricing.pricedFields().stayTime().exactHours());
@@ -364,7 +366,7 @@ void RoomFields::rmtypeChanged()
     const auto rmtype = rmtypeInput->text();
     if (rmtype == before.rmtype)
         return;
-    // Who types fast has chosen a room of it already, or is typing its number.
+    // A fast user may already have selected or entered a room of the new type.
     const bool hasRoom = value(rmnoInput->selectedItem(), "rmtype").toString() == rmtype;
     const bool isTyped = rmnoInput->text() != before.rmno;
     setRoom({rmtype, hasRoom || isTyped ? rmnoInput->text() : QString()});
@@ -386,7 +388,7 @@ void RoomFields::rmnoChanged()
     setRoom({otherType ? type : before.rmtype, rmnoInput->text()});
     if (otherType || needRmtypeUpgrade)
         confirmUpgrade(std::exchange(needRmtypeUpgrade, {}).value_or(before));
-    getPageValues(); // others on the page ask for this room
+    getPageValues(); // other parts of the page read the room from the record
     Q_EMIT stay.roomChosen();
 }
 
@@ -411,14 +413,14 @@ void RoomFields::confirmUpgrade(const StayRoom &before)
         return;
     if (stay->isNew() || (!isOptionOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
         return applySelection();
-    const auto wanted = oldRoom;
+    const auto newRoom = oldRoom;
     setRoom(before);
-    auto *question = new RmnoChangeUpgradeView(before, wanted, pricing);
+    auto *question = new RmnoChangeUpgradeView(before, newRoom, pricing);
     question->open(nullptr, {this, [=, this](bool isFree) {
-                                 setRoom(wanted);
+                                 setRoom(newRoom);
                                  setUpgrade(isFree ? before.rmtype : QString());
                                  applySelection();
-                                 (wanted.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
+                                 (newRoom.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
                              }});
 }
 
@@ -442,7 +444,7 @@ void RoomFields::applySelection()
     getPageValues();
     pricing.applySelection();
     Q_EMIT stay.changed();
-    // Another number of nights may reach into those of the next guest.
+    // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
     if (stay->isNew() && !base.rmno.isEmpty() && checkedDays != pricing.pricedFields().stayTime())
         showRoomConflict(base.rmno, true);
@@ -461,7 +463,7 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isChosen, bool isTol
                            setRoom({rmtypeInput->text(), {}});
                            rmnoInput->invalidateSuggestDatas();
                        }
-                       getPageValues(); // it may have been taken while it was typed
+                       getPageValues(); // removes a rejected number from the record
                        Q_EMIT stay.changed();
                        if (isTold) {
                            if (auto *steps = StepContainer::of(rmnoInput))
@@ -469,7 +471,7 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isChosen, bool isTol
                            return rmnoInput->setFocus(Qt::TabFocusReason);
                        }
                        if (fault.isEmpty() && found.roomType == rmtypeInput->text()) {
-                           // Free again since the list came.
+                           // The room became free after the list was loaded.
                            rmnoInput->invalidateSuggestDatas();
                            setRoom({found.roomType, rmno});
                            return applySelection();
@@ -483,18 +485,19 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isChosen, bool isTol
 QList<FieldCheck> RoomFields::fieldChecks(const StayTime &days) const
 {
     const auto &before = stay.loaded().masterBase.dep;
-    const int least = StayDesk::minNights(stay.loaded());
-    const auto atNight = least ? nightArrivalError(days.arr, stay.loaded()) : QString(),
-               early = arrivalDateError(days.arr.date()), late = departureDateError(days, livedayNum->maximum()),
-               past = stay.sharedRecord()->isNew() ? QString() : pastDepartureError(days.dep, before);
+    const int minNights = StayDesk::minNights(stay.loaded());
+    const auto nightError = minNights ? nightArrivalError(days.arr, stay.loaded()) : QString(),
+               arrivalError = arrivalDateError(days.arr.date()),
+               departureError = departureDateError(days, livedayNum->maximum()),
+               pastError = stay.sharedRecord()->isNew() ? QString() : pastDepartureError(days.dep, before);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
-            {arrDf, early.isEmpty(), early},
-            {arrTime, atNight.isEmpty(), atNight},
-            {depDf, days.nights() >= least, "outhotel_no_lg_inlivetime"},
+            {arrDf, arrivalError.isEmpty(), arrivalError},
+            {arrTime, nightError.isEmpty(), nightError},
+            {depDf, days.nights() >= minNights, "outhotel_no_lg_inlivetime"},
             {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
-            {depDf, past.isEmpty(), past},
-            {depDf, late.isEmpty() || days.dep.date() == before.date(), late}};
+            {depDf, pastError.isEmpty(), pastError},
+            {depDf, departureError.isEmpty() || days.dep.date() == before.date(), departureError}};
 }
 
 bool RoomFields::isValid() const
@@ -503,7 +506,7 @@ bool RoomFields::isValid() const
     return std::ranges::all_of(all, &FieldCheck::valid) && std::ranges::all_of(forms(), &FieldTable::isValid);
 }
 
-// The calendar shows the day that the typed nights lead to, and Tab passes it.
+// While the user enters the nights, the calendar shows the departure, and Tab skips the date field.
 bool RoomFields::eventFilter(QObject *object, QEvent *event)
 {
     const bool comes = event->type() == QEvent::FocusIn;

@@ -14,11 +14,12 @@ class Pricing;
 class SuggestDataInput;
 class TimeField;
 
-// Lists of room types have only those with free rooms: whoever types another one hears that it is full.
+// Shows a hint that the room type is full. The field only lists types with free rooms, so it would reject the code
+// without giving a reason.
 void showRoomTypeFull(SuggestDataInput *rmtype, const QString &code);
 
-// The fields for the class of a stay, its days and its room. Forms lay the tables out; here they follow each other, and
-// the price follows them.
+// The form fields for the class of a stay (by night, by hour, or long-term), its dates and its room. The forms place
+// the tables in their layouts. This class keeps the fields and the price consistent.
 class RoomFields : public QObject
 {
     Q_OBJECT
@@ -26,14 +27,14 @@ class RoomFields : public QObject
 public:
     RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing);
 
-    // After another record came.
+    // Call after another record was loaded.
     void setPageValues();
     void getPageValues();
-    // The form that has them is shown.
     void opened();
-    // Refuses days that can't be; the forms have their own rules.
+    // Shows an error and returns false if the dates are impossible. The forms check their other fields
+    // themselves.
     bool checkDays() const { return checkFields(fieldChecks(selectedTime())); }
-    // All of it, without a word.
+    // Checks all fields without showing errors.
     bool isValid() const;
 
     FieldTable *dateFields, *roomFields, *roomChangeFields;
@@ -41,11 +42,11 @@ public:
     ButtonBar *const rbgRsvClass;
     CusNumericStepper *const livedayNum;
     SuggestDataInput *rmnoInput;
-    // The first field that is typed in: nights or hours.
+    // Returns the field that the user fills in first: nights or hours.
     QWidget *firstField() const;
-    bool showsCalendar = true; // while nights are typed
+    bool showsCalendar = true; // whether the calendar opens while the user enters the number of nights
     static constexpr int unlimitedNights = 999;
-    int maxNights = unlimitedNights; // of all but long stays
+    int maxNights = unlimitedNights; // the most nights that the user can enter, except for long stays
 
     bool eventFilter(QObject *object, QEvent *event) override;
 
@@ -62,18 +63,21 @@ private:
     void departureChanged();
     void rmtypeChanged();
     void rmnoChanged();
-    // Another room type may be an upgrade, for which the guest doesn't pay.
+    // Asks whether the move to another room type is a free upgrade. `before` is the previous room.
     void confirmUpgrade(const StayRoom &before);
     void cancelUpgrade();
     void setRoom(const StayRoom &chosen);
     void setUpgrade(const QString &paidRmtype);
-    // The record, the price and the room follow what was typed.
+    // Writes the fields to the record, updates the price, and checks whether the room is free on the new dates.
     void applySelection();
-    // Tells beside the field why a room can't be had, unless the user knows; one that was chosen before is taken out.
+    // Checks why a room isn't available, and shows the reason as a hint. If `isChosen`, the room is already
+    // selected in the form, and is removed. If `isTold`, the user has already seen the reason, so the field is
+    // only focused.
     void showRoomConflict(const QString &rmno, bool isChosen, bool isTold = false);
     void lock();
     void showReason();
-    // Of the days; the table has the others.
+    // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
+    // single fields.
     QList<FieldCheck> fieldChecks(const StayTime &days) const;
 
     ShownStay &stay;
@@ -84,8 +88,10 @@ private:
     ElidedLabel *daysCaption;
     SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
     StayRoom oldRoom;
-    std::optional<StayRoom> needRmtypeUpgrade; // the room before, until the new one has its number
+    // The room before the user changed the room type. Kept for the question about an upgrade, which follows when a
+    // new room is chosen.
+    std::optional<StayRoom> needRmtypeUpgrade;
     ChosenStayLength length;
-    StayTime checkedDays; // for which the room is free
+    StayTime checkedDays; // the dates for which the room is known to be free
     StaleReplyFilter latestRoomQuery;
 };

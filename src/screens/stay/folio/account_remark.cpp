@@ -13,9 +13,10 @@
 void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
 {
     const auto row = QVariant::fromValue(line);
-    const QStringList what{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(),
-                           (line.isPayment() ? line.pay : line.charge).toString(), folioFlags(row)};
-    // What a terminal wrote there stays, and so do the digits of cards that aren't shown.
+    const QStringList details{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(),
+                              (line.isPayment() ? line.pay : line.charge).toString(), folioFlags(row)};
+    // A remark can also contain data from the card terminal. Shows only the text that users have entered, and
+    // masks card numbers. Saving keeps the hidden parts.
     const auto shown = [](Account line) {
         line.taRemark = LineRemark::of(line.taRemark).maskedText();
         return line;
@@ -23,13 +24,13 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
     const auto remark = std::make_shared<LineRemark>();
     const RecordStore<Account> lines{
         .find =
-            [=](const Account &one, const Callback<std::optional<Account>> &now) {
-                const auto take = [=](const Account &found) {
+            [=](const Account &account, const Callback<std::optional<Account>> &done) {
+                const auto handleAccount = [=](const Account &found) {
                     *remark = LineRemark::of(found.taRemark);
-                    now(shown(found));
+                    done(shown(found));
                 };
-                (history ? AccountFacadeService::findAccountHistoryById
-                         : AccountFacadeService::findAccountById)(one.id, {UserManager::sessionContext(), take});
+                (history ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById)(
+                    account.id, {UserManager::sessionContext(), handleAccount});
             },
         .change =
             [=](const Account &line, const RecordStore<Account>::SaveCallback &saved) {
@@ -38,10 +39,11 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
             }};
     auto *dialog = new FormDialog(
         "remark", shown(line),
-        {{{}, nullptr, new QLabel(what.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}}, lines);
+        {{{}, nullptr, new QLabel(details.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}}, lines);
     if (line.transAccnt.orZero() > 0)
         dialog->addLink("folio_open_other",
                         [accnt = line.transAccnt] { EventLocator::dispatchEvent(EventTypes::OPEN_ME, accnt); });
-    const auto read = [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); };
-    dialog->open(CompletionHandler(UserManager::sessionContext(), read, [read](const Fault &) { read(); }));
+    const auto refreshFolio = [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); };
+    dialog->open(CompletionHandler(UserManager::sessionContext(), refreshFolio,
+                                   [refreshFolio](const Fault &) { refreshFolio(); }));
 }

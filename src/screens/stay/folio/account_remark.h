@@ -2,7 +2,8 @@
 
 #include "hotel/folio/folio.h"
 
-// The remark of a folio line, and the way to the account that a transferred line came from or went to.
+// Edits the remark of a folio line, which is a charge or a payment. If the line was transferred, the dialog has a
+// link to the other account.
 namespace AccountRemarkWnd {
 void open(const AccountTransRmDto &line, bool history);
 }

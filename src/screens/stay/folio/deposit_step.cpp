@@ -30,34 +30,35 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
             payment->focusAmount();
     });
     connect(&stay, &ShownStay::depositRequested, this, [this](bool inAuth) {
-        if (inAuth != payment->inAuth()) // the chosen way to pay stays
+        if (inAuth != payment->inAuth()) // setInAuth() would reset the chosen payment method
             payment->setInAuth(inAuth);
     });
     connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::confirmPayment);
     connect(CardPayments::instance(), &CardPayments::resolved, this, &AdvanceReceipt::handleLatePayment);
 }
 
-// What arrived after all isn't offered once more.
-void AdvanceReceipt::handleLatePayment(const CardPayment &late, bool isPosted)
+// If a payment succeeds late, clears its amount, so that the user doesn't send it again.
+void AdvanceReceipt::handleLatePayment(const CardPayment &latePayment, bool isPosted)
 {
-    if (!isPosted || late.accnt() != stay->masterBase.id || payment->amount() != Money(late.st->amount.toDouble()))
+    if (!isPosted || latePayment.accnt() != stay->masterBase.id ||
+        payment->amount() != Money(latePayment.st->amount.toDouble()))
         return;
     failure->clear();
-    payment->startPayment(payment->inAuth() ? PaymentForm::Hold
-                                            : PaymentForm::Deposit); // the focus stays where somebody types
+    // Leaves the focus where the user is typing.
+    payment->startPayment(payment->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit);
 }
 
 void AdvanceReceipt::setPageValues()
 {
     payment->setBeforeArrival(stay->masterBase.sta == StaySta::RESERVED);
-    // What is typed waits while the same stay is saved or loaded again.
+    // Keeps the user's input while the same stay is saved or reloaded.
     if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != shownStayId) {
         shownStayId = id;
         clear();
     }
-    if (const auto again = value(stay->value, "deposit").toMap(); !again.isEmpty()) {
+    if (const auto failedPayment = value(stay->value, "deposit").toMap(); !failedPayment.isEmpty()) {
         stay.applyServerChange([](FMasterDto &stay) { stay.value = {}; });
-        payment->restoreFailedPayment(again);
+        payment->restoreFailedPayment(failedPayment);
         refusedAmount = payment->amount();
     }
 }
@@ -73,11 +74,11 @@ void AdvanceReceipt::clear()
 QString AdvanceReceipt::unfinishedInputText() const
 {
     const auto amount = payment->amount();
-    const bool mayArrive = payment->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
-                           CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
+    const bool mayStillSucceed = payment->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
+                                 CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
     return !amount.isSet() || amount == Money(0) || amount == refusedAmount
                ? QString()
-               : LanguageUtil::getMessage(Language::text(mayArrive ? "deposit_unknown" : "deposit_not_taken"),
+               : LanguageUtil::getMessage(Language::text(mayStillSucceed ? "deposit_unknown" : "deposit_not_taken"),
                                           amount.toString());
 }
 
@@ -86,15 +87,16 @@ void AdvanceReceipt::opened()
     stay->selectedStepName = stepName;
     failure->clear();
     const auto &sta = stay->masterBase.sta;
-    const bool open = !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
+    const bool isOpen =
+        !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
     for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
-        setLocked(field, "closed", !open);
+        setLocked(field, "closed", !isOpen);
     setInitialFocus();
 }
 
 bool AdvanceReceipt::setInitialFocus()
 {
-    endFocusParking(); // who comes here means what they press
+    endFocusParking(); // the user opened this step on purpose, so the next key press counts
     payment->focusAmount();
     return true;
 }
@@ -114,23 +116,22 @@ void AdvanceReceipt::sendPayment()
                                               if (stay->masterBase.id == account)
                                                   handlePaymentTaken(lines);
                                           }},
-                                         {this, [this, account](const QString &why) {
+                                         {this, [this, account](const QString &reason) {
                                               if (stay->masterBase.id == account) {
                                                   pendingPaymentText.clear();
-                                                  failure->setText(why); // stays when another Enter closed the message
+                                                  failure->setText(reason); // in case a second Enter closes the dialog
                                                   Q_EMIT this->stay.messageRequested({});
                                               }
-                                              if (!why.isEmpty())
-                                                  TheAlert::show(why);
+                                              if (!reason.isEmpty())
+                                                  TheAlert::show(reason);
                                               Q_EMIT this->stay.folioChanged();
                                           }}};
     if (!payment->submitPayment(*stay, answers))
         return;
-    payment->focusAmountIgnoringEnter(); // another Enter neither takes the next one nor goes on to where its amount
-                                         // isn't typed
+    payment->focusAmountIgnoringEnter(); // a second Enter must neither send another payment nor open the next step
     pendingPaymentText = LanguageUtil::getMessage(Language::text(payment->inAuth() ? "hold_of" : "payment_of"),
                                                   payment->lastSentAmount().toString());
-    Q_EMIT stay.messageRequested(Language::text("settle_taking")); // the hotel or a card terminal may need long
+    Q_EMIT stay.messageRequested(Language::text("settle_taking")); // the server or a card terminal may take long
 }
 
 void AdvanceReceipt::handlePaymentTaken(const QList<Num> &lines)

@@ -26,13 +26,14 @@ private:
     void confirmPayment();
     void sendPayment();
     void handlePaymentTaken(const QList<Num> &lines);
-    void handleLatePayment(const CardPayment &late, bool isPosted);
+    void handleLatePayment(const CardPayment &latePayment, bool isPosted);
     void clear();
 
     PaymentForm *payment;
     QPushButton *takeBtn;
     QLabel *failure;
     Num shownStayId = -1;
-    Money refusedAmount;        // at the check-in, which has told the user
-    QString pendingPaymentText; // what is being taken; nothing else is until it is known what became of it
+    // A deposit that failed during the check-in; the user was told, so there is no warning that it wasn't taken.
+    Money refusedAmount;
+    QString pendingPaymentText; // the payment in progress; blocks others until its outcome is known
 };

@@ -14,14 +14,13 @@
 
 namespace {
 
-// Chooses which of the linked rooms takes over the deposit.
 class DepositRecipientPanel : public ResultPanel<Num>
 {
 public:
     explicit DepositRecipientPanel(QList<FMasterDto> stays)
         : ResultPanel("trans_account_lable")
     {
-        // Who hasn't come may never do so.
+        // Only guests in the house can get the deposit, because expected guests may never arrive.
         stays.removeIf([](const FMasterDto &stay) { return stay.masterBase.sta != StaySta::IN_HOUSE; });
         auto *rooms = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
         rooms->setIdentity("masterBase.id");
@@ -45,14 +44,15 @@ void offerDepositTransfer(const FMasterDto &reservation, const char *question, c
         AccountFacadeService::transAccountCreditToMB({}, from, stay, moved,
                                                      {login, [moved](const Fault &fault) { showFault(fault, moved); }});
     };
-    // Who comes first of several isn't given the money of all unasked, nor by an Enter.
-    const bool othersCome =
+    // If more guests are expected, the first one must not get the whole deposit without a question, nor by just
+    // pressing Enter.
+    const bool expectsOthers =
         std::ranges::any_of(reservation.rsvSrcList, [](const auto &block) { return block.rmnum > 0; }) ||
         std::ranges::any_of(receivers, [](const auto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
-    if (receivers.size() == 1 && !othersCome)
+    if (receivers.size() == 1 && !expectsOthers)
         return move(receivers[0].masterBase.id);
-    const Callback<> choose{login, [=] { (new DepositRecipientPanel(receivers))->open(nullptr, {login, move}); }};
+    const Callback<> chooseStay{login, [=] { (new DepositRecipientPanel(receivers))->open(nullptr, {login, move}); }};
     if (!receivers.isEmpty())
-        othersCome ? TheAlert::confirmDefaultNo(Language::text(question), choose)
-                   : TheAlert::confirm(Language::text(question), choose);
+        expectsOthers ? TheAlert::confirmDefaultNo(Language::text(question), chooseStay)
+                      : TheAlert::confirm(Language::text(question), chooseStay);
 }

@@ -3,6 +3,6 @@
 #include "base/callback.h"
 #include "hotel/stay/stay.h"
 
-// A reservation whose guests have come in leaves them its money: a single room at once, one of several by the user's
-// choice. Nothing happens when it has none.
+// After a check-in: transfers the reservation's deposit to the stay of the guests who have arrived. If the
+// reservation has several rooms, asks first, and lets the user select one of them.
 void offerDepositTransfer(const FMasterDto &reservation, const char *question, const Callback<> &moved = {});

@@ -31,7 +31,7 @@ QVariant amount(const QVariant &line)
     return value(line, value(line, "arrangeCode").toString() >= u"9" ? "pay" : "charge");
 }
 
-// Corrections are told by the time at which they were made.
+// Returns when a line was posted. For a correction, this is the time of the correction.
 QVariant postedAt(const QVariant &line)
 {
     const auto action = value(line, "actFlag").toString();
@@ -67,7 +67,7 @@ const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {.field = "balance", .title = "balance", .width = 120, .text = balance},
                                     {"taRemark", "count", 120}};
 
-// The reservation itself has no number.
+// The reservation's own row has no room number.
 QVariant roomOrReservation(const QVariant &row)
 {
     const auto room = value(row, "rmno").toString();
@@ -109,37 +109,37 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     pages->fetch = [this](int page, int size, const Callback<Container> &show) {
         const auto &base = this->stay->masterBase;
-        const auto &ask = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
-                                                  : AccountFacadeService::listAccountByAccntWithPage;
+        const auto &request = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
+                                                      : AccountFacadeService::listAccountByAccntWithPage;
         if (!this->stay->isHistory())
             fetchSettlements();
         if (isWholeReservation())
             return fetchRooms();
-        // Who knows what to do presses its keys already.
+        // Loads in the background, because the user may already be pressing shortcuts.
         const BackgroundScope background(loadFailureHandler());
-        ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
-            {openContext(), latest([this, show](const Container &answer) {
-                 {
-                     const QSignalBlocker nobodyChooses(list);
-                     show(answer);
-                 }
-                 outdatedWarning->hide();
-                 lines.clear();
-                 for (const auto &row : answer.results) {
-                     auto line = toRecord<AccountTransRmDto>(row);
-                     if (line.rmno.isEmpty())
-                         line.rmno = '#' + line.accnt.toString();
-                     // What a reservation hands on is looked for by the account, and not every account has a room.
-                     if (this->stay->isReservation() || line.transRmno.isEmpty())
-                         line.transRmno = line.transAccnt.toString();
-                     lines.append(line);
-                 }
-                 showRows();
-             })});
+        request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
+                {openContext(), latest([this, show](const Container &answer) {
+                     {
+                         const QSignalBlocker blocker(list);
+                         show(answer);
+                     }
+                     outdatedWarning->hide();
+                     lines.clear();
+                     for (const auto &row : answer.results) {
+                         auto line = toRecord<AccountTransRmDto>(row);
+                         if (line.rmno.isEmpty())
+                             line.rmno = '#' + line.accnt.toString();
+                         // A reservation's transfers show the account number, because not every account has a room.
+                         if (this->stay->isReservation() || line.transRmno.isEmpty())
+                             line.transRmno = line.transAccnt.toString();
+                         lines.append(line);
+                     }
+                     showRows();
+                 })});
     };
     Row sums{pages, stretch};
     for (const auto *caption : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
-        balanceCaption = new QLabel; // the last one's caption changes
+        balanceCaption = new QLabel; // the last label remains, because only its caption changes
         if (*caption)
             setText(balanceCaption, caption);
         setLook(balanceCaption, "muted");
@@ -180,17 +180,19 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         pages->restart();
     });
     connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showRows);
-    const auto choose = [this] {
+    const auto handleUserSelection = [this] {
         isAutoSelected = false;
         linesToReselect.clear();
         updateSelection();
     };
-    connect(list, &Grid::rowsSelected, this, choose);
-    // What was just posted is selected already.
-    connect(list, &Grid::clicked, this, choose);
-    actions->bindToSelection(list); // a late Enter opens no remark
+    connect(list, &Grid::rowsSelected, this, handleUserSelection);
+    // Clicking the default selection makes it the user's choice.
+    connect(list, &Grid::clicked, this, handleUserSelection);
+    actions->bindToSelection(list);
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
-        const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>(); // or a room with its lines
+        // Opens the remark of a line. Does nothing for a group of lines, or if the user hasn't selected the
+        // line, because a late Enter must not open a remark.
+        const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>();
         if (isLine && list->selectedItems().size() == 1 && !isAutoSelected)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
     });
@@ -200,25 +202,27 @@ void CheckinInfo::opened()
 {
     stay->selectedStepName = stepName;
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, openContext(), [this](const QList<Num> &ids) {
-        const auto known =
+        const auto knownLines =
             std::ranges::count_if(currentSelection, [&](const auto &line) { return ids.contains(line.id); });
-        // The list of lines marks what was just posted. What was posted in a grouped view isn't marked there later: it
-        // would pass for what somebody picked.
-        linesToReselect = known > 0 || grouping() == Lines ? ids : QList<Num>();
-        if (known > 0 && ids.size() > 1) // what was paid for them would stand in another group
+        // Selects the posted lines, but not if they were posted in a grouped view. If they were selected
+        // later, that would look like the user's choice.
+        linesToReselect = knownLines > 0 || grouping() == Lines ? ids : QList<Num>();
+        if (knownLines > 0 && ids.size() > 1) // the payment for these lines would be in another group
             typeBtnBar->setSelectedIndex(Lines);
-        // Lines that somebody picked, or settles in part, stay so with the payment that came to them.
+        // If the payment for the selected lines is added to them, the selection still counts as the user's
+        // choice.
         if (grouping() == Lines && !ids.isEmpty())
-            isAutoSelected = known == 0 || (isAutoSelected && known == ids.size());
+            isAutoSelected = knownLines == 0 || (isAutoSelected && knownLines == ids.size());
         pages->reload();
     });
     EventLocator::listen(EventTypes::OPEN_ME, openContext(), [this](Num accnt) { openOtherAccount(accnt); });
     resetView();
-    if (balance) // what the lines tell now may have been posted since
+    if (balance) // the folio may have changed since then
         Q_EMIT stay.folioChanged();
 }
 
-// No key that comes too late presses what was pressed for the guest before.
+// Moves the focus from the buttons to the list. Otherwise, a late key press could repeat an action that was meant for
+// the previous guest.
 void CheckinInfo::moveFocusToList()
 {
     auto *last = focusWidget();
@@ -235,10 +239,11 @@ void CheckinInfo::resetView()
     moveFocusToList();
     selectDefaultView();
     linesToReselect.clear();
-    // Another stay's lines never stand here, nor sums that nobody has asked for yet.
+    // Discards pending replies, so that another stay's lines or settlements are never shown.
     latest.discardPending();
     latestSettlements.discardPending();
-    // Who has left did so with one; keys come before the hotel has listed it.
+    // After a check-out, there is always a settlement. Its actions are enabled at once, because the user may
+    // press their keys before the list is loaded.
     hasSettlements = stay->masterBase.sta == StaySta::CHECKED_OUT;
     lines.clear();
     outdatedWarning->hide();
@@ -260,12 +265,13 @@ void CheckinInfo::selectDefaultView()
 {
     const auto &base = stay->masterBase;
     const bool linked = !stay->masterLinkList.isEmpty();
-    const auto own = optionValue("account", "mivo_locate_cur");
+    const auto scopeOption = optionValue("account", "mivo_locate_cur");
     curRmBtnBar->setVisible(linked);
     updateScopeLabels();
-    const bool isLeftSo = base.id == singleRoomStayId; // as from the preview of its bill
-    const bool thisRoom =
-        std::exchange(StaticVar::forceCurrentRoom, false) || (!own.isEmpty() && own != u"F") || isLeftSo;
+    // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
+    const bool wasSingleRoom = base.id == singleRoomStayId;
+    const bool thisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
+                          (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
     setScope(linked && !stay->isReservation() && !thisRoom);
     typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
     const bool settled =
@@ -274,7 +280,7 @@ void CheckinInfo::selectDefaultView()
     allBtnBar->setSelectedIndex(settled ? 0 : 1);
 }
 
-// This account alone, or those of all rooms.
+// Offers this account alone, or those of all linked rooms.
 void CheckinInfo::updateScopeLabels()
 {
     curRmBtnBar->setTexts(stay->isReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
@@ -285,7 +291,6 @@ void CheckinInfo::setScope(bool linked)
 {
     curRmBtnBar->setSelectedIndex(linked);
     singleRoomStayId = linked || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
-    // One room needs no grouping by room.
     typeBtnBar->button(ByRoom)->setVisible(linked);
     if (!linked && typeBtnBar->selectedIndex() == ByRoom)
         typeBtnBar->setSelectedIndex(ByCode);
@@ -297,20 +302,21 @@ bool CheckinInfo::isWholeReservation() const { return stay->isReservation() && c
 
 void CheckinInfo::fetchRooms()
 {
-    const auto &ask = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
-                                        : AccountFacadeService::listResrvAllAccount;
+    const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
+                                            : AccountFacadeService::listResrvAllAccount;
     const BackgroundScope background(loadFailureHandler());
-    ask(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
-        {openContext(), latest([this](const QVariantList &answer) {
-             outdatedWarning->hide();
-             rooms = reservationFolios(answer);
-             lines.clear();
-             loadingRooms.clear();
-             showRows();
-         })});
+    request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
+            {openContext(), latest([this](const QVariantList &answer) {
+                 outdatedWarning->hide();
+                 rooms = reservationFolios(answer);
+                 lines.clear();
+                 loadingRooms.clear();
+                 showRows();
+             })});
 }
 
-// What was just posted may be missing, and nobody should post it again.
+// Shows a warning that the list is outdated. A charge that was just posted may be missing, and the user must not post
+// it again.
 Callback<Fault> CheckinInfo::loadFailureHandler()
 {
     return {this, [this](const Fault &fault) {
@@ -321,21 +327,21 @@ Callback<Fault> CheckinInfo::loadFailureHandler()
 
 void CheckinInfo::fetchRoomLines(const QVariant &room)
 {
-    const auto &ask = stay->isHistory() ? AccountFacadeService::listResrvRmnoAccountHistory
-                                        : AccountFacadeService::listResrvRmnoAccount;
+    const auto &request = stay->isHistory() ? AccountFacadeService::listResrvRmnoAccountHistory
+                                            : AccountFacadeService::listResrvRmnoAccount;
     const auto rmno = value(room, "rmno").toString();
     if (loadingRooms.contains(rmno))
         return;
     loadingRooms.insert(rmno);
     const auto show = [this, room, rmno](const QVariantList &answer) {
         loadingRooms.remove(rmno);
-        const int place = int(rooms.indexOf(room));
-        if (place < 0) // listed anew meanwhile
+        const int index = int(rooms.indexOf(room));
+        if (index < 0) // the list was reloaded meanwhile
             return;
-        rooms[place] = addRoomLines(room.toMap(), answer, lines);
-        const QSignalBlocker nobodyChooses(list);
+        rooms[index] = addRoomLines(room.toMap(), answer, lines);
+        const QSignalBlocker blocker(list);
         list->setRows(rooms);
-        list->expandItem(list->model()->find(rooms[place]));
+        list->expandItem(list->model()->find(rooms[index]));
         restoreSelection();
         updateSelection();
     };
@@ -343,15 +349,15 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
                                           loadingRooms.remove(rmno);
                                           MivoUtil::showFaultMessage(fault);
                                       }});
-    ask(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {openContext(), show});
+    request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {openContext(), show});
 }
 
 void CheckinInfo::showRows()
 {
-    const QSignalBlocker nobodyChooses(list);
+    const QSignalBlocker blocker(list);
     pages->setVisible(!isWholeReservation());
     typeBtnBar->setVisible(!isWholeReservation());
-    list->setTree(isWholeReservation() || grouping() == ByCode); // other rows stand under their captions
+    list->setTree(isWholeReservation() || grouping() == ByCode); // a flat list isn't indented
     if (isWholeReservation()) {
         const int treeOfRooms = Lines + 1;
         if (std::exchange(shownColumns, treeOfRooms) != treeOfRooms)
@@ -361,7 +367,7 @@ void CheckinInfo::showRows()
     }
     if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
         shownColumns = grouping();
-        if (grouping() == ByCode) { // the lines of a group are indented, and the group says how many it has
+        if (grouping() == ByCode) { // lines are indented below their group
             columns[0].width += 45;
             columns[2].width -= 45;
         }
@@ -381,7 +387,6 @@ void CheckinInfo::showRows()
     updateSelection();
 }
 
-// The lines that were just posted or changed.
 void CheckinInfo::restoreSelection()
 {
     if (linesToReselect.isEmpty())
@@ -399,7 +404,7 @@ void CheckinInfo::postCharge()
     actions->run("folio_post");
 }
 
-// The account on the other side of a transfer.
+// Opens the account at the other end of a transfer.
 void CheckinInfo::openOtherAccount(Num accnt)
 {
     FMasterFacadeService::findAbstractByMasterId({}, accnt, {openContext(), [](const std::optional<FMasterDto> &other) {
@@ -411,10 +416,10 @@ void CheckinInfo::openOtherAccount(Num accnt)
                                                              }});
 }
 
-// Totals follow the selection.
+// Shows the totals of the selected lines, or of all lines if none is selected.
 void CheckinInfo::updateSelection()
 {
-    // What a room's lines are is known once it is open.
+    // A room's lines are loaded when it is selected or expanded.
     bool isReading = false;
     for (const auto &row : list->selectedItems())
         if (isNotLoaded(row)) {
@@ -438,8 +443,8 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
                              part(sum.pay, sum.payments), part(sum.balance(), sum.lines)};
     for (int i = 0; i < totals.size(); ++i)
         totals[i]->setText(texts[i]);
-    pages->showTotalRecords(pages->getTotalPage() > 1); // else these are all
-    // Of some lines, or of one page of them, it isn't what the guest owes.
+    pages->showTotalRecords(pages->getTotalPage() > 1); // a single page already shows all lines
+    // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
     const bool isPage = !isWholeReservation() && pages->getTotalPage() > 1;
     balanceCaption->setText(sum.lines == all
                                 ? Language::text(isPage ? "folio_page_balance" : "balance")

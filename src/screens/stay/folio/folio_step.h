@@ -11,8 +11,8 @@ class PageBar;
 class QLabel;
 struct Fault;
 
-// The folio of a stay, page by page: its own or those of all linked rooms, all lines or the open ones, line by line or
-// grouped.
+// The folio of a stay, which lists its charges and payments in pages. The user can switch between this stay and all
+// linked rooms, between all lines and only the open ones, and between single lines and groups.
 class CheckinInfo : public StayStep
 {
     Q_OBJECT
@@ -24,9 +24,9 @@ public:
     void setPageValues() override;
     void getPageValues() override {}
     QString memberSearchPurpose() const override { return QStringLiteral("account"); }
-    // What can be done here, for the keys of the screen.
+    // Public, because the screen binds the keyboard shortcuts of these actions for all steps.
     ActionList *const actions;
-    // A charge for this room, whatever is shown.
+    // Posts a charge to this room, even if all linked rooms are shown.
     void postCharge();
 
 private:
@@ -43,7 +43,8 @@ private:
     void showTotals(const FolioTotals &sum);
     void openOtherAccount(Num accnt);
     void fetchSettlements();
-    // A reservation has too many lines to ask for all of them.
+    // Whether all rooms of a reservation are shown. A room's lines are then loaded when it is selected or
+    // expanded, because all of them would be too many for one request.
     bool isWholeReservation() const;
     void fetchRooms();
     Callback<Fault> loadFailureHandler();
@@ -56,15 +57,15 @@ private:
     QLabel *outdatedWarning;
     QLabel *balanceCaption;
     QList<QLabel *> totals;
-    QList<AccountTransRmDto> lines; // of this page
-    QVariantList rooms;             // of the whole reservation
+    QList<AccountTransRmDto> lines; // lines of the current page
+    QVariantList rooms;             // all rooms of the reservation
     StaleReplyFilter latest, latestSettlements;
-    QSet<QString> loadingRooms; // rooms whose lines are on their way
+    QSet<QString> loadingRooms; // rooms whose lines are being loaded
     int shownColumns = -1;
-    Num singleRoomStayId; // the linked stay of which only this room is shown
+    Num singleRoomStayId; // the stay whose linked rooms the user has hidden
     QList<AccountTransRmDto> currentSelection;
     bool hasSettlements = false;
-    std::optional<Money> balance; // more recent than the record
-    bool isAutoSelected = false;  // nobody chose the lines that are selected
-    QList<Num> linesToReselect;   // after lines were posted
+    std::optional<Money> balance; // the latest balance from the server; the one in the record may be older
+    bool isAutoSelected = false;  // the selection is a default, not the user's choice
+    QList<Num> linesToReselect;   // ids of the lines to select after a reload
 };

@@ -6,22 +6,25 @@
 #include "hotel/stay/stay.h"
 #include "local/options.h"
 
-static const QString scanNoticeName = QStringLiteral("document"); // the one that was read last
+// The same name for all, so that a new notice replaces the previous one.
+static const QString scanNoticeName = QStringLiteral("document");
 
-void showScanNotice(const QString &ofWhom, const QString &inPlaceOf, const Callback<> &take, const char *question,
+void showScanNotice(const QString &newName, const QString &currentName, const Callback<> &replace, const char *question,
                     const Callback<> &share, const Callback<> &decline)
 {
-    QList<NoticeBar::Answer> answers{{"yesLabel", take}, {"noLabel", decline}};
+    QList<NoticeBar::Answer> answers{{"yesLabel", replace}, {"noLabel", decline}};
     if (share)
         answers.insert(1, {"add_one_house", share});
-    NoticeBar::showNotice(scanNoticeName, LanguageUtil::getMessage(Language::text(question), ofWhom, inPlaceOf),
+    NoticeBar::showNotice(scanNoticeName, LanguageUtil::getMessage(Language::text(question), newName, currentName),
                           answers, NoticeBar::WaitingGuest);
 }
 
-void showRenameNotice(const QString &name, const QString &former, const Callback<> &other, const Callback<> &same)
+void showRenameNotice(const QString &name, const QString &previousName, const Callback<> &isDifferent,
+                      const Callback<> &isSame)
 {
-    NoticeBar::showNotice(scanNoticeName, LanguageUtil::getMessage(Language::text("guest_is_another"), name, former),
-                          {{"yesLabel", other}, {"noLabel", same}}, NoticeBar::WaitingGuest);
+    NoticeBar::showNotice(scanNoticeName,
+                          LanguageUtil::getMessage(Language::text("guest_is_another"), name, previousName),
+                          {{"yesLabel", isDifferent}, {"noLabel", isSame}}, NoticeBar::WaitingGuest);
 }
 
 void removeScanNotice() { NoticeBar::removeNotice(scanNoticeName); }
@@ -54,14 +57,14 @@ std::shared_ptr<DocumentScanner::Documents> DocumentScanner::sharedDocuments()
     return documents;
 }
 
-void DocumentScanner::open(QObject *now)
+void DocumentScanner::open(QObject *newOwner)
 {
-    owner = now;
-    connect(now, &QObject::destroyed, this, &DocumentScanner::disconnectIfUnused);
-    pendingPhotos.isEmpty() ? reconnect() : requestDocuments(); // over the line on which they come
+    owner = newOwner;
+    connect(newOwner, &QObject::destroyed, this, &DocumentScanner::disconnectIfUnused);
+    pendingPhotos.isEmpty() ? reconnect() : requestDocuments(); // pending photos need the current connection
 }
 
-// Whoever leaves the form doesn't leave the photo behind.
+// Keeps the connection until the last photo has arrived.
 void DocumentScanner::disconnectIfUnused()
 {
     if (!owner && pendingPhotos.isEmpty())
@@ -75,7 +78,7 @@ void DocumentScanner::reconnect()
         pendingPhotos.clear();
         return disconnectIfUnused();
     }
-    // Photos that were asked for don't come any more once the connection is lost.
+    // If the connection fails, the requested photos won't arrive.
     connectDevice(
         IntSocketUtil::SCAN, this, [this](const DeviceReply &reply) { handleReply(reply); },
         [this] {
@@ -91,15 +94,15 @@ void DocumentScanner::requestDocuments()
 {
     if (optionValue("walkin", "auto_check_interface_status") == u"F")
         return;
-    send(IntSocketUtil::scanIdCard("E", number),
-         [this] { isScanRequested = false; }); // what is laid down earlier is read
+    // The reply to this request doesn't count as a scan by the user, so documentScanned() isn't emitted for it.
+    send(IntSocketUtil::scanIdCard("E", number), [this] { isScanRequested = false; });
 }
 
-void DocumentScanner::queuePhoto(const QString &idNo, const std::shared_ptr<void> &waiting)
+void DocumentScanner::queuePhoto(const QString &idNo, const std::shared_ptr<void> &saveHold)
 {
     if (!wantsPhotos || idNo.isEmpty())
         return;
-    pendingPhotos.append({idNo, waiting});
+    pendingPhotos.append({idNo, saveHold});
     if (pendingPhotos.size() == 1)
         fetchNextPhoto();
     QTimer::singleShot(timeout, this, [this, idNo] {
@@ -109,7 +112,7 @@ void DocumentScanner::queuePhoto(const QString &idNo, const std::shared_ptr<void
     });
 }
 
-// The device doesn't say whose photo it sends, so one is on its way at a time.
+// The device sends photos without an ID number, so only one photo is requested at a time.
 void DocumentScanner::fetchNextPhoto()
 {
     if (pendingPhotos.isEmpty())
@@ -120,7 +123,7 @@ void DocumentScanner::fetchNextPhoto()
         pendingPhotos.clear();
 }
 
-// What still comes over this connection may be the photo that stayed away.
+// Reconnects, because a photo that arrives late would be attached to the next document.
 void DocumentScanner::abandonPhoto()
 {
     pendingPhotos.removeFirst();
@@ -141,9 +144,9 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
     setState(reply.isSuccess() ? QString() : reply.message());
     if (!reply.isSuccess()) {
         Q_EMIT documentsFound({});
-        if (photoTimeout.isActive()) // it may have been the photo
+        if (photoTimeout.isActive()) // the failure may belong to the photo
             abandonPhoto();
-        else // nothing lies there, and the next document is laid down now
+        else // the next document counts as a new scan
             isScanRequested = true;
         return;
     }
@@ -151,11 +154,11 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
         if (!photoTimeout.isActive())
             return;
         photoTimeout.stop();
-        if (const auto due = pendingPhotos.takeFirst(); documents->contains(due.idNo))
-            (*documents)[due.idNo].pic = *photo;
+        if (const auto request = pendingPhotos.takeFirst(); documents->contains(request.idNo))
+            (*documents)[request.idNo].pic = *photo;
         return fetchNextPhoto();
     }
-    if (!owner) // whoever lays it down now means another form
+    if (!owner) // no form is open that needs the document
         return;
     const auto guests = MasterUtil::restrutScanData(reply);
     for (const auto &guest : guests)

@@ -8,41 +8,46 @@
 
 struct FMasterDto;
 
-// A document that nobody asked for replaces nobody who is named already, unless the user says so; nor does the member
-// card of somebody else. Whoever's it is may share the room, too.
-void showScanNotice(const QString &ofWhom, const QString &inPlaceOf, const Callback<> &take,
+// A document or a member's card was read that may not belong to the guest named in the form. Shows a notice that asks
+// whether the new person replaces this guest. With `share`, the user can also add the person as a co-guest.
+void showScanNotice(const QString &newName, const QString &currentName, const Callback<> &replace,
                     const char *question = "document_in_place", const Callback<> &share = {},
                     const Callback<> &decline = {});
-// A name was typed over that of a known guest, whose record went with it: it may have been a correction.
-void showRenameNotice(const QString &name, const QString &former, const Callback<> &other, const Callback<> &same);
+// The user has typed a new name over that of a known guest, so the guest's data was removed. Shows a notice that asks
+// whether this is a different guest or only a correction.
+void showRenameNotice(const QString &name, const QString &previousName, const Callback<> &isDifferent,
+                      const Callback<> &isSame);
 void removeScanNotice();
-// For a question about the same. Answers what brings it back; nothing where nothing was offered.
+// Removes the notice before a dialog asks the same question. Returns a function that shows the notice again, or null
+// if there was none.
 std::function<void()> suspendScanNotice();
 
-// Reads the guests' identity documents, and keeps them with their photos until the guests are saved.
+// Scans the guests' identity documents, and keeps them with their photos until the guests are saved.
 class DocumentScanner : public DeviceButton
 {
     Q_OBJECT
 
 public:
-    // The device knows what the number means.
+    // `number` is passed to the device, which defines its meaning.
     explicit DocumentScanner(int number = 10, bool wantsPhotos = true);
-    // What lies on the scanner at this moment is only offered.
+    // Connects to the scanner until `owner` is destroyed. Documents that are already on the scanner are reported
+    // by documentsFound(), but not by documentScanned().
     void open(QObject *owner);
     void requestDocuments();
 
-    // The photo comes later. Who waits for it holds on for some seconds at most.
-    void queuePhoto(const QString &idNo, const std::shared_ptr<void> &waiting = {});
-    // What the guests of a stay were read from, by number, with the photos that have come.
+    // Requests the photo of a document. Pass `saveHold` to delay a save until the photo has arrived, for a few
+    // seconds at most.
+    void queuePhoto(const QString &idNo, const std::shared_ptr<void> &saveHold = {});
+    // Returns the scanned documents of a stay's guests by ID number, with their photos.
     QHash<QString, ScannedGuest> documentsOf(const FMasterDto &stay) const;
     void removeDocument(const QString &idNo) { documents->remove(idNo); }
 
     static inline std::chrono::milliseconds timeout{4000};
 
 Q_SIGNALS:
-    // The documents that lie there; none after a failure.
+    // Reports all documents that are on the scanner. The list is empty if the scanner has failed.
     void documentsFound(const QList<ScannedGuest> &guests);
-    // The user asked for it, or laid another one down.
+    // The user started a scan, or placed another document on the scanner.
     void documentScanned(const ScannedGuest &guest);
 
 private:
@@ -55,7 +60,8 @@ private:
     const int number;
     const bool wantsPhotos;
     using Documents = QHash<QString, ScannedGuest>;
-    static std::shared_ptr<Documents> sharedDocuments(); // who was read in one may be saved in another
+    // Shared by all forms, because a guest may be scanned in one form and saved in another.
+    static std::shared_ptr<Documents> sharedDocuments();
     const std::shared_ptr<Documents> documents = sharedDocuments();
     struct PendingPhoto
     {
@@ -63,7 +69,7 @@ private:
         std::shared_ptr<void> saveHold;
     };
     QList<PendingPhoto> pendingPhotos;
-    QTimer photoTimeout; // runs while the first of them is on its way
+    QTimer photoTimeout; // runs while the first photo is being fetched
     QPointer<QObject> owner;
     bool isScanRequested = true;
 };

@@ -14,7 +14,7 @@ namespace {
 
 constexpr CodeList SuggestCountry;
 
-// Fields are named as in the record of a guest, those of the stay itself with their part.
+// Returns the field's path in a stay's record: "masterGuest.name" for "name".
 QByteArray pathOf(QByteArrayView name)
 {
     return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
@@ -47,7 +47,7 @@ GuestFields::GuestFields(QWidget *name)
           makeGuestField("masterBase.memberNo", new CardNumberInput,
                          {.permission = "recept!memberNo!input", .locks = {"stay", "card"}, .isSetByServer = true}))
 {
-    // A number that is wrong for one kind of document may be right for another.
+    // A number that is invalid for one type of document may be valid for another.
     idCode.rules.onEdited = [number = idNo.control] { clearFieldError(number); };
 }
 

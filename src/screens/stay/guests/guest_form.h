@@ -7,7 +7,8 @@ class QPushButton;
 class SuggestDataInput;
 struct StayFieldLocks;
 
-// The fields that every form of a guest has. The reason "stay" locks them, and "card" the card of an order.
+// The fields that every form for a guest contains. A form can make them read-only with the lock "stay". The card
+// number also has the lock "card", because a booking centre may have set it.
 struct GuestFields
 {
     explicit GuestFields(QWidget *name);
@@ -15,33 +16,33 @@ struct GuestFields
     FormField name, idCode, idNo, nation, mobile, memberNo;
 };
 
-// What is typed of one guest.
 class GuestForm : public QWidget
 {
     Q_OBJECT
 
 public:
-    // The name is a field of its own kind: it finds people.
+    // The caller creates the field `name`, because it also searches for guests.
     explicit GuestForm(SuggestDataInput *name);
 
-    // Shows the fields that are asked for less often in place of the others, and back.
+    // Switches between the main fields and the less common ones.
     QPushButton *const moreBtn;
     void showMoreFields(bool more);
 
-    // Fields are named as in MasterUtil::guestField().
+    // `name` is a field name as in MasterUtil::guestField(), for example "idNo".
     QWidget *control(QByteArrayView name) const;
-    // Without the blanks around it.
+    // Returns the text without surrounding spaces.
     QString text(QByteArrayView name) const;
 
-    // A field that has the value already keeps its cursor.
+    // Fills the fields. A field that already shows its value isn't touched, so the cursor stays where it is.
     void show(const FMasterDto &guest);
-    // What the user didn't touch stays as it came.
+    // Writes only the fields that the user has changed.
     void writeTo(FMasterDto &guest);
-    // The same guest again: what was refused as it was left is still to be mended.
+    // Updates the fields after the shown guest was changed elsewhere in the program. Invalid text stays until the
+    // user corrects it.
     void showExternalChanges(const FMasterDto &guest);
     void lock(const StayFieldLocks &locks);
     void acceptValues();
-    // For a screen that has less room.
+    // Sets the spacing of the fields, for example to fit a small screen.
     void setMeasures(const FormLayout::Measures &measures);
 
 Q_SIGNALS:

@@ -15,10 +15,10 @@
 
 #include <QTimer>
 
-IdentityCheck::IdentityCheck(ShownStay &stay, bool comeIn, bool onlyNational)
+IdentityCheck::IdentityCheck(ShownStay &stay, bool checksInOnSave, bool checksOnlyNationalIds)
     : stay(stay)
-    , checksInOnSave(comeIn)
-    , checksOnlyNationalIds(onlyNational)
+    , checksInOnSave(checksInOnSave)
+    , checksOnlyNationalIds(checksOnlyNationalIds)
 {}
 
 bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
@@ -33,7 +33,6 @@ bool IdentityCheck::isInHouse() const
     return sta == StaySta::IN_HOUSE || (checksInOnSave && sta == StaySta::RESERVED);
 }
 
-// The hotel wants nobody who is in the house to come once more.
 bool IdentityCheck::rejectsDuplicateIds() const
 {
     return isInHouse() && optionValue("walkin", "allow_same_idno_f") == u"F";
@@ -46,7 +45,7 @@ void IdentityCheck::validateIdNo(const FMasterDto &guest)
         return;
     const LookupScope background(this);
     GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
-                                             {this, [this, guest, open = holdSave()](const QVariantMap &holder) {
+                                             {this, [this, guest, hold = holdSave()](const QVariantMap &holder) {
                                                   if (!holder.isEmpty())
                                                       return;
                                                   invalidIdNos.insert(guest.masterGuest.idNo);
@@ -96,11 +95,12 @@ void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &
     GuestInfoFacadeService::findGuestProfileByIdNo(
         idNo, {this, [=](const QVariantMap &answer) {
                    const auto profile = answer.value("gstDto");
-                   found(profile); // before the warning, which stands first then
+                   found(profile); // first, so that the warning is shown on top
                    if (isComing && !profile.isNull() && MasterUtil::isBlackListed(profile)) {
                        const auto reason = MivoUtil::codeBaseCodeToDescript(
                            "black_class", value(profile, "guestBlack.blackType").toString());
-                       // The next fields are being typed already, and the name may be missing.
+                       // Uses a notice, because the user is already typing in the next fields.
+                       // It contains the name, because the form may not show it.
                        NoticeBar::showNotice("blacklist" + idNo,
                                              value(profile, "guestBase.name").toString() + ": " +
                                                  Language::text("note_guest_in_blacklist") +
@@ -113,7 +113,7 @@ void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &
 void IdentityCheck::recheckOtherStays(const FMasterDto &guest)
 {
     if (rejectsDuplicateIds() && !isInOtherRoom(guest))
-        fetchOtherStays(guest, true); // of reservations the user has heard
+        fetchOtherStays(guest, true); // the user already knows about other reservations
 }
 
 void IdentityCheck::fetchOtherStays(const FMasterDto &guest, bool onlyInHouse)
@@ -123,57 +123,59 @@ void IdentityCheck::fetchOtherStays(const FMasterDto &guest, bool onlyInHouse)
         return;
     duplicateIdNos.remove(idNo);
     const LookupScope background(this);
-    const auto open = std::make_shared<std::shared_ptr<void>>(holdSave());
-    QTimer::singleShot(3000, this, [late = std::weak_ptr(open)] { // no save waits longer for a slow hotel
-        if (const auto open = late.lock())
-            open->reset();
+    const auto hold = std::make_shared<std::shared_ptr<void>>(holdSave());
+    QTimer::singleShot(3000, this, [weakHold = std::weak_ptr(hold)] { // a slow server must not delay a save any longer
+        if (const auto hold = weakHold.lock())
+            hold->reset();
     });
     MasterIdNoLiving::fetchStays(
         guest.masterBase, idNo,
-        {this, [this, guest, idNo, onlyInHouse, open](QVariantList stays) {
+        {this, [this, guest, idNo, onlyInHouse, hold](QVariantList stays) {
              const auto isIn = [](const QVariant &row) { return value(row, "sta").toString() == StaySta::IN_HOUSE; };
-             // Two who share the room may change places.
+             // Ignores guests of this room who had the number before, because co-guests may swap their
+             // numbers.
              stays.removeIf([&](const QVariant &row) {
-                 const auto *own = StayDesk::findGuest(*stay, value(row, "id").toDouble());
-                 return (own && own->masterGuest.idNo != idNo) || (onlyInHouse && !isIn(row));
+                 const auto *roomGuest = StayDesk::findGuest(*stay, value(row, "id").toDouble());
+                 return (roomGuest && roomGuest->masterGuest.idNo != idNo) || (onlyInHouse && !isIn(row));
              });
-             // By the time of a late answer the guest may be checked in, and is found, or have another number.
+             // Looks for the guest again, because the reply may be late: the guest may have got a new id
+             // by the check-in, or another ID number.
              const auto isGuest = [&](const FMasterDto &other) {
                  return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
              };
              const auto guests = QList<FMasterDto>{*stay} + stay->masterLiveList;
-             const auto now = std::ranges::find_if(guests, isGuest);
-             if (stays.isEmpty() || now == guests.end())
+             const auto currentGuest = std::ranges::find_if(guests, isGuest);
+             if (stays.isEmpty() || currentGuest == guests.end())
                  return;
              if (rejectsDuplicateIds() && std::ranges::any_of(stays, isIn))
                  duplicateIdNos.insert(idNo);
-             const bool isTaken = isIdNoRejected(*now); // whose kind of document may be known by now
-             if (isTaken)
+             const bool isRejected = isIdNoRejected(*currentGuest); // the type of document may be known only now
+             if (isRejected)
                  Q_EMIT idNoRejected(guest, Language::text(rejectionText(guest)));
-             // The next fields are being typed already.
+             // Uses a notice, because the user is already typing in the next fields.
              MasterIdNoLiving::showNotice(
                  "note_produce_rema", idNo, stays,
-                 isTaken ? Language::text(rejectionText(guest, "system_set_no_one_card_to_more_house")) : QString());
+                 isRejected ? Language::text(rejectionText(guest, "system_set_no_one_card_to_more_house")) : QString());
          }});
 }
 
 std::shared_ptr<void> IdentityCheck::holdSave()
 {
-    auto open = saveHold.lock();
-    if (!open)
-        open = {this, [self = QPointer(this)](void *) {
+    auto hold = saveHold.lock();
+    if (!hold)
+        hold = {this, [self = QPointer(this)](void *) {
                     if (self)
                         QMetaObject::invokeMethod(self, &IdentityCheck::resumeSave, Qt::QueuedConnection);
                 }};
-    saveHold = open;
-    return open;
+    saveHold = hold;
+    return hold;
 }
 
-void IdentityCheck::runWhenChecked(const Callback<> &goOn)
+void IdentityCheck::runWhenChecked(const Callback<> &proceed)
 {
     if (saveHold.expired())
-        return goOn();
-    pendingSave = goOn;
+        return proceed();
+    pendingSave = proceed;
     QTimer::singleShot(10000, this, latestSaveTimeout([this] { std::exchange(pendingSave, {})(); }));
 }
 
@@ -202,8 +204,9 @@ bool IdentityCheck::isIdNoRejected(const FMasterDto &guest) const
 
 const char *IdentityCheck::rejectionText(const FMasterDto &guest, const char *usual) const
 {
-    const auto has = [&](const FMasterDto &each) { return each.masterGuest.idNo == guest.masterGuest.idNo; };
-    return has(*stay) + std::ranges::count_if(stay->masterLiveList, has) > 1 ? "number_of_sharer" : usual;
+    const auto hasSameIdNo = [&](const FMasterDto &other) { return other.masterGuest.idNo == guest.masterGuest.idNo; };
+    return hasSameIdNo(*stay) + std::ranges::count_if(stay->masterLiveList, hasSameIdNo) > 1 ? "number_of_sharer"
+                                                                                             : usual;
 }
 
 bool IdentityCheck::isIdNoInvalid(const FMasterDto &guest) const
@@ -214,7 +217,7 @@ bool IdentityCheck::isIdNoInvalid(const FMasterDto &guest) const
 
 bool IdentityCheck::isIdNoUnchanged(const FMasterDto &guest) const
 {
-    auto before = stay.loaded();
-    const auto *known = guest.isNew() ? nullptr : StayDesk::findGuest(before, guest.masterBase.id);
-    return known && known->masterGuest.idNo == guest.masterGuest.idNo;
+    auto loadedStay = stay.loaded();
+    const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuest(loadedStay, guest.masterBase.id);
+    return loadedGuest && loadedGuest->masterGuest.idNo == guest.masterGuest.idNo;
 }

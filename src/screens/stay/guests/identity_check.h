@@ -8,57 +8,64 @@
 
 class ShownStay;
 
-// What the hotel knows of a guest's identity document: whether its number can be, whom it belongs to, and who else
-// came with it.
+// Checks a guest's ID number with the server: whether it is valid, whom it belongs to, and whether that person has
+// another stay.
 class IdentityCheck : public QObject
 {
     Q_OBJECT
 
 public:
-    // Reserved guests count as in the house where they come in with the next save. Where only national numbers are kept
-    // from being there twice, that of another document may be.
-    IdentityCheck(ShownStay &stay, bool comeIn, bool onlyNational = false);
+    // If `checksInOnSave`, the next save checks the guests in, so guests with a reservation are checked like
+    // those in the house. If `checksOnlyNationalIds`, only national ID numbers must be unique.
+    IdentityCheck(ShownStay &stay, bool checksInOnSave, bool checksOnlyNationalIds = false);
 
-    // Where the hotel doesn't say which document is the national one, it is that of number 01.
+    // Whether the guest's document is a national ID card. This type has the code "01", unless the hotel has set
+    // another one.
     static bool hasNationalIdType(const MasterGuest &guest);
-    // Only a national number of somebody in the house is looked at, and only where the hotel wants it.
+    // Asks the server whether a national ID number is valid. Does nothing for guests who aren't in the house, or
+    // if the hotel has disabled the check.
     void validateIdNo(const FMasterDto &guest);
-    // A document that was read tells more than the hotel's records.
+    // Looks up the memberships, the profile and other stays for the guest's ID number. If `hasDocument`, doesn't
+    // ask whom the number belongs to, because the scanned document contains that.
     void fetchGuestInfo(const FMasterDto &guest, bool hasDocument);
     void fetchOtherStays(const FMasterDto &guest, bool onlyInHouse = false);
-    // Before a save: a colleague may have checked the guest in since the number was typed.
+    // Call before a save. Looks for other stays again, because a colleague may have checked in a guest with the
+    // same number meanwhile.
     void recheckOtherStays(const FMasterDto &guest);
-    // What the hotel knows of the number's holder, whom it may not want: the desk hears of that while they come.
+    // Fetches the profile of the guest with this ID number. If `isComing`, the guest hasn't arrived yet, so a
+    // notice warns about a blacklisted guest.
     void fetchProfile(const QString &idNo, const Callback<QVariant> &found, bool isComing = true);
-    // For a save: goes on once it is known whether the numbers can be, or after some seconds.
-    void runWhenChecked(const Callback<> &goOn);
-    // Held by each question that a save waits for.
+    // Call before a save. Runs `proceed` once all checks are done, or after ten seconds.
+    void runWhenChecked(const Callback<> &proceed);
+    // Returns a token that delays a save: runWhenChecked() waits until all copies of it are destroyed.
     std::shared_ptr<void> holdSave();
 
-    // Another guest in the house has the number, which may be so or not.
+    // Whether a guest in another room has the same ID number. isIdNoRejected() tells whether that is an error.
     bool isInOtherRoom(const FMasterDto &guest) const;
     bool isIdNoRejected(const FMasterDto &guest) const;
-    // The text for it. Who shares the room may have been saved with the guest's number.
+    // Returns the text key of the error for a rejected ID number: `usual`, or a special text if another guest of
+    // this room has the same number.
     const char *rejectionText(const FMasterDto &guest, const char *usual = "no_one_ucard_to_more_house") const;
-    // The authorities know no such number.
+    // Whether the authorities don't know the number.
     bool isIdNoInvalid(const FMasterDto &guest) const;
     void discardResults(const QString &idNo);
 
 Q_SIGNALS:
-    // The number can't be, or can't be theirs too.
-    void idNoRejected(const FMasterDto &asked, const QString &why);
-    // Who had it, too, has another one.
+    // The number is invalid, or belongs to a guest in another room.
+    void idNoRejected(const FMasterDto &guest, const QString &reason);
+    // This number was used by two guests, but one of them has another number now. Errors about it no longer
+    // apply.
     void idNoReleased(const QString &idNo);
-    void memberFound(const FMasterDto &asked, const VipGuestInfoDto &member);
-    void severalMembersFound(const FMasterDto &asked);
-    void guestFound(const FMasterDto &asked, GuestSource source, const QVariant &known);
+    void memberFound(const FMasterDto &guest, const VipGuestInfoDto &member);
+    void severalMembersFound(const FMasterDto &guest);
+    void guestFound(const FMasterDto &guest, GuestSource source, const QVariant &data);
 
 private:
     void fetchMembers(const FMasterDto &guest);
     void fetchKnownGuest(const FMasterDto &guest, bool hasDocument);
     bool isInHouse() const;
     bool rejectsDuplicateIds() const;
-    // Whether the guest had this number before.
+    // Whether the guest was loaded with this number.
     bool isIdNoUnchanged(const FMasterDto &guest) const;
     void resumeSave();
 

@@ -29,34 +29,34 @@ void MemberCardReader::open(QObject *owner)
     isProbingReader = send(IntSocketUtil::memCard("4"));
 }
 
-// "SUCCESS", "4" and what stands on the card; or a message in place of the "4".
+// The reply is "SUCCESS", "4" and the data of the card, or a message instead of "4".
 void MemberCardReader::handleReply(const DeviceReply &reply)
 {
-    // Somebody else wrote a card.
+    // Ignores replies to write commands, which another window has sent.
     if (reply.field(2) == u"3")
         return;
-    const bool looked = std::exchange(isProbingReader, false);
-    const auto asked = looked ? nullptr : std::exchange(saveHold, {});
+    const bool wasProbing = std::exchange(isProbingReader, false);
+    const auto hold = wasProbing ? nullptr : std::exchange(saveHold, {});
     const bool isRead = reply.field(2) == u"4";
-    const auto said = reply.field(isRead ? 3 : 2);
-    if (!isRead && (looked || said == StaticConst::SERVER_NOT_START))
-        return setState(said);
+    const auto message = reply.field(isRead ? 3 : 2);
+    if (!isRead && (wasProbing || message == StaticConst::SERVER_NOT_START))
+        return setState(message);
     setState();
-    if (looked || said.isEmpty())
+    if (wasProbing || message.isEmpty())
         return;
-    isRead &&reply.isSuccess() ? readCardText(said, asked) : void(TheAlert::show(said));
+    isRead &&reply.isSuccess() ? readCardText(message, hold) : void(TheAlert::show(message));
 }
 
-void MemberCardReader::readCardText(const QString &text, const std::shared_ptr<void> &due)
+void MemberCardReader::readCardText(const QString &text, const std::shared_ptr<void> &hold)
 {
     const auto refuse = [](const char *reason) { TheAlert::show(Language::text(reason)); };
-    const auto take = [=, this, open = due](const std::optional<SysOption> &provider) {
+    const auto parseCard = [=, this, heldSave = hold](const std::optional<SysOption> &provider) {
         const auto card =
             MemberCardData::parse(provider ? provider->setValue : QString(), text, UserManager::getHotelGroupCode());
         if (card.errorKey)
             return refuse(card.errorKey);
         if (!card.cardNo.isEmpty())
-            return findMember(card.cardNo, open);
+            return findMember(card.cardNo, heldSave);
         CardFacadeService::findCardBaseById(card.innerCardNo.toDouble(),
                                             {this, latest([=, this](const std::optional<CardBase> &known) {
                                                  if (!known)
@@ -64,16 +64,16 @@ void MemberCardReader::readCardText(const QString &text, const std::shared_ptr<v
                                                  else if (known->crc != card.crc)
                                                      refuse("card_data_failure");
                                                  else
-                                                     findMember(known->cardNo, open);
+                                                     findMember(known->cardNo, heldSave);
                                              })});
     };
-    SysOptionFacadeService::findSysOptionByCatalogItem("member", "provider", {this, latest(take)});
+    SysOptionFacadeService::findSysOptionByCatalogItem("member", "provider", {this, latest(parseCard)});
 }
 
-void MemberCardReader::findMember(const QString &cardNo, const std::shared_ptr<void> &due)
+void MemberCardReader::findMember(const QString &cardNo, const std::shared_ptr<void> &hold)
 {
     CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F", {this, latest([this, cardNo, open = due](const std::optional<MemberWithCardDto> &member) {
+        cardNo, "F", {this, latest([this, cardNo, heldSave = hold](const std::optional<MemberWithCardDto> &member) {
                           const auto sta = member ? member->cardInfoDto.cardBase.sta : QString();
                           if (sta == u"I" || sta == u"Y")
                               Q_EMIT cardRead(*member);

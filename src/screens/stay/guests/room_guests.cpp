@@ -24,26 +24,26 @@ QString RoomGuests::guestKey(const FMasterDto &guest)
     return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
 }
 
-RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &ways)
+RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &options)
     : QObject(form)
     , stay(stay)
     , scanner(scanner)
-    , options(ways)
-    , identity(new IdentityCheck(stay, ways.checksInOnSave, ways.checksOnlyNationalIds))
+    , options(options)
+    , identity(new IdentityCheck(stay, options.checksInOnSave, options.checksOnlyNationalIds))
 {
     identity->setParent(form);
-    const auto noteNumbers = [this] {
+    const auto initializeGuests = [this] {
         if (at(0).isNew() && at(0).masterGuest.language.isEmpty())
             this->stay.applyServerChange([](FMasterDto &stay) {
                 stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
             });
         auto earlier = std::exchange(guestStates, {});
         for (int i = 0; i < count(); ++i) {
-            const auto &known = earlier[guestKey(at(i))];
-            stateOf(at(i)).isNewcomer = known.isNewcomer;
-            initializeFacts(i, known.facts);
+            const auto &previousState = earlier[guestKey(at(i))];
+            stateOf(at(i)).isNewcomer = previousState.isNewcomer;
+            initializeFacts(i, previousState.facts);
         }
-        // A number that came with a new guest is looked at like one that was typed.
+        // A new stay may already contain an ID number. It is checked as if the user had entered it.
         const auto &main = at(0);
         const bool isTyped = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
         if (isTyped && !main.masterGuest.idNo.isEmpty()) {
@@ -51,9 +51,10 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
                 identity->validateIdNo(main);
             identity->fetchGuestInfo(main, false);
         }
-        if (const auto who = guestKey(main); std::exchange(profilesStayKey, who) != who) {
+        if (const auto key = guestKey(main); std::exchange(profilesStayKey, key) != key) {
             profiles.clear();
-            // Who arrives is gone on with after a telephone call.
+            // Keeps documents that were scanned for an expected guest, because the user may return to
+            // this stay, e.g. after a phone call.
             pendingDocuments.removeIf(std::mem_fn(&PendingDocument::isInHouse));
         }
         for (int i = isTyped ? 1 : 0; i < count(); ++i)
@@ -61,26 +62,26 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     };
     for (int i = 0; i < count(); ++i)
         initializeFacts(i, {});
-    connect(&stay, &ShownStay::replaced, this, noteNumbers);
+    connect(&stay, &ShownStay::replaced, this, initializeGuests);
     connect(&stay, &ShownStay::replaced, this, removeScanNotice);
-    // Not before the form shows who is left: it would write whoever has gone into the next one.
+    // Queued, because the form would otherwise write the removed guest's values into the next one.
     connect(this, &RoomGuests::countChanged, this, &RoomGuests::removeStaleOffer, Qt::QueuedConnection);
-    // The next fields are being typed already, or the next guest.
-    const auto offerCards = [this](const FMasterDto &asked) {
-        const auto idNo = asked.masterGuest.idNo;
+    // Offers the cards in a notice, because a dialog would interrupt the user's typing.
+    const auto offerCards = [this](const FMasterDto &snapshot) {
+        const auto idNo = snapshot.masterGuest.idNo;
         NoticeBar::showNotice(
-            "members" + idNo, asked.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no"),
-            {{"dax_use_thistime", {this, [=, this] { searchMember(asked, idNo); }}}, {"close_label"}});
+            "members" + idNo, snapshot.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no"),
+            {{"dax_use_thistime", {this, [=, this] { searchMember(snapshot, idNo); }}}, {"close_label"}});
     };
     connect(identity, &IdentityCheck::memberFound, this,
-            [=, this](const FMasterDto &asked, const VipGuestInfoDto &member) {
-                if (indexOfUnchangedIdNo(asked) >= 0)
-                    this->options.offersMemberCards ? offerCards(asked)
-                                                    : applyMember(asked, member, true, asked.masterGuest.idNo);
+            [=, this](const FMasterDto &snapshot, const VipGuestInfoDto &member) {
+                if (indexOfUnchangedIdNo(snapshot) >= 0)
+                    this->options.offersMemberCards ? offerCards(snapshot)
+                                                    : applyMember(snapshot, member, true, snapshot.masterGuest.idNo);
             });
-    connect(identity, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &asked) {
-        if (indexOfUnchangedIdNo(asked) >= 0)
-            offerCards(asked);
+    connect(identity, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &snapshot) {
+        if (indexOfUnchangedIdNo(snapshot) >= 0)
+            offerCards(snapshot);
     });
     connect(identity, &IdentityCheck::guestFound, this, &RoomGuests::applyFoundGuest);
     connectScanner();
@@ -104,71 +105,77 @@ void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std:
         const ActionScope change({}, fieldChangeToken(card));
         handleCardEdited(shown(), card->text().trimmed(), isTyped);
     });
-    const auto isShown = [=, this](const FMasterDto &asked) {
-        const int guest = indexOfUnchangedIdNo(asked);
+    const auto isShown = [=, this](const FMasterDto &snapshot) {
+        const int guest = indexOfUnchangedIdNo(snapshot);
         return guest >= 0 && guest == shown();
     };
-    // Who is found may have another kind of document, whose number is a good one.
-    const auto isOther = [=, this](const FMasterDto &asked) {
-        const auto &now = at(shown());
-        return now.masterGuest.idCode != asked.masterGuest.idCode && !identity->isIdNoRejected(now);
+    // The type of document may have changed since the check started, and the number may be valid for the new
+    // type.
+    const auto isOther = [=, this](const FMasterDto &snapshot) {
+        const auto &currentGuest = at(shown());
+        return currentGuest.masterGuest.idCode != snapshot.masterGuest.idCode &&
+               !identity->isIdNoRejected(currentGuest);
     };
-    // A message would take the keys of the next field.
-    connect(identity, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &asked, const QString &why) {
-        if (isShown(asked) && !isOther(asked))
-            showFieldHint(idNo, why);
+    // Shows a hint, because a dialog would receive the keys that are meant for the next field.
+    connect(identity, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &snapshot, const QString &reason) {
+        if (isShown(snapshot) && !isOther(snapshot))
+            showFieldHint(idNo, reason);
     });
     connect(identity, &IdentityCheck::idNoReleased, idNo, [=, this](const QString &number) {
         if (isValidIndex(shown()) && at(shown()).masterGuest.idNo == number)
             showFieldHint(idNo, {});
     });
-    connect(identity, &IdentityCheck::guestFound, idNo, [=](const FMasterDto &asked) {
-        if (isShown(asked) && isOther(asked))
+    connect(identity, &IdentityCheck::guestFound, idNo, [=](const FMasterDto &snapshot) {
+        if (isShown(snapshot) && isOther(snapshot))
             showFieldHint(idNo, {});
     });
     if (options.showsReturningGuests)
-        connect(identity, &IdentityCheck::guestFound, idNo, [=, this](const FMasterDto &asked) {
-            if (isShown(asked) && !identity->isIdNoRejected(at(shown())) &&
-                visitCounts.value(asked.masterGuest.idNo).toInt() > 0)
-                showFieldHint(idNo, LanguageUtil::getMessage(Language::text("guest_was_here"), asked.masterGuest.idNo));
+        connect(identity, &IdentityCheck::guestFound, idNo, [=, this](const FMasterDto &snapshot) {
+            if (isShown(snapshot) && !identity->isIdNoRejected(at(shown())) &&
+                visitCounts.value(snapshot.masterGuest.idNo).toInt() > 0)
+                showFieldHint(idNo,
+                              LanguageUtil::getMessage(Language::text("guest_was_here"), snapshot.masterGuest.idNo));
         });
 }
 
-int RoomGuests::indexOf(const FMasterDto &asked)
+int RoomGuests::indexOf(const FMasterDto &snapshot)
 {
     options.applyInput();
     for (int i = 0; i < count(); ++i)
-        if (at(i).serialVersionUID == asked.serialVersionUID &&
-            (asked.isNew() || at(i).masterBase.id == asked.masterBase.id))
+        if (at(i).serialVersionUID == snapshot.serialVersionUID &&
+            (snapshot.isNew() || at(i).masterBase.id == snapshot.masterBase.id))
             return i;
     return -1;
 }
 
-int RoomGuests::indexOfUnchangedIdNo(const FMasterDto &asked)
+int RoomGuests::indexOfUnchangedIdNo(const FMasterDto &snapshot)
 {
-    const int guest = indexOf(asked);
-    return guest >= 0 && at(guest).masterGuest.idNo == asked.masterGuest.idNo ? guest : -1;
+    const int guest = indexOf(snapshot);
+    return guest >= 0 && at(guest).masterGuest.idNo == snapshot.masterGuest.idNo ? guest : -1;
 }
 
 void RoomGuests::initializeFacts(int guest, const GuestFactLog &earlier)
 {
-    const auto &now = at(guest);
-    const auto &person = now.masterGuest;
-    // A new record that comes back with a guest is no empty form. A number that was only typed is looked at next.
-    const bool isBack = guest > 0 || !now.masterBase.memberNo.isEmpty();
-    const bool isForm =
-        now.isNew() && !stay->isTray && !(person.profileId.orZero() > 0) && (person.idNo.isEmpty() || !isBack);
-    const auto known = isForm ? now : serverGuest(guest);
-    auto &facts = stateOf(now).facts = GuestFactLog(known);
+    const auto &current = at(guest);
+    const auto &person = current.masterGuest;
+    // A new record may already describe a guest, for example a member. If it contains nothing but an ID number,
+    // it counts as an empty form, because the number is looked up next.
+    const bool isKnownGuest = guest > 0 || !current.masterBase.memberNo.isEmpty();
+    const bool isEmptyForm = current.isNew() && !stay->isTray && !(person.profileId.orZero() > 0) &&
+                             (person.idNo.isEmpty() || !isKnownGuest);
+    const auto loadedGuest = isEmptyForm ? current : serverGuest(guest);
+    auto &facts = stateOf(current).facts = GuestFactLog(loadedGuest);
     const auto before = earlier.currentIdentity();
-    if (!now.isNew() && person.name == known.masterGuest.name && person.idNo == known.masterGuest.idNo)
-        return; // as saved
+    if (!current.isNew() && person.name == loadedGuest.masterGuest.name && person.idNo == loadedGuest.masterGuest.idNo)
+        return; // unchanged since the last save
     if (earlier.isInitialized() && before.value("name") == person.name && before.value("idNo") == person.idNo)
-        facts = earlier; // with what the user has said of the name
-    else if (!isForm) {
+        facts = earlier; // also keeps the user's answers about the name
+    else if (!isEmptyForm) {
         facts.setTypedIdNo(person);
         facts.setTypedName(person.name);
-        facts.addEditedFields(now, known, FactSource::ReportDocument); // whatever came with them goes with them
+        // Stores the edited values as facts about this guest, so that they are removed if the guest is
+        // replaced.
+        facts.addEditedFields(current, loadedGuest, FactSource::ReportDocument);
     }
 }
 
@@ -184,35 +191,36 @@ void RoomGuests::updateFacts(int guest, const std::function<void(GuestFactLog &)
         !MasterUtil::isPartialName(booked.masterGuest, at(0).masterGuest))
         facts.addBookingGuest(booked.masterGuest);
     updateLanguage(guest, country);
-    const auto now = facts.currentIdentity();
-    GuestFactLog::applyChanges(at(guest), before, now);
+    const auto after = facts.currentIdentity();
+    GuestFactLog::applyChanges(at(guest), before, after);
     auto &base = at(guest).masterBase;
-    const auto own = now.value("masterBase.memberNo").toString();
-    if (own != before.value("masterBase.memberNo") && own != base.memberNo)
-        updateCard(guest, own);
-    if (base.isSend == u'T' && !now.isFromStayOrBooking()) // the police's machine knows the former one
+    const auto cardNo = after.value("masterBase.memberNo").toString();
+    if (cardNo != before.value("masterBase.memberNo") && cardNo != base.memberNo)
+        updateCard(guest, cardNo);
+    if (base.isSend == u'T' && !after.isFromStayOrBooking()) // only the previous guest was reported to the police
         base.isSend = 'F';
     removeStaleOffer();
 }
 
-// Whoever comes has the language of their country until another one is chosen.
+// A new guest gets the language of their country, unless the user has chosen another one.
 void RoomGuests::updateLanguage(int guest, const QString &former)
 {
     auto &facts = stateOf(at(guest)).facts;
-    const auto now = facts.currentIdentity();
-    const bool isNamed = !now.value("name").toString().isEmpty() || !now.value("idNo").toString().isEmpty();
+    const auto current = facts.currentIdentity();
+    const bool isNamed = !current.value("name").toString().isEmpty() || !current.value("idNo").toString().isEmpty();
     const bool isNewcomer =
-        at(guest).isNew() || isUnnamed(serverGuest(guest).masterGuest) || !now.isFromStayOrBooking();
-    const auto language = now.value("language").toString();
-    const bool isChosen = !language.isEmpty() && now.sourceOf("language") != FactSource::FormDefault &&
+        at(guest).isNew() || isUnnamed(serverGuest(guest).masterGuest) || !current.isFromStayOrBooking();
+    const auto language = current.value("language").toString();
+    const bool isChosen = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
                           language != LocalDBUtil::getLanguageByCountry(former);
     const bool isTold =
-        now.sourceOf("nation") == FactSource::ReportDocument || now.value("nation").toString() != former;
+        current.sourceOf("nation") == FactSource::ReportDocument || current.value("nation").toString() != former;
     const bool isUnknown = language.isEmpty() && isTold;
     if (!isNamed || !(isUnknown || (isNewcomer && !isChosen)))
         return;
-    if (const auto own = LocalDBUtil::getLanguageByCountry(now.value("nation").toString()); own != language)
-        facts.add({FactSource::FormDefault, {{"language", own}}});
+    if (const auto countryLanguage = LocalDBUtil::getLanguageByCountry(current.value("nation").toString());
+        countryLanguage != language)
+        facts.add({FactSource::FormDefault, {{"language", countryLanguage}}});
 }
 
 void RoomGuests::handleCountryEdited(int guest)
@@ -226,27 +234,28 @@ void RoomGuests::handleCountryEdited(int guest)
         Q_EMIT changed(guest);
 }
 
-void RoomGuests::applyFacts(int guest, const GuestFacts &telling, Num innerCardNo)
+void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
 {
     const auto before = at(guest).masterGuest;
     updateFacts(guest, [&](GuestFactLog &facts) {
-        if (const auto cardNo = telling.values.value("masterBase.memberNo").toString(); !cardNo.isEmpty()) {
-            if (telling.source ==
-                FactSource::FormDefault) // somebody may have said before that it is the holder who stays
+        if (const auto cardNo = newFacts.values.value("masterBase.memberNo").toString(); !cardNo.isEmpty()) {
+            // If the guest isn't the card's holder, removes data from an earlier use of this card.
+            if (newFacts.source == FactSource::FormDefault)
                 facts.removeCardFacts(cardNo);
             at(guest).masterBase.setCard(cardNo, innerCardNo);
         }
-        facts.add(telling);
+        facts.add(newFacts);
     });
-    const auto now = at(guest);
-    const auto &person = now.masterGuest;
-    if (telling.source == FactSource::IdNumber)
+    const auto after = at(guest);
+    const auto &person = after.masterGuest;
+    if (newFacts.source == FactSource::IdNumber)
         showIdNoHolder(person, before.name);
     Q_EMIT changed(guest);
     stay.notifyEdited();
-    // A number that came with a member is looked at like one that was typed. A passport's may be in the house twice.
+    // An ID number from a member's card is checked like one that the user has entered. It is also checked if only
+    // the type of document has changed, because some types allow duplicate numbers.
     if (person.idNo != before.idNo || person.idCode != before.idCode)
-        identity->fetchOtherStays(now);
+        identity->fetchOtherStays(after);
     if (person.idNo != before.idNo)
         fetchPreferences(guest);
     if (person.name2.isEmpty())
@@ -287,7 +296,7 @@ bool RoomGuests::appendSharer()
 void RoomGuests::remove(int guest, const char *question)
 {
     options.applyInput();
-    const auto remove = [this, asked = at(guest)] { removeFromRoom(asked); };
+    const auto remove = [this, snapshot = at(guest)] { removeFromRoom(snapshot); };
     if (!question)
         return remove();
     const auto name = at(guest).masterGuest.name;
@@ -296,29 +305,32 @@ void RoomGuests::remove(int guest, const char *question)
         {this, remove});
 }
 
-void RoomGuests::removeFromRoom(const FMasterDto &asked)
+void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
 {
-    const int guest = indexOf(asked);
+    const int guest = indexOf(snapshot);
     if (guest < 0)
         return;
-    auto gone = at(guest), loaded = stay.loaded();
-    const auto *known = gone.isNew() ? nullptr : StayDesk::findGuest(loaded, gone.masterBase.id);
-    // The room waited for its guest, and has only read the wrong document.
-    const bool waited = guest == 0 && count() > 1 && known && known->masterGuest.idNo.isEmpty() &&
-                        std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
-                                    [](const FMasterDto &sharer) { return sharer.isNew(); });
-    if (!gone.isNew() && !waited) {
-        // As the police know the guest, whatever was typed since.
-        if (known)
-            gone = *known;
-        CheckIns::removeFromRoom(gone, {this, [this, gone](const FMasterDto &left) { handleRemoved(gone, left); }});
+    auto removedGuest = at(guest), loaded = stay.loaded();
+    const auto *loadedGuest = removedGuest.isNew() ? nullptr : StayDesk::findGuest(loaded, removedGuest.masterBase.id);
+    // The stored main guest has no document, so the user only wants to discard a wrong one. The guest isn't
+    // removed on the server.
+    const bool hadNoDocument = guest == 0 && count() > 1 && loadedGuest && loadedGuest->masterGuest.idNo.isEmpty() &&
+                               std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
+                                           [](const FMasterDto &sharer) { return sharer.isNew(); });
+    if (!removedGuest.isNew() && !hadNoDocument) {
+        // Uses the saved data without later edits, because the police know the guest by that.
+        if (loadedGuest)
+            removedGuest = *loadedGuest;
+        CheckIns::removeFromRoom(removedGuest, {this, [this, removedGuest](const FMasterDto &remainingStay) {
+                                                    handleRemoved(removedGuest, remainingStay);
+                                                }});
         return;
     }
-    scanner->removeDocument(gone.masterGuest.idNo);
-    discardIdNoNotices(gone.masterGuest.idNo);
+    scanner->removeDocument(removedGuest.masterGuest.idNo);
+    discardIdNoNotices(removedGuest.masterGuest.idNo);
     bool isLent = false;
     if (guest == 0) {
-        // The next one takes the main guest's place.
+        // The first co-guest becomes the main guest.
         const auto next = stay->masterLiveList.first();
         const auto id = stay->masterGuest.id;
         stay->masterGuest = next.masterGuest;
@@ -330,8 +342,8 @@ void RoomGuests::removeFromRoom(const FMasterDto &asked)
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT countChanged(qMax(0, guest - 1));
     stay.notifyEdited();
-    // The rate follows the card of whose room it is now.
-    if (const auto cardNo = stay->masterBase.memberNo; guest > 0 || cardNo == gone.masterBase.memberNo)
+    // The rate depends on the new main guest's card.
+    if (const auto cardNo = stay->masterBase.memberNo; guest > 0 || cardNo == removedGuest.masterBase.memberNo)
         return;
     else if (cardNo.isEmpty())
         removeCard(0);
@@ -339,17 +351,17 @@ void RoomGuests::removeFromRoom(const FMasterDto &asked)
         applyCard(*stay, isLent ? "notSelf" : "self", cardNo);
 }
 
-void RoomGuests::handleRemoved(const FMasterDto &gone, const FMasterDto &left)
+void RoomGuests::handleRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay)
 {
-    scanner->removeDocument(gone.masterGuest.idNo);
-    discardIdNoNotices(gone.masterGuest.idNo);
-    if (!StayDesk::findGuest(*stay, gone.masterBase.id))
+    scanner->removeDocument(removedGuest.masterGuest.idNo);
+    discardIdNoNotices(removedGuest.masterGuest.idNo);
+    if (!StayDesk::findGuest(*stay, removedGuest.masterBase.id))
         return;
     options.applyInput();
-    if (!stay.isChanged() || stay->masterBase.id == gone.masterBase.id)
-        stay.replace(left);
-    else // What else was typed stays.
-        stay.applyServerChange([id = gone.masterBase.id](FMasterDto &stay) {
+    if (!stay.isChanged() || stay->masterBase.id == removedGuest.masterBase.id)
+        stay.replace(remainingStay);
+    else // Keeps the user's other edits.
+        stay.applyServerChange([id = removedGuest.masterBase.id](FMasterDto &stay) {
             stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
         });
     Q_EMIT countChanged(0);
@@ -360,19 +372,19 @@ void RoomGuests::setIdentity(int guest, const QVariant &chosen)
 {
     if (StayFieldLocks(*stay).all)
         return;
-    removeScanNotice(); // its question may name who goes now
+    removeScanNotice(); // the notice may be about the guest who is being replaced
     options.applyInput();
     const auto idNo = value(chosen, "idNo").toString();
-    // What is being typed is nobody's any more.
+    // Discards a name or number that the user has only entered in part.
     auto &person = at(guest).masterGuest;
-    const auto known = stateOf(at(guest)).facts.currentIdentity();
-    person.name = known.value("name").toString();
-    if (const auto before = std::exchange(person.idNo, known.value("idNo").toString()); before != idNo)
+    const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
+    person.name = knownIdentity.value("name").toString();
+    if (const auto before = std::exchange(person.idNo, knownIdentity.value("idNo").toString()); before != idNo)
         discardIdNoNotices(before);
-    auto telling = GuestFacts::fromSource(GuestSource::SelectedRow, chosen);
+    auto newFacts = GuestFacts::fromSource(GuestSource::SelectedRow, chosen);
     if (hasSwappedIdNo(guest, value(chosen, "name").toString(), idNo))
-        telling.userDecision = IdentityMatch::Same;
-    updateFacts(guest, [&](GuestFactLog &facts) { facts.add(telling); });
+        newFacts.userDecision = IdentityMatch::Same;
+    updateFacts(guest, [&](GuestFactLog &facts) { facts.add(newFacts); });
     UnregisteredGuests::removeNotice(idNo);
     Q_EMIT changed(guest);
     stay.notifyEdited();
@@ -383,24 +395,25 @@ void RoomGuests::setIdentity(int guest, const QVariant &chosen)
     identity->fetchGuestInfo(at(guest), true);
 }
 
-// Who was added began with what the main guest had, who may be another by now.
+// In the form with one line per guest, some fields of the co-guests are hidden. They were copied from the main guest,
+// whose data may have changed since, so they are copied again.
 void RoomGuests::fillHiddenFields()
 {
     for (int i = 1; i < count(); ++i) {
-        const auto known = stateOf(at(i)).facts.currentIdentity();
-        if (known.isFromStayOrBooking())
+        const auto knownIdentity = stateOf(at(i)).facts.currentIdentity();
+        if (knownIdentity.isFromStayOrBooking())
             continue;
-        GuestFacts guess;
+        GuestFacts defaults;
         for (const auto *field : {"sex", "nation", "race"})
-            if (known.sourceOf(field) == FactSource::FormDefault &&
-                known.value(field) == MasterUtil::guestField(at(i), field))
-                guess.values[field] = MasterUtil::guestField(at(0), field);
+            if (knownIdentity.sourceOf(field) == FactSource::FormDefault &&
+                knownIdentity.value(field) == MasterUtil::guestField(at(i), field))
+                defaults.values[field] = MasterUtil::guestField(at(0), field);
         if (const auto &nation = stay->masterGuest.nation;
-            guess.values.contains("nation") && hasNonNationalDocument(at(i).masterGuest))
-            guess.values["nation"] = nation == u"CN" ? QString() : nation;
-        else if (guess.values.contains("nation") && nation.isEmpty())
-            guess.values["nation"] = "CN";
-        updateFacts(i, [&](GuestFactLog &facts) { facts.add(guess); });
+            defaults.values.contains("nation") && hasNonNationalDocument(at(i).masterGuest))
+            defaults.values["nation"] = nation == u"CN" ? QString() : nation;
+        else if (defaults.values.contains("nation") && nation.isEmpty())
+            defaults.values["nation"] = "CN";
+        updateFacts(i, [&](GuestFactLog &facts) { facts.add(defaults); });
     }
 }
 
@@ -416,32 +429,34 @@ void RoomGuests::handleIdNoEdited(int guest)
         discardIdNoNotices(before);
         const auto name = person.name;
         updateFacts(guest, [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.isOneLinePerGuest); });
-        if (!person.idNo.isEmpty() && stateOf(at(guest)).facts.currentIdentity().sourceOf("idNo") !=
-                                          FactSource::UserInput) // who was there before is back
+        // If the user has entered the number of the previous guest, that guest is restored, possibly with
+        // another name.
+        if (!person.idNo.isEmpty() &&
+            stateOf(at(guest)).facts.currentIdentity().sourceOf("idNo") != FactSource::UserInput)
             showIdNoHolder(person, name);
-        person.division = QString(); // follows from the number
+        person.division = QString(); // depends on the number
         Q_EMIT changed(guest);
         stay.notifyEdited();
     }
-    if (options.validatesWithAuthorities) // by the kind of document that the number has told
+    if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
         identity->validateIdNo(at(guest));
     if (isNew)
         identity->fetchGuestInfo(at(guest), false);
 }
 
-void RoomGuests::applyFoundGuest(const FMasterDto &asked, GuestSource source, const QVariant &known)
+void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestSource source, const QVariant &data)
 {
-    const int guest = indexOfUnchangedIdNo(asked);
+    const int guest = indexOfUnchangedIdNo(snapshot);
     if (guest < 0)
         return;
     if (source == GuestSource::Profile)
-        visitCounts.insert(asked.masterGuest.idNo, value(known, "guestProduction.timesIn").toString());
-    const auto telling = GuestFacts::fromSource(source, known, asked.masterGuest.idNo);
-    const auto name = telling.values["name"].toString(), former = formerHolder(guest, asked.masterGuest.idNo);
-    // Where two only exchange their numbers, the hotel names the other one.
+        visitCounts.insert(snapshot.masterGuest.idNo, value(data, "guestProduction.timesIn").toString());
+    const auto newFacts = GuestFacts::fromSource(source, data, snapshot.masterGuest.idNo);
+    const auto name = newFacts.values["name"].toString(), former = formerHolder(guest, snapshot.masterGuest.idNo);
+    // If two guests of the room have swapped their numbers, the server still returns the name of the other one.
     if (former.isEmpty() || !MasterUtil::isSameName(former, name) ||
         MasterUtil::isSameName(at(guest).masterGuest.name, name))
-        applyFacts(guest, telling);
+        applyFacts(guest, newFacts);
 }
 
 QString RoomGuests::formerHolder(int guest, const QString &idNo)
@@ -463,59 +478,62 @@ bool RoomGuests::hasSwappedIdNo(int guest, const QString &name, const QString &i
 QString RoomGuests::timesIn(int guest)
 {
     const auto &person = at(guest).masterGuest;
-    auto before = stay.loaded();
-    const auto *known = StayDesk::findGuest(before, at(guest).masterBase.id);
-    return visitCounts.value(person.idNo,
-                             known && known->masterGuest.idNo == person.idNo ? known->masterGuest.timesIn : "0");
+    auto loadedStay = stay.loaded();
+    const auto *loadedGuest = StayDesk::findGuest(loadedStay, at(guest).masterBase.id);
+    return visitCounts.value(person.idNo, loadedGuest && loadedGuest->masterGuest.idNo == person.idNo
+                                              ? loadedGuest->masterGuest.timesIn
+                                              : "0");
 }
 
 MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
 {
-    const auto &asked = at(guest);
-    if (const auto fault = MasterUtil::validateGuest(asked, options.requiredFields); fault.field)
+    const auto &snapshot = at(guest);
+    if (const auto fault = MasterUtil::validateGuest(snapshot, options.requiredFields); fault.field)
         return fault;
-    // The form was being saved with the number of who was there before.
-    if (asked.masterGuest.idNo.isEmpty() && std::exchange(stateOf(asked).isNewcomer, false))
+    // The user has just said that this is a different guest, which removed the former number.
+    if (snapshot.masterGuest.idNo.isEmpty() && std::exchange(stateOf(snapshot).isNewcomer, false))
         return {"idNo", "dax_ID_No_not_null"};
-    // What went with who was there before is asked for, and what wasn't known until the document was there. Where it
-    // can't be seen, the hotel's usual one stands in.
-    auto before = stay.loaded();
-    const auto *known = StayDesk::findGuest(before, asked.masterBase.id);
-    // Who is only named on the telephone tells neither.
+    // Sex and country are required if they were removed with the previous guest, or if the document is new. If the form
+    // hides them, the server's defaults apply.
+    auto loadedStay = stay.loaded();
+    const auto *loadedGuest = StayDesk::findGuest(loadedStay, snapshot.masterBase.id);
+    // A guest who has booked by phone may only have given a name.
     const bool isOnlyNamed =
-        asked.masterBase.sta == StaySta::RESERVED && !options.checksInOnSave && asked.masterGuest.idNo.isEmpty();
+        snapshot.masterBase.sta == StaySta::RESERVED && !options.checksInOnSave && snapshot.masterGuest.idNo.isEmpty();
     const auto isMissing = [&](QString MasterGuest::*field) {
-        return (asked.masterGuest.*field).isEmpty() && !isOnlyNamed &&
-               (!known || !(known->masterGuest.*field).isEmpty() || known->masterGuest.idNo != asked.masterGuest.idNo);
+        return (snapshot.masterGuest.*field).isEmpty() && !isOnlyNamed &&
+               (!loadedGuest || !(loadedGuest->masterGuest.*field).isEmpty() ||
+                loadedGuest->masterGuest.idNo != snapshot.masterGuest.idNo);
     };
     if (!options.isOneLinePerGuest && isMissing(&MasterGuest::sex) &&
         !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
         return {"sex", "sex_missing"};
-    // A national number tells it.
-    if ((!options.isOneLinePerGuest || hasNonNationalDocument(asked.masterGuest)) && isMissing(&MasterGuest::nation) &&
-        !MasterUtil::birthDateFromIdNo(asked.masterGuest).isValid())
+    // A national ID number implies the country.
+    if ((!options.isOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest)) &&
+        isMissing(&MasterGuest::nation) && !MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid())
         return {"nation", "choise_true_nation"};
-    if (identity->isIdNoRejected(asked)) {
-        identity->fetchOtherStays(asked); // it may be free by now
-        return {"idNo", identity->rejectionText(asked)};
+    if (identity->isIdNoRejected(snapshot)) {
+        // Checks again for the next attempt, because the other guest may have left.
+        identity->fetchOtherStays(snapshot);
+        return {"idNo", identity->rejectionText(snapshot)};
     }
-    if (identity->isIdNoInvalid(asked))
+    if (identity->isIdNoInvalid(snapshot))
         return {"idNo", "card_no_exception"};
     return {};
 }
 
-void RoomGuests::runWhenScansDone(const Callback<> &goOn) { identity->runWhenChecked(goOn); }
+void RoomGuests::runWhenScansDone(const Callback<> &proceed) { identity->runWhenChecked(proceed); }
 
 std::shared_ptr<void> RoomGuests::holdSave() { return identity->holdSave(); }
 
-// What was told of the number isn't of interest any more.
+// Removes the results of the checks for a number that is no longer used.
 void RoomGuests::discardIdNoChecks(const QString &idNo)
 {
     identity->discardResults(idNo);
     NoticeBar::removeNotice("members" + idNo);
 }
 
-// Nor is whose it is: the guest has another one.
+// Also removes the notices about the number's holder.
 void RoomGuests::discardIdNoNotices(const QString &idNo)
 {
     discardIdNoChecks(idNo);
@@ -533,12 +551,14 @@ void RoomGuests::handleSaved(const FMasterDto &answer)
         NoticeBar::removeNotice("holder" + guest.masterGuest.idNo);
     }
     NoticeBar::removeNotice("nameless " + answer.masterBase.rmno);
-    // Who was read during the save waits on.
+    // The key of a new stay changes when it is saved, so documents that were scanned during the save get the new
+    // key.
     if (at(0).isNew() && at(0).masterGuest.name == answer.masterGuest.name)
-        for (const auto &each : std::as_const(pendingDocuments))
-            if (each->stayKey == guestKey(at(0)))
-                each->stayKey = guestKey(answer);
+        for (const auto &pending : std::as_const(pendingDocuments))
+            if (pending->stayKey == guestKey(at(0)))
+                pending->stayKey = guestKey(answer);
+    // Waits until the saved stay is shown.
     QTimer::singleShot(0, this,
                        options.isSequentialScan ? &RoomGuests::processPendingDocuments
-                                                : &RoomGuests::offerUnansweredDocument); // once the answer is shown
+                                                : &RoomGuests::offerUnansweredDocument);
 }

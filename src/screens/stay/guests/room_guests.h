@@ -12,241 +12,255 @@ class QLineEdit;
 struct MemberWithCardDto;
 struct VipGuestInfoDto;
 
-// The part of a form that has the guests, for the screen that saves them.
+// The part of a form that edits the guests, as seen by the screen that saves them.
 class GuestEditor
 {
 public:
     virtual ~GuestEditor() = default;
     virtual const FMasterDto &shownGuest() = 0;
-    // Goes on when all is known of them that was asked.
+    // Runs `allowed` once all open questions about the guests are answered.
     virtual void confirm(const Callback<> &allowed) = 0;
-    // What they were read from, by number, with the photos that have come.
+    // Returns the scanned documents by ID number, with their photos.
     virtual QHash<QString, ScannedGuest> documents() const = 0;
-    // The documents are where they belong.
+    // Call after a save.
     virtual void handleSaved(const FMasterDto &answer) = 0;
 };
 
-// Who stays in the room of the stay that is shown: its main guest, who is number 0, and those who share the room. What
-// follows when one of them is entered is the same in every form. The form tells what the user did, and shows a guest
-// again when the hotel knew more. An answer goes to the guest whom it was asked for, wherever the user is by then. Of
-// the main guest's card, which may bring another rate, the screen hears from the stay (ShownStay::memberCame).
+// Manages the guests in the room of the shown stay, for all forms that edit them. The main guest has index 0, the
+// co-guests follow. The form reports what the user enters, and updates its fields when changed() is emitted. A late
+// reply from the server is applied to the guest that it was requested for, even if the form shows another one by
+// then. The main guest's card may change the rate: see ShownStay::memberAssigned.
 //
-//     guests = new RoomGuests(this, stay, scanner, {.take = [this] { fields->take(guests->at(shown)); },
-//                                                   .shown = [this] { return shown; }});
-//     guests->lookAfter(idNoField, cardField, [this] { return shown; });
-//     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->nameLeft(shown); });
-//     connect(guests, &RoomGuests::changed, this, [this](int guest) { ... fields->show(guests->at(guest)); });
+//     guests = new RoomGuests(this, stay, scanner, {.applyInput = [this] { fields->writeTo(guests->at(shown)); },
+//                                                   .currentGuest = [this] { return shown; }});
+//     guests->attachFields(idNoField, cardField, [this] { return shown; });
+//     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->handleNameEdited(shown); });
+//     connect(guests, &RoomGuests::changed, this, [this](int guest) { fields->show(guests->at(guest)); });
 //
-// and around a save:
+// Around a save:
 //
-//     guests->confirm({...});            // goes on when it is known whether the numbers can be
-//     const auto fault = guests->faultOf(guest);
-//     save->documents = scanner->documentsOf(*stay);
-//     guests->saved(answer);
+//     guests->confirm({this, [this] { save(); }}); // when all checks and questions are done
+//     const auto error = guests->validateGuest(guest);
+//     save->followUp.documents = scanner->documentsOf(*stay);
+//     guests->handleSaved(answer);
 class RoomGuests : public QObject
 {
     Q_OBJECT
 
 public:
-    // Where the forms differ.
     struct Options
     {
-        std::function<void()> applyInput{};  // writes into the guests what was typed
-        std::function<int()> currentGuest{}; // whom the user is with
-        // What turns to the room that the document's guest belongs to; nothing where it is this one. It may have been
-        // laid down for the guests of another one, which is named by its stay.
+        std::function<void()> applyInput{};  // writes the user's input into the guests
+        std::function<int()> currentGuest{}; // index of the guest that the user is editing
+        // For forms with several rooms: finds the room that a scanned document's guest belongs to. Returns a
+        // function that switches to this room, or null if it is already shown. `stay` is the key of the stay
+        // that was shown when the document was scanned, or empty if that is the current one.
         std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)> findRoomSwitch{};
-        // Whoever lays down a document while the room is being saved comes for the next one.
+        // Whether a save is running. A document that is scanned meanwhile belongs to the next room.
         std::function<bool()> isSaving{};
         int maxSharers = MasterUtil::maxSharers;
         MasterUtil::RequiredGuestFields requiredFields = MasterUtil::RequiredGuestField::Everything;
-        bool validatesWithAuthorities = true; // whether a number can be, where the hotel wants that
-        bool checksOnlyNationalIds = false;   // the number of another document may be in the house twice
-        bool offersMemberCards = false;    // who has a member's number may use the card, and isn't taken for its holder
-        bool showsReturningGuests = false; // says who was here before
-        bool checksInOnSave = false;       // with the next save, who is still reserved
-        // The guests lay down their documents one after the other: each comes beside those who were seen here, and
-        // takes after whom the user is with, not after the main guest.
+        bool validatesWithAuthorities = true; // checks ID numbers with the authorities, if the hotel wants that
+        bool checksOnlyNationalIds = false;   // numbers of other documents may occur twice in the house
+        // If a member has the guest's ID number, asks before using the member's card.
+        bool offersMemberCards = false;
+        bool showsReturningGuests = false; // shows a hint for guests who were here before
+        bool checksInOnSave = false;       // the next save also checks in reserved guests
+        // Guests put their documents on the scanner one after the other, and each document adds a guest. The
+        // default values are copied from the current guest instead of the main guest.
         bool isSequentialScan = false;
-        // They stand in a line each. What isn't seen, address and birth, goes with another number.
+        // The form shows each guest in a single line. Data that has no field there, such as address and birth
+        // date, is cleared when the ID number changes.
         bool isOneLinePerGuest = false;
-        // Whether somebody booked several of the rooms, and lives in one of them at most.
+        // Whether a person with this name has booked several rooms. This person stays in at most one of them.
         std::function<bool(const QString &name)> isMultiRoomBooker{};
     };
-    RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &ways);
+    RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &options);
 
     FMasterDto &at(int guest) { return guest == 0 ? *stay : stay->masterLiveList[guest - 1]; }
     int count() const { return int(stay.sharedRecord()->masterLiveList.size()) + 1; }
-    // The guest that something was asked about, as they stand now; -1 when they are gone.
-    int indexOf(const FMasterDto &asked);
-    // The same by the number of a document.
+    // Returns the current index of a guest, or -1 if the guest was removed. `snapshot` is an earlier copy, for
+    // example from the time of a request.
+    int indexOf(const FMasterDto &snapshot);
+    // Returns the index of the guest with this ID number, or -1.
     int indexOfIdNo(const QString &idNo);
-    // Whoever comes next takes their place.
+    // Whether a scanned document of another person may replace this guest without a question.
     bool isReplaceable(int guest);
-    // The user lets them in as they are named. Whoever was read meanwhile takes nobody's place unasked.
+    // Call when the user checks the guests in under the names in the form. Scanned documents that aren't assigned
+    // yet then replace a guest only if the user agrees.
     void keepNamedGuests();
 
-    // The scanner reads as long as the owner lives. A document that was asked for is read at once; one that is only
-    // laid down has its turn among the keys that wait.
+    // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at
+    // once. Other documents are processed in order with the key presses that are still queued.
     void openScanner(QObject *owner);
     void readDocument(const ScannedGuest &document) { readDocument(document, {}, Visible); }
 
-    // Somebody else in the room: whose document waits for an answer, or a guest with what most who travel together
-    // share. Says so when it is full.
+    // Adds a co-guest. If the user hasn't decided about a scanned document yet, its holder is added. Otherwise,
+    // the new guest gets the data that people who travel together usually share. If the room is full, shows a
+    // message and returns false.
     bool add();
-    // At once in the house's books, too. With a question, that is the key of its text.
+    // Removes a guest from the room, also on the server. `question` is the text key of the confirmation, or null
+    // to remove the guest without one.
     void remove(int guest, const char *question = "ok_delete_one_house_msg");
 
-    // The guest is who was read from a document or chosen from a list.
+    // Turns the guest into the person from a scanned document or a selected row.
     void setIdentity(int guest, const QVariant &chosen);
     void handleNameEdited(int guest);
     void handleCountryEdited(int guest);
-    // Looks after the fields for the numbers of document and card, and says there what is wrong. `shown` tells whose
-    // they are. A typed card stands in the record once its member was found.
+    // Handles input in the fields for the ID number and the card, and shows their errors. `shown` returns the
+    // index of the guest in these fields. A card number is only stored once the server has found its member.
     void attachFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown);
-    // A card that was found elsewhere: "self" is its holder, "notSelf" somebody else.
+    // Assigns a card that the user has searched for. `action` is "self" if the guest is its holder, or "notSelf".
     void applyCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
-    void applyCard(const FMasterDto &guest, const MemberWithCardDto &read);
+    void applyCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard);
 
-    // How often the guest was here before.
+    // Returns how often the guest has stayed here before.
     QString timesIn(int guest);
-    // What the guest lacks first: the field and the text for it.
+    // Returns the first field that is missing or invalid, with its error text.
     MasterUtil::GuestFieldError validateGuest(int guest);
     void confirm(const Callback<> &allowed);
-    // Goes on once the documents that are being read are somebody's.
-    void runWhenScansDone(const Callback<> &goOn);
-    // Held by what else a save waits for.
+    // Runs `proceed` once all documents that are being scanned are assigned.
+    void runWhenScansDone(const Callback<> &proceed);
+    // Returns a token that delays a save until all copies of it are destroyed.
     std::shared_ptr<void> holdSave();
-    // The stay is saved: the documents of its guests are where they belong.
     void handleSaved(const FMasterDto &answer);
 
 Q_SIGNALS:
     void changed(int guest);
-    // Whose document was read, while the user waited for that.
+    // The document that the user was waiting for was assigned to this guest.
     void guestScanned(int guest);
-    // Somebody left the room or joined the others; `next` is to be shown.
+    // A guest was added or removed. The form should now show the guest with the index `next`.
     void countChanged(int next);
 
 private:
-    // A guest keeps it until they are saved.
+    // Returns a key that identifies the guest. It changes when a new guest is saved.
     static QString guestKey(const FMasterDto &guest);
-    // The same, unless they have another number.
-    int indexOfUnchangedIdNo(const FMasterDto &asked);
+    // Like indexOf(), but -1 if the guest's ID number has changed.
+    int indexOfUnchangedIdNo(const FMasterDto &snapshot);
     QWidget *form() const { return static_cast<QWidget *>(parent()); }
-    // To the scanner.
     void connectScanner();
     struct ScanRequest
     {
-        std::optional<FMasterDto> guest; // who waits for their document
-        std::shared_ptr<void> saveHold;  // a save waits for it, too
+        std::optional<FMasterDto> guest; // the guest whose document was requested
+        std::shared_ptr<void> saveHold;  // delays a save until the document is scanned
         UserAction userAction = UserAction::current();
     };
-    // A document that is nobody's yet.
+    // A scanned document that isn't assigned to a guest yet.
     struct PendingDocument
     {
         ScannedGuest document;
         std::shared_ptr<ScanRequest> request{};
-        QString stayKey{};              // a question about its room came up before this one had its turn
-        bool isForNextRoom = false;     // for the room after that one
-        bool isOffered = false;         // has had its turn, and waits for an answer
-        bool needsConfirmation = false; // takes the place only of whom the user lets go
+        QString stayKey{};              // the stay that the document belongs to, if a dialog delayed its processing
+        bool isForNextRoom = false;     // the document belongs to the next room instead
+        bool isOffered = false;         // the document was processed, and waits for the user's answer
+        bool needsConfirmation = false; // the document replaces a guest only if the user agrees
         bool isInHouse = false;
     };
-    // They have their turns in the order in which they were laid down, among the keys that wait, and none below a
-    // question.
-    void queueDocument(const std::shared_ptr<PendingDocument> &each);
+    // Processes the document after the key presses that came before it. If a dialog is open, the document waits
+    // until it is closed.
+    void queueDocument(const std::shared_ptr<PendingDocument> &pending);
     void processPendingDocuments();
-    void processDocument(const std::shared_ptr<PendingDocument> &each);
-    // Goes on with the Latin name, too, by which the guest may have been typed or booked.
+    void processDocument(const std::shared_ptr<PendingDocument> &pending);
+    // Calls `then` with a copy of the document that also contains the name in Latin letters, because the guest
+    // may have been entered or booked under that name.
     void fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
-    // Whether the user sees whose place a document takes, is in the middle of typing the name there, or is asked.
+    // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a
+    // guest's name. Confirming: the user has to agree before a guest is replaced.
     enum FormState { Hidden, Visible, NameBeingTyped, Confirming };
-    void readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState sight);
-    DocumentOwner findOwner(const QVariantMap &document, FormState sight = Hidden,
+    void readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState formState);
+    DocumentOwner findOwner(const QVariantMap &document, FormState formState = Hidden,
                             const std::shared_ptr<ScanRequest> &scan = {});
     PresentGuest presentGuest(int guest);
-    // Whatever is typed, read or answered of a guest goes this way: it is told, and the record follows from who is
-    // meant.
+    // All new information about a guest passes through here. `event` adds it to the guest's log. The record is
+    // then updated with the data that follows from the whole log.
     void updateFacts(int guest, const std::function<void(GuestFactLog &)> &event);
-    // The same for what somebody else than the user knows.
-    void applyFacts(int guest, const GuestFacts &telling, Num innerCardNo = {});
-    // Whose number was typed over somebody else.
+    // Like updateFacts(), for information from the server or a card instead of the user.
+    void applyFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
+    // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
     void showIdNoHolder(const MasterGuest &person, const QString &before);
     void initializeFacts(int guest, const GuestFactLog &earlier);
     void updateLanguage(int guest, const QString &former);
     void fetchLatinName(int guest);
-    // Goes on once it is known of everybody from this one on whether another name is another guest.
+    // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
+    // different person, asks the user.
     void confirmIdentities(int guest, const Callback<> &allowed);
     void clearDefaultCountry(int guest);
-    // Than the national one, which tells the country.
+    // Whether the guest has a document other than the national ID, which would imply the country.
     static bool hasNonNationalDocument(const MasterGuest &person);
     void fetchPreferences(int guest);
     void applyPreferences(const QString &idNo);
-    void applyServerChange(const QString &who, const std::function<void(FMasterDto &guest)> &change);
-    // The hotel's stay hasn't the wishes, so whoever changes one for a save changes nothing that was there.
+    void applyServerChange(const QString &key, const std::function<void(FMasterDto &guest)> &change);
+    // Call before a save. Preferences from a guest's profile were also added to the loaded version of the stay,
+    // so that they don't count as edits. But the server's stay doesn't contain them, so they are removed from the
+    // loaded version where the user has edited them. Otherwise, the merge would report a conflict.
     void removeUnsavedPreferences();
     void fillHiddenFields();
-    // As the hotel has them; nobody when they are new.
+    // Returns the guest as loaded from the server; empty for a new guest.
     FMasterDto serverGuest(int guest);
-    void offerScannedGuest(const FMasterDto &asked, const ScannedGuest &document);
-    void replaceGuest(const FMasterDto &asked, const QVariantMap &document);
-    // Asks beside the form whether somebody else comes in a guest's place or beside them, for as long as that can be.
+    void offerScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document);
+    void replaceGuest(const FMasterDto &snapshot, const QVariantMap &document);
+    // Asks in a notice whether another person takes the guest's place or joins as a co-guest.
     void offerReplacement(int guest, const QString &name, const QString &idNo, const char *question,
-                          const std::function<void(const FMasterDto &asked)> &take,
+                          const std::function<void(const FMasterDto &snapshot)> &replace,
                           const std::optional<ScannedGuest> &sharer = {});
-    // Answers false when nobody else may come into the room.
+    // Returns false if no co-guest can be added.
     bool appendSharer();
     bool addSharer(const QVariantMap &document);
-    // Whoever was read beside the guests is asked about before the save, unless somebody has answered by then.
+    // Remembers that the user hasn't decided about this scanned person yet. If there is still no answer, the next
+    // save asks.
     void requireAnswer(const ScannedGuest &sharer);
     void markAnswered(const QString &idNo);
-    bool isUnanswered(const std::shared_ptr<PendingDocument> &each);
+    bool isUnanswered(const std::shared_ptr<PendingDocument> &pending);
     std::shared_ptr<PendingDocument> firstUnanswered();
     void offerUnansweredDocument();
-    // The user is with another form then, or with another room.
+    // Whether the user continues with another form or another room after a save.
     bool isFormLeftAfterSave() const { return options.isOneLinePerGuest || options.isSequentialScan; }
     void removeStaleOffer();
-    // Whoever a card doesn't belong to makes way for its holder only when the user says so.
-    bool offerCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &take);
+    // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
+    // called if the user agrees to replace the guest.
+    bool offerCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &replace);
     void removeCard(int guest);
-    void updateCard(int guest, const QString &own);
-    // A field is left, too, when its guest goes.
+    void updateCard(int guest, const QString &cardNo);
+    // A field may still report input after its guest was removed, so check the index first.
     bool isValidIndex(int guest) const { return guest >= 0 && guest < count(); }
     void handleIdNoEdited(int guest);
     void discardIdNoChecks(const QString &idNo);
     void discardIdNoNotices(const QString &idNo);
     void handleCardEdited(int guest, const QString &typed, bool isTyped);
-    void applyFoundGuest(const FMasterDto &asked, GuestSource source, const QVariant &known);
-    // Two may have been saved with each other's numbers, by which the hotel knows them since. Who else of the room had
-    // this one, and whether it is the guest's by that name.
+    void applyFoundGuest(const FMasterDto &snapshot, GuestSource source, const QVariant &data);
+    // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been
+    // saved with each other's numbers by mistake: hasSwappedIdNo() detects that.
     QString formerHolder(int guest, const QString &idNo);
     bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
-    void searchMember(const FMasterDto &asked, const QString &typed);
-    void applyMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
-                     std::optional<IdentityMatch> said = {});
-    void applyCard(const FMasterDto &guest, const MemberWithCardDto &read, std::optional<IdentityMatch> said);
-    void removeFromRoom(const FMasterDto &asked);
-    void handleRemoved(const FMasterDto &gone, const FMasterDto &left);
+    void searchMember(const FMasterDto &snapshot, const QString &typed);
+    void applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
+                     std::optional<IdentityMatch> userDecision = {});
+    void applyCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
+                   std::optional<IdentityMatch> userDecision);
+    void removeFromRoom(const FMasterDto &snapshot);
+    void handleRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
 
     ShownStay &stay;
     DocumentScanner *const scanner;
     const Options options;
     IdentityCheck *const identity;
     QList<std::shared_ptr<ScanRequest>> scanRequests;
-    std::weak_ptr<void> lastScanHold; // the last one that was asked for
+    std::weak_ptr<void> lastScanHold; // the `saveHold` of the latest scan that the user has requested
     QList<std::shared_ptr<PendingDocument>> pendingDocuments;
-    QSet<QString> scannedIdNos; // numbers of the documents that were read since the last save
-    // What their record doesn't tell of a guest who isn't saved yet.
+    QSet<QString> scannedIdNos; // numbers of the documents scanned since the last save
+    // Data about a guest that the record doesn't contain.
     struct GuestState
     {
         GuestFactLog facts;
-        QByteArrayList serverPreferences; // the fields that they have from their profile
-        bool isNewcomer = false;          // is asked once for their number, wherever they may come without
+        QByteArrayList serverPreferences; // fields that were filled from the guest's profile
+        // The user has said that this is a different guest, so the next save requires an ID number even if
+        // the form doesn't.
+        bool isNewcomer = false;
     };
     GuestState &stateOf(const FMasterDto &guest) { return guestStates[guestKey(guest)]; }
     std::map<QString, GuestState> guestStates;
-    std::function<bool()> isOfferValid;  // whether the question for another guest still stands
-    QHash<QString, QVariant> profiles;   // that were asked for wishes, by number
-    QString profilesStayKey;             // the stay of these guests
-    QHash<QString, QString> visitCounts; // by number
+    std::function<bool()> isOfferValid;  // whether the notice about replacing a guest still applies
+    QHash<QString, QVariant> profiles;   // guests' profiles by ID number; null while being fetched
+    QString profilesStayKey;             // the stay that the profiles belong to
+    QHash<QString, QString> visitCounts; // number of earlier stays by ID number
 };

@@ -7,8 +7,6 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
 
-// The guests' member cards.
-
 void RoomGuests::handleCardEdited(int guest, const QString &typed, bool isTyped)
 {
     if (!isValidIndex(guest))
@@ -25,18 +23,18 @@ void RoomGuests::handleCardEdited(int guest, const QString &typed, bool isTyped)
 
 FMasterDto RoomGuests::serverGuest(int guest)
 {
-    auto before = stay.loaded();
-    const auto *known = at(guest).isNew() ? nullptr : StayDesk::findGuest(before, at(guest).masterBase.id);
-    return known ? *known : FMasterDto();
+    auto loadedStay = stay.loaded();
+    const auto *loadedGuest = at(guest).isNew() ? nullptr : StayDesk::findGuest(loadedStay, at(guest).masterBase.id);
+    return loadedGuest ? *loadedGuest : FMasterDto();
 }
 
-bool RoomGuests::offerCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &take)
+bool RoomGuests::offerCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &replace)
 {
     if (holder.userDecision || stateOf(at(guest)).facts.currentIdentity().match(holder) != IdentityMatch::Unsure)
         return false;
     offerReplacement(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
-                     [take](const FMasterDto &) { take(IdentityMatch::Different); });
-    Q_EMIT changed(guest); // with the card from before
+                     [replace](const FMasterDto &) { replace(IdentityMatch::Different); });
+    Q_EMIT changed(guest); // shows the previous card again
     return true;
 }
 
@@ -49,31 +47,31 @@ void RoomGuests::removeCard(int guest)
         Q_EMIT stay.memberRemoved();
 }
 
-// To whoever is meant by now. A member's rate that was agreed needs the card that brought it.
-void RoomGuests::updateCard(int guest, const QString &own)
+// Updates the card after the guest was replaced. A member's rate keeps the card that it is based on.
+void RoomGuests::updateCard(int guest, const QString &cardNo)
 {
     auto &base = at(guest).masterBase;
-    const auto agreed = serverGuest(guest);
-    const auto isMembers = [](const MasterBase &sold) {
+    const auto loadedGuest = serverGuest(guest);
+    const auto hasMemberRate = [](const MasterBase &sold) {
         return !sold.memberNo.isEmpty() && RateKind::ofCategory(sold.ratecodeCategory).partner == RateKind::Member;
     };
-    const bool isAgreed = isMembers(base) && isMembers(agreed.masterBase);
+    const bool isAgreed = hasMemberRate(base) && hasMemberRate(loadedGuest.masterBase);
     if (!isAgreed && !base.memberNo.isEmpty())
         removeCard(guest);
-    if (isAgreed || (!own.isEmpty() && own == agreed.masterBase.memberNo)) {
-        base.setCard(agreed.masterBase.memberNo, agreed.masterBase.innerCardId);
-        at(guest).masterDes.cardLevelDes = agreed.masterDes.cardLevelDes;
-    } else if (!own.isEmpty())
-        applyCard(at(guest), "self", own);
+    if (isAgreed || (!cardNo.isEmpty() && cardNo == loadedGuest.masterBase.memberNo)) {
+        base.setCard(loadedGuest.masterBase.memberNo, loadedGuest.masterBase.innerCardId);
+        at(guest).masterDes.cardLevelDes = loadedGuest.masterDes.cardLevelDes;
+    } else if (!cardNo.isEmpty())
+        applyCard(at(guest), "self", cardNo);
 }
 
-void RoomGuests::searchMember(const FMasterDto &asked, const QString &typed)
+void RoomGuests::searchMember(const FMasterDto &snapshot, const QString &typed)
 {
-    ListMemberQueryWnd::open(typed, {this, [this, asked](const QString &action, const QVariant &card) {
+    ListMemberQueryWnd::open(typed, {this, [this, snapshot](const QString &action, const QVariant &card) {
                                          if (action != u"close")
-                                             applyCard(asked, action, value(card, "card_no").toString());
-                                         else if (const int guest = indexOf(asked); guest >= 0)
-                                             Q_EMIT changed(guest); // with the card from before
+                                             applyCard(snapshot, action, value(card, "card_no").toString());
+                                         else if (const int guest = indexOf(snapshot); guest >= 0)
+                                             Q_EMIT changed(guest); // shows the previous card again
                                      }});
 }
 
@@ -88,18 +86,19 @@ void RoomGuests::applyCard(const FMasterDto &guest, const QString &action, const
                                           }});
 }
 
-// The rate follows the main guest's card; a sharer's stays the sharer's own.
-void RoomGuests::applyMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, const QString &number,
-                             std::optional<IdentityMatch> said)
+// Only the main guest's card can change the rate, not that of a co-guest.
+void RoomGuests::applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf,
+                             const QString &number, std::optional<IdentityMatch> userDecision)
 {
     const StayFieldLocks locks(*stay);
-    const int guest = indexOf(asked);
+    const int guest = indexOf(snapshot);
     if (locks.all || locks.card || guest < 0)
         return;
     auto holder = GuestFacts::fromSource(GuestSource::Member, QVariant::fromValue(member), number);
-    holder.userDecision = said;
-    if (isSelf &&
-        offerCardHolder(guest, holder, [=, this](IdentityMatch who) { applyMember(asked, member, true, number, who); }))
+    holder.userDecision = userDecision;
+    if (isSelf && offerCardHolder(guest, holder, [=, this](IdentityMatch decision) {
+            applyMember(snapshot, member, true, number, decision);
+        }))
         return;
     if (!isSelf)
         holder = {FactSource::FormDefault, {{"masterBase.memberNo", member.cardNo}}};
@@ -109,19 +108,24 @@ void RoomGuests::applyMember(const FMasterDto &asked, const VipGuestInfoDto &mem
         Q_EMIT stay.memberAssigned(member, isSelf);
 }
 
-void RoomGuests::applyCard(const FMasterDto &asked, const MemberWithCardDto &read) { applyCard(asked, read, {}); }
+void RoomGuests::applyCard(const FMasterDto &snapshot, const MemberWithCardDto &scannedCard)
+{
+    applyCard(snapshot, scannedCard, {});
+}
 
-void RoomGuests::applyCard(const FMasterDto &asked, const MemberWithCardDto &read, std::optional<IdentityMatch> said)
+void RoomGuests::applyCard(const FMasterDto &snapshot, const MemberWithCardDto &scannedCard,
+                           std::optional<IdentityMatch> userDecision)
 {
     const StayFieldLocks locks(*stay);
-    const int guest = indexOf(asked);
+    const int guest = indexOf(snapshot);
     if (locks.all || locks.card || guest < 0)
         return;
-    auto holder = GuestFacts::fromSource(GuestSource::Card, QVariant::fromValue(read));
-    holder.userDecision = said;
-    if (offerCardHolder(guest, holder, [=, this](IdentityMatch who) { applyCard(asked, read, who); }))
+    auto holder = GuestFacts::fromSource(GuestSource::Card, QVariant::fromValue(scannedCard));
+    holder.userDecision = userDecision;
+    if (offerCardHolder(guest, holder,
+                        [=, this](IdentityMatch decision) { applyCard(snapshot, scannedCard, decision); }))
         return;
-    const auto &card = read.cardInfoDto.cardBase;
+    const auto &card = scannedCard.cardInfoDto.cardBase;
     applyFacts(guest, holder, card.innerCardNo.toDouble());
     if (guest != 0)
         return;
@@ -130,6 +134,6 @@ void RoomGuests::applyCard(const FMasterDto &asked, const MemberWithCardDto &rea
     member.cardNo = card.cardNo;
     member.salesman = card.salesman;
     member.rateCode = card.ratecode;
-    member.name = read.memberInfoDto.memberBase.name;
+    member.name = scannedCard.memberInfoDto.memberBase.name;
     Q_EMIT stay.memberAssigned(member, true);
 }

@@ -15,16 +15,17 @@
 #include <QLineEdit>
 #include <QTimer>
 
-// Whose the documents are that are read, and who comes in with them.
+// Assigns scanned documents to guests, and adds guests for them.
 
-// Only the number tells a namesake from the document's holder.
+// Returns the guest's name for a question. If the document's holder has the same name, adds the guest's ID number.
 static QString called(const MasterGuest &guest, const QString &holder)
 {
     const bool isNamesake = guest.name.isEmpty() || MasterUtil::isSameName(guest.name, holder);
     return isNamesake ? (guest.name + u' ' + guest.idNo).trimmed() : guest.name;
 }
 
-// Under another name; who has a number has a document, too.
+// Whether the document may belong to this guest although the names differ. If the guest already has an ID number, the
+// document belongs to another person.
 static bool mayBelongTo(const MasterGuest &guest, DocumentOwner::Action answer)
 {
     return answer == DocumentOwner::AskUser && guest.idNo.isEmpty();
@@ -33,14 +34,15 @@ static bool mayBelongTo(const MasterGuest &guest, DocumentOwner::Action answer)
 void RoomGuests::connectScanner()
 {
     stay.isDocumentPending = [this] { return !lastScanHold.expired() || firstUnanswered(); };
-    // Who comes back to the stay is asked all the same.
+    // The user has left the stay while questions about documents were open. They are asked again when the user
+    // comes back.
     connect(&stay, &ShownStay::screenClosed, this, [this] {
-        for (auto each = pendingDocuments.crbegin(); each != pendingDocuments.crend(); ++each) {
-            if ((*each)->stayKey.isEmpty())
-                (*each)->stayKey = guestKey(at(0));
-            if (isUnanswered(*each)) {
-                (*each)->isOffered = true; // the notice takes its turn
-                UnregisteredGuests::showNotice((*each)->document);
+        for (auto pending = pendingDocuments.crbegin(); pending != pendingDocuments.crend(); ++pending) {
+            if ((*pending)->stayKey.isEmpty())
+                (*pending)->stayKey = guestKey(at(0));
+            if (isUnanswered(*pending)) {
+                (*pending)->isOffered = true; // the notice asks the question instead
+                UnregisteredGuests::showNotice((*pending)->document);
             }
         }
     });
@@ -55,77 +57,77 @@ void RoomGuests::connectScanner()
         });
     });
     connect(scanner, &DocumentScanner::documentsFound, this, [this](const QList<ScannedGuest> &documents) {
-        if (documents.isEmpty()) // none of those that were asked for may come
+        if (documents.isEmpty()) // the requests may never be answered
             scanRequests.clear();
     });
     connect(scanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
         const auto scan = scanRequests.isEmpty() ? nullptr : scanRequests.takeFirst();
         if (!document.idNo.isEmpty()) {
             scannedIdNos << document.idNo;
-            markAnswered(document.idNo); // the earlier one
+            markAnswered(document.idNo); // removes an earlier scan of the same document
         }
         if (scan && scan->guest && !Popup::covers(form()))
             return fetchLatinName(document,
                                   [=, this](const ScannedGuest &document) { readDocument(document, scan, Visible); });
         pendingDocuments << std::make_shared<PendingDocument>(PendingDocument{document, scan});
-        if (Popup::covers(form())) // for the room that the question is about
+        if (Popup::covers(form())) // belongs to the room that the dialog is about
             pendingDocuments.last()->stayKey = guestKey(at(0));
         queueDocument(pendingDocuments.last());
     });
     Popup::onPanelsChanged(this, [this] {
-        for (const auto &each : std::as_const(pendingDocuments))
-            if (each->stayKey.isEmpty() && Popup::covers(form())) {
-                each->stayKey = guestKey(at(0));
-                each->isForNextRoom = options.isSaving && options.isSaving();
+        for (const auto &pending : std::as_const(pendingDocuments))
+            if (pending->stayKey.isEmpty() && Popup::covers(form())) {
+                pending->stayKey = guestKey(at(0));
+                pending->isForNextRoom = options.isSaving && options.isSaving();
             }
-        QTimer::singleShot(0, this, &RoomGuests::processPendingDocuments); // after the answer
+        QTimer::singleShot(0, this, &RoomGuests::processPendingDocuments); // after the dialog's answer was handled
     });
 }
 
 void RoomGuests::processPendingDocuments()
 {
-    for (const auto &each : QList(pendingDocuments))
-        if (!each->isOffered)
-            queueDocument(each);
+    for (const auto &pending : QList(pendingDocuments))
+        if (!pending->isOffered)
+            queueDocument(pending);
 }
 
-void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &each)
+void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 {
     if (Popup::covers(form()))
         return;
     TypeAhead::runInOrder(
         [=, self = QPointer(this)] {
-            if (self && self->pendingDocuments.contains(each) && !each->isOffered)
-                self->processDocument(each);
+            if (self && self->pendingDocuments.contains(pending) && !pending->isOffered)
+                self->processDocument(pending);
         },
         [=, self = QPointer(this)] {
             if (self)
-                self->queueDocument(each);
+                self->queueDocument(pending);
         });
 }
 
-void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &each)
+void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending)
 {
-    const bool isHere = each->stayKey.isEmpty() || each->stayKey == guestKey(at(0));
-    const bool isInRoom = isHere != each->isForNextRoom;
-    // It waits until the other stay is shown.
+    const bool isHere = pending->stayKey.isEmpty() || pending->stayKey == guestKey(at(0));
+    const bool isInRoom = isHere != pending->isForNextRoom;
+    // The document waits until its stay is shown.
     if (!isInRoom && (isHere ? form()->isVisible() : !options.findRoomSwitch))
         return;
     const bool isSavedLater = at(0).isNew() || (StayDesk::isAwaitingCheckIn(at(0)) && !isFormLeftAfterSave());
-    if (!form()->isVisible() && !isSavedLater) { // what is added there is in no book
-        requireAnswer(each->document);
+    if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
+        requireAnswer(pending->document);
         return offerUnansweredDocument();
     }
-    pendingDocuments.removeOne(each);
-    const auto room = isInRoom ? guestKey(at(0)) : each->stayKey;
+    pendingDocuments.removeOne(pending);
+    const auto room = isInRoom ? guestKey(at(0)) : pending->stayKey;
     const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-    const bool isTyped = TypeAhead::isTyping(field); // not any more once the name is spelled
-    const auto sight = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
-    fetchLatinName(each->document, [=, this](const ScannedGuest &document) {
-        const auto turn =
+    const bool isTyped = TypeAhead::isTyping(field); // checked first, because fetching the Latin name takes time
+    const auto formState = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
+    fetchLatinName(pending->document, [=, this](const ScannedGuest &document) {
+        const auto switchRoom =
             room == guestKey(at(0)) || !options.findRoomSwitch ? nullptr : options.findRoomSwitch(document, room);
-        turn ? turn() : readDocument(document, each->request, sight);
-        // The rest of a name that was replaced is nobody's.
+        switchRoom ? switchRoom() : readDocument(document, pending->request, formState);
+        // The document has replaced the name that the user was typing. Discards the rest of that name.
         if (isTyped && !(field && field->isModified()))
             TypeAhead::rejectTyping({}, TypeAhead::shortTypingPause);
     });
@@ -134,23 +136,26 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &each)
 void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &)> &then)
 {
     options.applyInput();
-    bool isAsked = bool(options.findRoomSwitch); // who is expected in the other rooms isn't known here
+    // If there are other rooms, the Latin name is always fetched, because the names of their guests aren't known
+    // here.
+    bool isAsked = bool(options.findRoomSwitch);
     for (int i = 0; i < count(); ++i)
         isAsked |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::isLatin(at(i).masterGuest.name);
     if (!isAsked || MasterUtil::isLatin(document.name + document.name2))
         return then(document);
-    const auto take = [=, keysWait = TypeAhead::pause(form()), open = identity->holdSave()](const QString &name2) {
+    const auto handleLatinName = [=, keysWait = TypeAhead::pause(form()),
+                                  open = identity->holdSave()](const QString &name2) {
         auto spelled = document;
         spelled.name2 = name2;
         then(spelled);
     };
-    NameSplitUtil::fetchLatinName(document.name, {this, take});
+    NameSplitUtil::fetchLatinName(document.name, {this, handleLatinName});
 }
 
 void RoomGuests::openScanner(QObject *owner)
 {
     scanRequests.clear();
-    // Whoever waits for a document gets it, too, when the user has gone on to another step.
+    // A requested document is still assigned after the user has gone on to another step.
     auto *reading = new QObject(this);
     connect(owner, &QObject::destroyed, reading, [this, reading] {
         const auto end = [this, reading] {
@@ -169,13 +174,14 @@ void RoomGuests::openScanner(QObject *owner)
     });
 }
 
-void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState sight)
+void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
+                              FormState formState)
 {
     options.applyInput();
-    if (const auto turn = options.findRoomSwitch ? options.findRoomSwitch(document, {}) : nullptr)
-        return turn();
+    if (const auto switchRoom = options.findRoomSwitch ? options.findRoomSwitch(document, {}) : nullptr)
+        return switchRoom();
     const auto row = MasterUtil::documentToRow(document);
-    const auto [answer, guest] = findOwner(row, sight, scan);
+    const auto [answer, guest] = findOwner(row, formState, scan);
     if (guest < 0 || StayFieldLocks(*stay).all)
         return;
     const auto show = [this, scan, idNo = document.idNo] {
@@ -192,11 +198,11 @@ void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_pt
         show();
     } else if (!scan && !options.isSequentialScan) {
         offerScannedGuest(at(guest), document);
-    } else { // the user waits for an answer, too: a save would leave out whoever has come
-        const auto answered = [=, this, asked = at(guest)](TheAlert::Button pressed) {
-            markAnswered(document.idNo); // also where the scanner has told of it twice
+    } else { // a dialog, because a save would leave out the scanned person otherwise
+        const auto answered = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
+            markAnswered(document.idNo); // even if the scanner has reported the document twice
             if (pressed == TheAlert::YES)
-                replaceGuest(asked, row);
+                replaceGuest(snapshot, row);
             else if (pressed == TheAlert::NO)
                 addSharer(row);
             show();
@@ -210,9 +216,9 @@ void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_pt
     }
 }
 
-void RoomGuests::replaceGuest(const FMasterDto &asked, const QVariantMap &document)
+void RoomGuests::replaceGuest(const FMasterDto &snapshot, const QVariantMap &document)
 {
-    if (const int guest = indexOf(asked); guest >= 0)
+    if (const int guest = indexOf(snapshot); guest >= 0)
         setIdentity(guest, document);
 }
 
@@ -220,13 +226,14 @@ bool RoomGuests::addSharer(const QVariantMap &document)
 {
     const auto idNo = document["idNo"].toString();
     if (indexOfIdNo(idNo) < 0) {
-        // They may have been named since, or have a place.
+        // The user may have entered the person's name meanwhile. Otherwise, the document is used for a guest
+        // without a name.
         auto [answer, guest] = findOwner(document, Confirming);
         if (answer != DocumentOwner::AssignToGuest)
             for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
                 ++guest;
         if (guest == count()) {
-            handleNameEdited(options.currentGuest()); // who is being typed stays
+            handleNameEdited(options.currentGuest()); // processes the name that the user is typing
             if (!appendSharer())
                 return false;
             Q_EMIT countChanged(guest);
@@ -239,20 +246,21 @@ bool RoomGuests::addSharer(const QVariantMap &document)
 
 bool RoomGuests::add()
 {
-    // Whom the notice names, which is the last one.
+    // Adds the person that the latest notice is about.
     const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
-                                   [this](const auto &each) { return isUnanswered(each); });
+                                   [this](const auto &pending) { return isUnanswered(pending); });
     return last == pendingDocuments.crend() ? appendSharer() : addSharer(MasterUtil::documentToRow((*last)->document));
 }
 
-bool RoomGuests::isUnanswered(const std::shared_ptr<PendingDocument> &each)
+bool RoomGuests::isUnanswered(const std::shared_ptr<PendingDocument> &pending)
 {
-    return each->stayKey == guestKey(at(0)) && !each->isForNextRoom && indexOfIdNo(each->document.idNo) < 0;
+    return pending->stayKey == guestKey(at(0)) && !pending->isForNextRoom && indexOfIdNo(pending->document.idNo) < 0;
 }
 
 std::shared_ptr<RoomGuests::PendingDocument> RoomGuests::firstUnanswered()
 {
-    const auto first = std::ranges::find_if(pendingDocuments, [this](const auto &each) { return isUnanswered(each); });
+    const auto first =
+        std::ranges::find_if(pendingDocuments, [this](const auto &pending) { return isUnanswered(pending); });
     return first == pendingDocuments.end() ? nullptr : *first;
 }
 
@@ -270,29 +278,29 @@ void RoomGuests::requireAnswer(const ScannedGuest &sharer)
 void RoomGuests::markAnswered(const QString &idNo)
 {
     pendingDocuments.removeIf(
-        [&](const std::shared_ptr<PendingDocument> &each) { return each->document.idNo == idNo; });
+        [&](const std::shared_ptr<PendingDocument> &pending) { return pending->document.idNo == idNo; });
     UnregisteredGuests::removeNotice(idNo);
 }
 
-// Nobody shares the room with themselves.
-void RoomGuests::offerScannedGuest(const FMasterDto &asked, const ScannedGuest &document)
+// If the document belongs to this guest, doesn't offer to add its holder as a co-guest.
+void RoomGuests::offerScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document)
 {
-    const auto take = [this, row = MasterUtil::documentToRow(document)](const FMasterDto &asked) {
-        replaceGuest(asked, row);
+    const auto take = [this, row = MasterUtil::documentToRow(document)](const FMasterDto &snapshot) {
+        replaceGuest(snapshot, row);
     };
-    if (const int guest = indexOf(asked); guest >= 0)
+    if (const int guest = indexOf(snapshot); guest >= 0)
         offerReplacement(guest, document.name, document.idNo, "document_in_place", take,
                          MasterUtil::isSameGuest(at(guest).masterGuest, document) ? std::nullopt
                                                                                   : std::optional(document));
 }
 
 void RoomGuests::offerReplacement(int guest, const QString &name, const QString &idNo, const char *question,
-                                  const std::function<void(const FMasterDto &)> &take,
+                                  const std::function<void(const FMasterDto &)> &replacePerson,
                                   const std::optional<ScannedGuest> &sharer)
 {
-    isOfferValid = [=, this, asked = at(guest)] {
-        const int guest = indexOf(asked);
-        return guest >= 0 && at(guest).masterGuest.name == asked.masterGuest.name && indexOfIdNo(idNo) < 0;
+    isOfferValid = [=, this, snapshot = at(guest)] {
+        const int guest = indexOf(snapshot);
+        return guest >= 0 && at(guest).masterGuest.name == snapshot.masterGuest.name && indexOfIdNo(idNo) < 0;
     };
     const auto answer = [=, this](const std::function<void()> &then) {
         return Callback<>{this, [=, this] {
@@ -300,9 +308,9 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
                               then();
                           }};
     };
-    const auto replace = [=, this, asked = at(guest)] {
+    const auto replace = [=, this, snapshot = at(guest)] {
         if (isOfferValid())
-            take(asked);
+            replacePerson(snapshot);
     };
     Callback<> isSharer;
     if (sharer) {
@@ -312,7 +320,7 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
     showScanNotice(name, called(at(guest).masterGuest, name), answer(replace), question, isSharer, answer([] {}));
 }
 
-// Who was to go has gone, or who was to come is here.
+// Removes the notice when the guest to be replaced is gone, or the other person is already here.
 void RoomGuests::removeStaleOffer()
 {
     if (isOfferValid && !isOfferValid()) {
@@ -324,38 +332,39 @@ void RoomGuests::removeStaleOffer()
 PresentGuest RoomGuests::presentGuest(int guest)
 {
     const auto &person = at(guest).masterGuest;
-    const auto known = stateOf(at(guest)).facts.currentIdentity();
+    const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
     const auto saved = serverGuest(guest);
-    const bool isRenamed = known.value("name") != person.name;
+    const bool isRenamed = knownIdentity.value("name") != person.name;
     const bool livesHere = saved.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(saved.masterGuest);
-    PresentGuest there{
+    PresentGuest result{
         .person = person,
         .bookedGuest = saved.masterGuest,
-        .nameSource = isRenamed ? FactSource::UserInput : known.sourceOf("name"),
-        .idNoSource = known.value("idNo") == person.idNo ? known.sourceOf("idNo") : FactSource::UserInput,
+        .nameSource = isRenamed ? FactSource::UserInput : knownIdentity.sourceOf("name"),
+        .idNoSource =
+            knownIdentity.value("idNo") == person.idNo ? knownIdentity.sourceOf("idNo") : FactSource::UserInput,
         .isDocumentScanned = scannedIdNos.contains(person.idNo),
         .requiresIdNo = !livesHere && options.requiredFields.testFlag(MasterUtil::RequiredGuestField::IdNo),
         .isIdNoMissing =
             MasterUtil::validateGuest(at(guest), options.requiredFields & MasterUtil::RequiredGuestField::IdNo).field !=
             nullptr,
-        .hasMobile = !person.mobile.isEmpty() &&
-                     (known.sourceOf("mobile") == FactSource::UserInput || known.value("mobile") != person.mobile),
+        .hasMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
+                                                  knownIdentity.value("mobile") != person.mobile),
         .hasOtherRooms = options.isMultiRoomBooker && options.isMultiRoomBooker(person.name),
         .isInOtherRoom = identity->isInOtherRoom(at(guest))};
-    if (isRenamed || known.needsUserDecision())
-        there.person.birth = {}; // that of who was there before
-    return there;
+    if (isRenamed || knownIdentity.needsUserDecision())
+        result.person.birth = {}; // the previous guest's birth date
+    return result;
 }
 
 bool RoomGuests::isReplaceable(int guest) { return ::isReplaceable(presentGuest(guest)); }
 
 void RoomGuests::keepNamedGuests()
 {
-    for (const auto &each : std::as_const(pendingDocuments))
-        each->needsConfirmation = true;
+    for (const auto &pending : std::as_const(pendingDocuments))
+        pending->needsConfirmation = true;
 }
 
-DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState sight,
+DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formState,
                                     const std::shared_ptr<ScanRequest> &scan)
 {
     const int shown = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuest();
@@ -366,40 +375,41 @@ DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState sight
     QList<PresentGuest> guests;
     for (int i = 0; i < count(); ++i) {
         guests << presentGuest(i);
-        guests[i].requiresIdNo &=
-            sight == Visible || sight == NameBeingTyped; // who was typed makes way before the user's eyes only
-        guests[i].isKeptByUser = sight == Confirming;
+        // A guest whom the user has entered is only replaced if the form is visible.
+        guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
+        guests[i].isKeptByUser = formState == Confirming;
         guests[i].hasSwappedIdNo = hasSwappedIdNo(i, read.name, read.idNo);
     }
     auto &guest = guests[shown];
     guest.isDocumentRequested = scan && !options.isSequentialScan;
     guest.isNameBeingTyped =
-        sight == NameBeingTyped && stateOf(at(shown)).facts.currentIdentity().value("name") != guest.person.name;
+        formState == NameBeingTyped && stateOf(at(shown)).facts.currentIdentity().value("name") != guest.person.name;
     return DocumentOwner::find(read, guests, shown);
 }
 
 void RoomGuests::confirm(const Callback<> &allowed)
 {
-    const auto ask = [=, this](const ScannedGuest &document, FormState sight) {
+    const auto askUser = [=, this](const ScannedGuest &document, FormState formState) {
         const auto row = MasterUtil::documentToRow(document);
-        const auto [answer, guest] = findOwner(row, sight);
-        const auto answered = [=, this, asked = at(guest), offered = std::exchange(isOfferValid, {}),
-                               bringBack = suspendScanNotice()](TheAlert::Button pressed) {
+        const auto [answer, guest] = findOwner(row, formState);
+        const auto answered = [=, this, snapshot = at(guest), isStillValid = std::exchange(isOfferValid, {}),
+                               restoreNotice = suspendScanNotice()](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addSharer(row))) {
-                if (!bringBack || (offered && !offered()))
-                    return offerScannedGuest(asked, document);
-                isOfferValid = offered;
-                return bringBack();
+                if (!restoreNotice || (isStillValid && !isStillValid()))
+                    return offerScannedGuest(snapshot, document);
+                isOfferValid = isStillValid;
+                return restoreNotice();
             }
             if (pressed == TheAlert::OK)
-                replaceGuest(asked, row);
+                replaceGuest(snapshot, row);
             markAnswered(document.idNo);
             confirm(allowed);
         };
         if (answer == DocumentOwner::AssignToGuest)
             return answered(TheAlert::OK);
         const auto &person = at(guest).masterGuest;
-        // The same as beside the form: Bill Gray has shown none yet, and may be GRAY WILLIAM.
+        // Asks the same as the notice. The names alone don't tell whether this is the same person: Bill Gray
+        // may be GRAY WILLIAM.
         const bool isAsked = answer == DocumentOwner::AskUser || person.idNo.isEmpty();
         auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
         TheAlert::show(LanguageUtil::getMessage(Language::text(isAsked ? "document_in_place" : "document_left"),
@@ -409,49 +419,52 @@ void RoomGuests::confirm(const Callback<> &allowed)
                         .okLabel = Language::text("yesLabel"),
                         .yesLabel = Language::text("add_one_house")});
     };
-    const auto isMeant = [this](const std::shared_ptr<PendingDocument> &each) { // and not for another room
-        return isUnanswered(each) && !(options.findRoomSwitch && options.findRoomSwitch(each->document, {}));
+    // Excludes documents for other rooms.
+    const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
+        return isUnanswered(pending) && !(options.findRoomSwitch && options.findRoomSwitch(pending->document, {}));
     };
-    const auto goOn = [=, this] {
-        const auto first = std::ranges::find_if(pendingDocuments, isMeant);
+    const auto processNext = [=, this] {
+        const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
         if (first == pendingDocuments.end())
             return confirmIdentities(0, allowed);
-        fetchLatinName((*first)->document, [=, this, each = *first](const ScannedGuest &document) {
-            each->document = document; // whose Latin name may tell the room
-            const bool isStillMeant = pendingDocuments.contains(each) && isMeant(each);
-            isStillMeant ? ask(document, each->needsConfirmation ? Confirming : Hidden) : confirm(allowed);
+        fetchLatinName((*first)->document, [=, this, pending = *first](const ScannedGuest &document) {
+            pending->document = document; // the Latin name may show that the person belongs to another room
+            const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
+            isStillForThisRoom ? askUser(document, pending->needsConfirmation ? Confirming : Hidden) : confirm(allowed);
         });
     };
-    if (!StayDesk::mayBeCheckedInAlready(*stay)) // else it may be themselves who are found
+    if (!StayDesk::mayBeCheckedInAlready(*stay)) // the lookup might find these guests themselves
         for (int i = 0; i < count(); ++i)
             identity->recheckOtherStays(at(i));
-    identity->runWhenChecked({this, goOn});
+    identity->runWhenChecked({this, processNext});
 }
 
-// Who was read during the save isn't in the books yet.
+// A document may have been scanned during the save. Its holder isn't part of the saved stay, so asks whether to add
+// this person.
 void RoomGuests::offerUnansweredDocument()
 {
-    const auto each = firstUnanswered();
-    if (!each || at(0).isNew())
+    const auto pending = firstUnanswered();
+    if (!pending || at(0).isNew())
         return;
     if (isFormLeftAfterSave()) {
-        markAnswered(each->document.idNo);
-        UnregisteredGuests::showNotice(each->document);
+        markAnswered(pending->document.idNo);
+        UnregisteredGuests::showNotice(pending->document);
         return offerUnansweredDocument();
     }
-    fetchLatinName(each->document, [=, this](const ScannedGuest &document) {
-        if (each != firstUnanswered())
+    fetchLatinName(pending->document, [=, this](const ScannedGuest &document) {
+        if (pending != firstUnanswered())
             return offerUnansweredDocument();
-        const auto take = [=, this] {
+        const auto addAndSave = [=, this] {
             if (addSharer(MasterUtil::documentToRow(document)))
                 stay.runWhenSaved({});
         };
-        // Nobody shares the room with themselves. What else was changed is saved when the user says so.
+        // If the document clearly belongs to a guest of this room, it is saved without a question. But the
+        // user's other edits must not be saved without one.
         if (findOwner(MasterUtil::documentToRow(document), Confirming).action == DocumentOwner::AssignToGuest &&
             !stay.isChanged())
-            return take();
+            return addAndSave();
         isOfferValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
-        showScanNotice(document.name, {}, {this, take}, "document_left", {},
+        showScanNotice(document.name, {}, {this, addAndSave}, "document_left", {},
                        {this, [=, this] { markAnswered(document.idNo); }});
     });
 }

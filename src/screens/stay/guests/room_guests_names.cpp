@@ -8,52 +8,55 @@
 #include "screens/stay/guests/room_guests.h"
 #include "ui/panels/the_alert.h"
 
-// Who is meant where another name is typed over a guest.
+// The user has entered or changed a name. Finds out whether this is a correction, or whether the name means another
+// person.
 
 void RoomGuests::handleNameEdited(int guest)
 {
     if (!isValidIndex(guest))
         return;
     options.applyInput();
-    const auto asked = at(guest), booked = serverGuest(guest);
-    const auto &name = asked.masterGuest.name, former = booked.masterGuest.name;
-    const auto &facts = stateOf(asked).facts;
+    const auto snapshot = at(guest), booked = serverGuest(guest);
+    const auto &name = snapshot.masterGuest.name, former = booked.masterGuest.name;
+    const auto &facts = stateOf(snapshot).facts;
     const bool isNew = facts.currentIdentity().value("name") != name;
     updateFacts(guest, [&](GuestFactLog &facts) { facts.setTypedName(name); });
-    if (at(guest).masterGuest != asked.masterGuest)
+    if (at(guest).masterGuest != snapshot.masterGuest)
         Q_EMIT changed(guest);
-    // A letter may have been wrong, and nobody else has come.
-    const bool isLeft =
+    // The correction of a typo doesn't mean another guest.
+    const bool isDifferentGuest =
         facts.currentIdentity().lastMatch == IdentityMatch::Different && MasterUtil::isIdentified(booked.masterGuest);
-    if (!isLeft && !MasterUtil::isIdentified(asked.masterGuest) && MasterUtil::isIdentified(at(guest).masterGuest))
-        removeScanNotice(); // they are there again
-    if (isNew && isLeft && at(guest).masterGuest.idNo.isEmpty() &&
+    if (!isDifferentGuest && !MasterUtil::isIdentified(snapshot.masterGuest) &&
+        MasterUtil::isIdentified(at(guest).masterGuest))
+        removeScanNotice(); // the previous guest is restored
+    if (isNew && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
         (!options.isMultiRoomBooker || !options.isMultiRoomBooker(former))) {
         isOfferValid = [=, this] {
-            const int guest = indexOf(asked);
+            const int guest = indexOf(snapshot);
             return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
         };
-        const auto say = [=, this](IdentityMatch who) {
-            const int guest = indexOf(asked);
+        const auto applyDecision = [=, this](IdentityMatch decision) {
+            const int guest = indexOf(snapshot);
             if (!isOfferValid())
                 return;
-            updateFacts(guest, [&](GuestFactLog &facts) { facts.setUserDecision(who); });
+            updateFacts(guest, [&](GuestFactLog &facts) { facts.setUserDecision(decision); });
             Q_EMIT changed(guest);
             stay.notifyEdited();
         };
-        showRenameNotice(name, former, {this, [say] { say(IdentityMatch::Different); }},
-                         {this, [say] { say(IdentityMatch::Same); }});
+        showRenameNotice(name, former, {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
+                         {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
     }
     fetchLatinName(guest);
 }
 
-// The Latin name goes with the name.
+// Updates the Latin name after the name has changed.
 void RoomGuests::fetchLatinName(int guest)
 {
-    const auto take = [this, asked = at(guest)](const QString &latin) {
-        const auto &name = asked.masterGuest.name;
-        const int guest = indexOf(asked);
-        if (guest < 0 || at(guest).masterGuest.name != name || at(guest).masterGuest.name2 != asked.masterGuest.name2)
+    const auto applyLatinName = [this, snapshot = at(guest)](const QString &latin) {
+        const auto &name = snapshot.masterGuest.name;
+        const int guest = indexOf(snapshot);
+        if (guest < 0 || at(guest).masterGuest.name != name ||
+            at(guest).masterGuest.name2 != snapshot.masterGuest.name2)
             return;
         updateFacts(guest, [&](GuestFactLog &facts) { facts.setLatinName(name, latin); });
         Q_EMIT changed(guest);
@@ -61,9 +64,10 @@ void RoomGuests::fetchLatinName(int guest)
     };
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
-        return take({});
-    NameSplitUtil::splitName(
-        name, {this, [take, open = identity->holdSave()](const TextInputEvent &name) { take(name.latinName()); }});
+        return applyLatinName({});
+    NameSplitUtil::splitName(name, {this, [applyLatinName, open = identity->holdSave()](const TextInputEvent &name) {
+                                        applyLatinName(name.latinName());
+                                    }});
 }
 
 bool RoomGuests::hasNonNationalDocument(const MasterGuest &person)
@@ -71,14 +75,15 @@ bool RoomGuests::hasNonNationalDocument(const MasterGuest &person)
     return !person.idNo.isEmpty() && !IdentityCheck::hasNationalIdType(person);
 }
 
-// A form begins with the country of most guests, of which another document than the national one tells nothing.
+// New guests have China as the default country. For a document other than the national ID, that is probably wrong, so
+// the default is removed.
 void RoomGuests::clearDefaultCountry(int guest)
 {
     const auto &person = at(guest).masterGuest;
-    const auto known = stateOf(at(guest)).facts.currentIdentity();
-    const bool isBegun = known.sourceOf("nation") == FactSource::FormDefault && person.nation == u"CN" &&
-                         known.value("nation") == person.nation;
-    if (!isBegun || !hasNonNationalDocument(person))
+    const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
+    const bool isDefault = knownIdentity.sourceOf("nation") == FactSource::FormDefault && person.nation == u"CN" &&
+                           knownIdentity.value("nation") == person.nation;
+    if (!isDefault || !hasNonNationalDocument(person))
         return;
     updateFacts(guest, [](GuestFactLog &facts) { facts.add({FactSource::FormDefault, {{"nation", ""}}}); });
     Q_EMIT changed(guest);
@@ -94,28 +99,29 @@ void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
         return allowed();
     }
     clearDefaultCountry(guest);
-    const auto asked = at(guest);
-    const auto known = stateOf(asked).facts.currentIdentity();
-    const auto name = asked.masterGuest.name, before = known.formerName();
-    if (!known.needsUserDecision())
+    const auto snapshot = at(guest);
+    const auto knownIdentity = stateOf(snapshot).facts.currentIdentity();
+    const auto name = snapshot.masterGuest.name, before = knownIdentity.formerName();
+    if (!knownIdentity.needsUserDecision())
         return confirmIdentities(guest + 1, allowed);
     const auto answer = [=, this](TheAlert::Button pressed) {
-        const int guest = indexOf(asked);
+        const int guest = indexOf(snapshot);
         if (pressed == TheAlert::CANCEL || guest < 0)
             return;
         const bool isAnother = pressed == TheAlert::YES;
         updateFacts(guest, [&](GuestFactLog &facts) {
             facts.setUserDecision(isAnother ? IdentityMatch::Different : IdentityMatch::Same);
         });
-        stateOf(asked).isNewcomer |= isAnother && (options.isOneLinePerGuest || !asked.masterGuest.idNo.isEmpty());
+        stateOf(snapshot).isNewcomer |=
+            isAnother && (options.isOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());
         Q_EMIT changed(guest);
         stay.notifyEdited();
         confirm(allowed);
     };
-    bool isBeside = false; // whoever was typed over
+    bool isInOtherLine = false; // the previous guest is now in another line
     for (int i = 0; i < count(); ++i)
-        isBeside |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, before);
-    if (isBeside ||
+        isInOtherLine |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, before);
+    if (isInOtherLine ||
         (options.isMultiRoomBooker && options.isMultiRoomBooker(before) && !MasterUtil::isTypo(name, before)))
         return answer(TheAlert::YES);
     TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, before), Language::infoAlert(),

@@ -5,10 +5,9 @@
 
 #include <QTimer>
 
-// What a guest who was here before wishes, shown without being a change.
+// The preferences from a returning guest's profile. Showing them doesn't count as a change.
 
-// Whoever comes with a number that nobody typed may not be wanted, and has wishes, which stay when they are in the
-// house. They aren't the user's change.
+// Also called for numbers that the user hasn't entered, because the guest may be blacklisted or have preferences.
 void RoomGuests::fetchPreferences(int guest)
 {
     const auto idNo = at(guest).masterGuest.idNo;
@@ -16,7 +15,7 @@ void RoomGuests::fetchPreferences(int guest)
     const bool isComing = StayDesk::isAwaitingCheckIn(at(guest));
     if (idNo.isEmpty() || !(isComing || sta == StaySta::IN_HOUSE))
         return;
-    if (profiles.contains(idNo)) // the form doesn't show the guest yet
+    if (profiles.contains(idNo)) // delayed, because the form doesn't show the guest yet
         return QTimer::singleShot(0, this, [=, this] { applyPreferences(idNo); });
     profiles.insert(idNo, {});
     const IgnoreFailures quiet;
@@ -29,35 +28,35 @@ void RoomGuests::fetchPreferences(int guest)
 
 void RoomGuests::applyPreferences(const QString &idNo)
 {
-    FMasterDto known;
-    MasterUtil::applySourceFacts(known, known, GuestSource::Profile, profiles.value(idNo), false);
-    if (known.masterGuest.interest.isEmpty() && known.masterBase.amenities.isEmpty())
+    FMasterDto profileGuest;
+    MasterUtil::applySourceFacts(profileGuest, profileGuest, GuestSource::Profile, profiles.value(idNo), false);
+    if (profileGuest.masterGuest.interest.isEmpty() && profileGuest.masterBase.amenities.isEmpty())
         return;
     options.applyInput();
     const int guest = indexOfIdNo(idNo);
     if (guest < 0)
         return;
-    const auto who = guestKey(at(guest));
-    const auto before = serverGuest(guest);
+    const auto key = guestKey(at(guest));
+    const auto loadedGuest = serverGuest(guest);
     for (const QByteArray wish : {"interest", "masterBase.amenities"}) {
-        const auto take = [&](FMasterDto &guest) {
+        const auto fillField = [&](FMasterDto &guest) {
             if (MasterUtil::guestField(guest, wish).toString().isEmpty())
-                MasterUtil::setGuestField(guest, wish, MasterUtil::guestField(known, wish));
+                MasterUtil::setGuestField(guest, wish, MasterUtil::guestField(profileGuest, wish));
         };
-        if (MasterUtil::guestField(before, wish).toString().isEmpty())
-            guestStates[who].serverPreferences << wish;
-        applyServerChange(who, take);
+        if (MasterUtil::guestField(loadedGuest, wish).toString().isEmpty())
+            guestStates[key].serverPreferences << wish;
+        applyServerChange(key, fillField);
     }
     Q_EMIT changed(guest);
 }
 
-void RoomGuests::applyServerChange(const QString &who, const std::function<void(FMasterDto &)> &change)
+void RoomGuests::applyServerChange(const QString &key, const std::function<void(FMasterDto &)> &change)
 {
     stay.applyServerChange([&](FMasterDto &stay) {
-        if (guestKey(stay) == who)
+        if (guestKey(stay) == key)
             change(stay);
         for (auto &sharer : stay.masterLiveList)
-            if (guestKey(sharer) == who)
+            if (guestKey(sharer) == key)
                 change(sharer);
     });
 }

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Those that are free on all nights of the room's guest.
+// Lists the rooms that are free on all nights of the reservation.
 QWidget *freeRooms(QWidget *parent, const QVariant &row)
 {
     RoomQueryDto query;
@@ -29,11 +29,11 @@ QWidget *freeRooms(QWidget *parent, const QVariant &row)
     auto *rmno = new SuggestDataInput(
         SuggestRmno,
         [query](const SuggestCallback &answer) { FRoomFacadeService::listByRoomQuery({}, {}, query, answer); }, parent);
-    rmno->waitsForRecord = true; // it may be of another type
+    rmno->waitsForRecord = true; // the row's room type may change with the room
     return rmno;
 }
 
-// A room that nobody is named for yet bears the name of its line.
+// A room without a named guest shows the name of its reservation.
 QVariant guestOf(const QVariantList &lines, const QVariant &room)
 {
     const auto name = value(room, "name").toString();
@@ -58,11 +58,11 @@ void ArrangeRooms::open(const QVariantList &lines, const Callback<> &arranged)
 {
     auto reserved = lines;
     reserved.removeIf([](const QVariant &line) { return !StayLists::canArrange(line); });
-    findRooms(reserved, [reserved, arranged](const StayLists::RoomsToArrange &meant) {
-        if (!meant.rooms.isEmpty())
-            (new ArrangeRooms(reserved, meant.rooms))->AbstractWnd::open(arranged);
-        if (meant.hasUnknown || meant.rooms.isEmpty())
-            TheAlert::show(Language::text(meant.hasUnknown ? "data_error" : "no_rowhouse_note"));
+    findRooms(reserved, [reserved, arranged](const StayLists::RoomsToArrange &toArrange) {
+        if (!toArrange.rooms.isEmpty())
+            (new ArrangeRooms(reserved, toArrange.rooms))->AbstractWnd::open(arranged);
+        if (toArrange.hasUnknown || toArrange.rooms.isEmpty())
+            TheAlert::show(Language::text(toArrange.hasUnknown ? "data_error" : "no_rowhouse_note"));
     });
 }
 
@@ -82,7 +82,7 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                      {.field = "arr", .title = "arr_date", .width = 130, .format = "YYYY-MM-DD"},
                      {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
 {
-    // Rooms that are only a count have no id of their own.
+    // Unassigned rooms have no id, so each gets a temporary one.
     auto numbered = rooms;
     for (int i = 0; i < numbered.size(); ++i)
         if (numbered[i].id.orZero() == 0)
@@ -98,11 +98,12 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
 void ArrangeRooms::save()
 {
     auto rooms = toServerFormat(list->rows<ResrvListDto>());
-    rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); }); // for another time
+    // Rooms without a number can be assigned later.
+    rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
 }
 
-// For those that no number was typed for.
+// Saves the room numbers that the user has entered, then lets the server choose the others.
 void ArrangeRooms::assignAutomatically()
 {
     auto typed = toServerFormat(list->rows<ResrvListDto>()), others = typed;
@@ -120,8 +121,8 @@ void ArrangeRooms::assignAutomatically()
 
 void ArrangeRooms::reportUnassignedRooms()
 {
-    findRooms(lines, [](const StayLists::RoomsToArrange &meant) {
-        if (const auto [all, arranged] = countRooms(meant.rooms); arranged < all)
+    findRooms(lines, [](const StayLists::RoomsToArrange &toArrange) {
+        if (const auto [all, arranged] = countRooms(toArrange.rooms); arranged < all)
             TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
     });
     close();

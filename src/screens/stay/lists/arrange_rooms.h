@@ -5,7 +5,7 @@
 
 class Grid;
 
-// Gives rooms to reserved lines of the lists, whichever reservations they belong to: typed, or found by the hotel.
+// Assigns rooms to the selected reservations. The user enters the room numbers, or lets the server choose them.
 class ArrangeRooms : public AbstractWnd
 {
     Q_OBJECT

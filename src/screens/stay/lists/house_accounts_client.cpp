@@ -17,7 +17,7 @@
 
 namespace {
 
-// The front desk takes everything that the hotel knows.
+// The front desk accepts all payment methods of the hotel.
 const LocalDBUtil::PaymentFilter everyPayment{.terminal = true, .members = true, .receivables = true, .scope = "F"};
 
 FMasterDto newAccount()
@@ -97,12 +97,12 @@ HMasterClient::Form::Table HMasterClient::accounts()
                          }},
                     quitAction<FMasterDto>()},
         .stored = {.find =
-                       [this](const FMasterDto &one, const auto &now) {
-                           StayDesk::load(one.masterBase.id, isHistory(), now, showFault(openContext()));
+                       [this](const FMasterDto &record, const auto &current) {
+                           StayDesk::load(record.masterBase.id, isHistory(), current, showFault(openContext()));
                        },
                    .add = [this](const FMasterDto &typed, const Saved &saved) { save(typed, {}, saved); },
-                   .change = [this](const FMasterDto &typed, const FMasterDto &now,
-                                    const Saved &saved) { save(typed, now, saved); },
+                   .change = [this](const FMasterDto &typed, const FMasterDto &current,
+                                    const Saved &saved) { save(typed, current, saved); },
                    .key = "masterBase.id",
                    .deletedError = "this_exp_acc_not_exist_or_delete"},
         .operationInfoPart = "masterBase"};

@@ -5,7 +5,7 @@
 
 class ButtonBar;
 
-// The accounts that belong to no room: those that are open, and those that were filed away.
+// Manages house accounts, which don't belong to a room. The user can switch between open and archived ones.
 class HMasterClient : public RecordScreen<FMasterDto>
 {
     Q_OBJECT

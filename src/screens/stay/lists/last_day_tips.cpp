@@ -11,14 +11,14 @@ LastDayTips::LastDayTips(QWidget *parent)
 {
     setLook(this, "link");
     hide();
-    const auto say = [this] {
+    const auto updateText = [this] {
         setText(LanguageUtil::getMessage(Language::text(isIncluded ? "home_last_day_shown" : "home_last_day_hidden"),
                                          DateUtils::formatDate(DateUtils::bizDate.value())));
     };
-    followLanguage(this, say);
-    connect(this, &QPushButton::clicked, this, [this, say] {
+    followLanguage(this, updateText);
+    connect(this, &QPushButton::clicked, this, [this, updateText] {
         isIncluded = !isIncluded;
-        say();
+        updateText();
         Q_EMIT changed();
     });
 }

@@ -3,8 +3,8 @@
 #include <QPushButton>
 #include <QVariant>
 
-// After midnight, today's arrivals still hold those who were expected on the business date and didn't come. A press
-// leaves them out, another brings them back.
+// After midnight, the hotel's business date is still the previous day until the day is closed. Today's arrivals then
+// also contain guests who were expected yesterday but didn't come. This button hides or shows them.
 class LastDayTips : public QPushButton
 {
     Q_OBJECT
@@ -12,7 +12,7 @@ class LastDayTips : public QPushButton
 public:
     explicit LastDayTips(QWidget *parent = nullptr);
     bool included() const { return isIncluded; }
-    // The whole list of arrivals.
+    // `arrivals` is the complete list.
     void showFor(const QVariantList &arrivals);
 
 Q_SIGNALS:

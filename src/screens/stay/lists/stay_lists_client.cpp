@@ -75,7 +75,7 @@ int arrangedRooms(const QVariant &row)
 
 constexpr auto dayAndTime = "MM-DD JJ:NN", fullTime = "YYYY-MM-DD JJ:NN";
 
-// Who is expected comes until the room is no longer kept.
+// Returns the arrival and, for a reservation, the time until which the room is held, for example "12-24 14:00/18:00".
 QString arrival(const QVariant &row)
 {
     const auto day = DateUtils::toDate(value(row, "arr"));
@@ -86,9 +86,9 @@ QString arrival(const QVariant &row)
     return kept.isEmpty() ? comes : comes + u'/' + kept;
 }
 
-constexpr auto balanceField = "a.charge-a.pay"; // as the server sorts by it
+constexpr auto balanceField = "a.charge-a.pay"; // the expression by which the server sorts
 
-// Every column by the first part of its title's key; the second one is the list's.
+// Returns the columns by the first part of their title's text key. The second part depends on the list.
 const QHash<QByteArray, GridColumn> &columns()
 {
     using namespace FrontDesk;
@@ -128,7 +128,7 @@ const QHash<QByteArray, GridColumn> &columns()
 constexpr auto expected = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
                           "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
                           "balance_gridColumn arr_time_gridColumn";
-// What few look for comes last, where a narrow window may cut it.
+// The least important columns come last, where a narrow window cuts them off.
 constexpr auto registered = "sta_gridColumn clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn "
                             "balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn join_house vip "
                             "sex_gridColumn";
@@ -137,8 +137,8 @@ const struct
 {
     const char *caption;
     const char *columns;
-    const char *titles;  // the captions' second part
-    const char *counted; // a group's figures count by themselves
+    const char *titles;  // second part of the column titles' text keys
+    const char *counted; // text key of the row count; null if the summaries contain it
     bool paged = false;
 } tables[listCount] = {
     {"now_arrive", expected, "now_arrive", "reservations_counted"},
@@ -173,14 +173,14 @@ QList<GridColumn> columnsOf(List list)
     for (const auto &name : QByteArray(tables[list].columns).split(' ')) {
         auto column = columns()[name];
         column.title = QString::fromLatin1(name + "_vy_" + tables[list].titles);
-        // Groups come as a tree, with its texts made.
+        // Groups are a tree, whose texts are already formatted.
         if (list == Groups && name == "balance_gridColumn")
             column = {"balance", column.title, column.width};
         if (list == Groups && name == "res_no")
             column.width = 120;
         if (list == Groups && (name == "arr_gridColumn" || name == "dep_gridColumn"))
             column.format.clear();
-        // These two go back for years.
+        // These two lists go back for years, so they show the year.
         if ((list == Registered || list == History) && (column.field == "arr" || column.field == "dep"))
             column = {column.field, column.title, 130, GridColumn::Text, fullTime};
         shown << column;
@@ -221,7 +221,7 @@ QList<ListSummary> figuresOf(List list)
                 double count = 0;
                 for (const auto &group : groups) {
                     auto rows = value(group, "children").toList();
-                    // Who is in house without a room takes none.
+                    // Guests without a room don't count.
                     if (*states == 'I')
                         rows.removeIf([](const QVariant &row) { return value(row, "rmno").toString().isEmpty(); });
                     count += sum("rmnum", states)(rows);
@@ -274,15 +274,16 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
          },
          .question = [](const Chosen &c) -> QString {
              const auto coming = filterRows(c.rows, canCheckIn), others = filterRows(c.rows, std::not_fn(canCheckIn));
-             // Who is due later only is asked about by the check-in itself.
+             // Doesn't ask if a guest is expected on a later day, because the check-in itself asks about
+             // that.
              const auto early =
                  FrontDesk::earlyCheckInQuestion(FrontDesk::latestArrival(coming).date(), FrontDesk::Days::now());
-             const auto asked =
+             const auto question =
                  TheAlert::questionWithNames(Language::text("yes_need_choise_note_inlive"), namesOf(coming));
              return !others.isEmpty()
-                        ? asked + QStringLiteral("\n\n") +
+                        ? question + QStringLiteral("\n\n") +
                               TheAlert::questionWithNames(Language::text("check_in_not_ready"), namesOf(others))
-                    : early.isEmpty() ? asked
+                    : early.isEmpty() ? question
                                       : QString();
          },
          .call =
@@ -426,7 +427,7 @@ ListView *DetailDataGridClient::makeList(List list)
         .summaries = figuresOf(list),
     });
     view->grid->setTree(list == Groups);
-    // A reservation's room is a record of its own as soon as it has its number.
+    // A reservation is replaced by the record of its room once the room has a number.
     view->grid->isReplacementOf = [list](const QVariant &row, const QVariant &before) {
         return list != Groups && value(row, "rsvId").toDouble() == value(before, "accnt").toDouble() &&
                !value(row, "rmno").toString().isEmpty();
@@ -464,12 +465,13 @@ void DetailDataGridClient::refresh() { current()->reload(); }
 void DetailDataGridClient::open(const QVariant &row, const QString &step, bool thisRoom)
 {
     const int list = tabs->currentIndex();
-    // Who was cancelled or didn't come may still be taken back.
+    // Cancelled stays and no-shows can still be restored, so they aren't history yet.
     const auto sta = value(row, "sta").toString();
     const bool isOver = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
     openStay(value(row, "accnt").toDouble(), isOver ? OpenStay::History : OpenStay::Any, step, [=](FMasterDto &stay) {
         StaticVar::forceCurrentRoom = thisRoom;
-        // A group still owes something when its rooms do, which only the list knows.
+        // The group itself may be closed. Only this list knows that its rooms still owe something, so its
+        // status is used.
         if (list == OpenAccounts && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
             stay.masterBase.sta = value(row, "sta").toString();
     });

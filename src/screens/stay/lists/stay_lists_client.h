@@ -8,14 +8,14 @@ class LastDayTips;
 class ListView;
 class Tabs;
 
-// All stays and reservations, on nine lists. Enter or a double click opens one; the buttons act on what is selected.
+// All stays and reservations, in nine lists. Enter or a double click opens a row.
 class DetailDataGridClient : public HistroyClient
 {
     Q_OBJECT
 
 public:
     DetailDataGridClient();
-    // The number of a list of the home screen, or that of a short key.
+    // `data` is the number of a list, from the home screen or a keyboard shortcut.
     void dealWithData(const QVariant &data) override;
     void opened() override;
     void refresh() override;

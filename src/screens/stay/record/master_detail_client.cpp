@@ -64,7 +64,8 @@ QList<SummaryLine> guestLines()
             {"vip_lev_colon", decoded("vip", &MasterGuest::vip)}};
 }
 
-// "*3  1201 R   1202 I   1203 I": a reservation's rooms have a star. Who has no room yet isn't among them.
+// Returns the linked rooms with their status, for example "*3   1201 R   1202 I   1203 I". The star marks a
+// reservation. Rooms without a number are left out.
 QString linkedRooms(const FMasterDto &stay)
 {
     QStringList rooms;
@@ -111,7 +112,7 @@ MasterDetailClient::MasterDetailClient()
     setLook(money, "card");
     auto *table = summaryTable(money->content());
     table->setColumnStretch(1, 0);
-    table->setColumnStretch(3, 1); // the figures stand beside what they are of
+    table->setColumnStretch(3, 1); // keeps the figures next to their captions
     const auto caption = [](const char *text) {
         auto *label = new QLabel;
         setCaption(label, text);
@@ -131,7 +132,7 @@ MasterDetailClient::MasterDetailClient()
     guestRow->setContentsMargins(0, 0, 0, 0);
     for (int column = 0; column < cardsARow; ++column) {
         guestRow->setColumnStretch(column, 1);
-        guestRow->addWidget(new QWidget, 0, column); // one without a guest keeps its place
+        guestRow->addWidget(new QWidget, 0, column); // keeps the column's width if it has no guest
     }
     people->setLayout(guestRow);
     Column{title,
@@ -146,7 +147,7 @@ MasterDetailClient::MasterDetailClient()
     connect(&stay, &ShownStay::changed, this, [this] {
         for (auto *lines : std::as_const(summaries))
             lines->setPageValues();
-        // Nobody has left a word for a new guest yet.
+        // A new stay has no messages or remarks yet.
         summaries.last()->setVisible(!stay->isNew() && summaries.last()->hasText());
     });
     followLanguage(this, [this] { showTitle(); });
@@ -171,7 +172,7 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     if (stay->isNew())
         return;
     stay.fetchNotes();
-    if (!detail.ownFolio) // the screen hadn't heard either
+    if (!detail.ownFolio) // the calling screen didn't have the totals either
         fetchFolioSummaries();
 }
 
@@ -212,10 +213,10 @@ void MasterDetailClient::showFolioSummary(int column, const std::optional<FolioS
 void MasterDetailClient::fetchFolioSummaries()
 {
     const auto id = stay->masterBase.id;
-    const auto take = [this](int column) {
+    const auto showSummary = [this](int column) {
         return [this, column](const QString &packed) { showFolioSummary(column, FolioSummary::of(packed)); };
     };
-    AccountFacadeService::findPreAccountInfo(id, {this, latest[0](take(0))});
+    AccountFacadeService::findPreAccountInfo(id, {this, latest[0](showSummary(0))});
     if (!stay->masterLinkList.isEmpty())
-        AccountFacadeService::findPreAccountInfoLink(id, {this, latest[1](take(1))});
+        AccountFacadeService::findPreAccountInfoLink(id, {this, latest[1](showSummary(1))});
 }

@@ -9,15 +9,15 @@ class QHBoxLayout;
 class QLabel;
 class StayLines;
 
-// A stay as the screen that opens its details has it, with what that knows of the money.
+// A stay for MasterDetailClient, with the folio totals if the calling screen has already loaded them.
 struct StayDetail
 {
     FMasterDto stay;
     std::optional<FolioSummary> ownFolio, linkedFolio;
 };
 
-// Everything about one stay on a page: its rooms, its guests, its rate, its money and what there is to know besides.
-// Nothing is changed here. Opened with a StayDetail, or with a stay alone, whose figures are asked for then.
+// Shows everything about a stay on a read-only page: rooms, guests, rate, folio totals and notes. The page is opened
+// with a StayDetail, or with only a stay. In that case, it fetches the totals itself.
 class MasterDetailClient : public HistroyClient
 {
     Q_OBJECT
@@ -41,7 +41,7 @@ private:
     QList<StayLines *> summaries;
     QLabel *figures[2][5], *linkedCaption;
     QGridLayout *guestRow;
-    std::vector<std::shared_ptr<Guest>> guests; // used again for the next stay
+    std::vector<std::shared_ptr<Guest>> guests; // widgets that are reused for the next stay
     QPushButton *btnClose;
     StaleReplyFilter latest[2];
 };

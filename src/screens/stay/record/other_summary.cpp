@@ -14,11 +14,11 @@
 
 namespace {
 
-SummaryLine told(const char *caption, const char *what)
+SummaryLine told(const char *caption, const char *field)
 {
-    return {caption, [what](const FMasterDto &stay) {
-                const auto text = stay.valueMap.value(what).toString().trimmed();
-                return text == u"null" ? QString() : text; // as the server writes nothing
+    return {caption, [field](const FMasterDto &stay) {
+                const auto text = stay.valueMap.value(field).toString().trimmed();
+                return text == u"null" ? QString() : text; // the server sends "null" for an empty text
             }};
 }
 
@@ -38,7 +38,7 @@ QList<SummaryLine> otherLines()
             {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
-// Also the rooms that are linked with this one; a press on one shows its stay.
+// A summary that also lists the linked rooms. A click on one opens its stay.
 class OtherSummary : public StayLines
 {
 public:
@@ -103,7 +103,7 @@ private:
         }
     }
 
-    // What was typed here is parked then.
+    // Opens a linked stay. Edits of the current one are kept in the tray.
     void open(Num id) { openStay(id, stay->isHistory() ? OpenStay::History : OpenStay::Any); }
 
     QPushButton *reservation, *caption;

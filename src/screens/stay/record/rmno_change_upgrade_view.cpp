@@ -24,27 +24,28 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
     auto *paid = pushButton("master_upgrade_paid", this, [this] { finish(false); });
     for (auto *answer : {free, paid})
         answer->setEnabled(false);
-    const auto pays = pricing.pricedFields().realRate;
-    auto *now = new QLabel;
-    Column{Form{"log_before", line(before, new QLabel(pays.toString())), br, "log_after", line(after, now)},
+    const auto oldRate = pricing.pricedFields().realRate;
+    auto *newRate = new QLabel;
+    Column{Form{"log_before", line(before, new QLabel(oldRate.toString())), br, "log_after", line(after, newRate)},
            Row{stretch, free, paid}}
         .attachTo(content());
     pricing.findPrice(after.rmtype,
                       {this, [=, this](Money rate) {
-                           now->setText(rate.isSet() ? rate.toString() : Language::text("house_price_no_define"));
+                           newRate->setText(rate.isSet() ? rate.toString() : Language::text("house_price_no_define"));
                            free->setEnabled(true);
                            paid->setEnabled(rate.isSet());
-                           // Both are everyday answers, so Enter gives neither.
-                           if (rate.isSet() && pays.isSet() && rate > pays)
+                           // If the new room costs more, both answers are common, so Enter
+                           // must not choose one of them.
+                           if (rate.isSet() && oldRate.isSet() && rate > oldRate)
                                return parkFocus();
-                           // Who moves to a room that costs no more needs no gift.
-                           const bool isCheaper = rate.isSet() && rate <= pays;
+                           // A room that costs no more isn't an upgrade.
+                           const bool isCheaper = rate.isSet() && rate <= oldRate;
                            if (isCheaper) {
                                setTitleText(Language::text("change_house_title"));
                                setText(free, "master_upgrade_keep");
                            }
-                           auto *usual = isCheaper ? paid : free;
-                           setDefaultButton(usual);
-                           usual->setFocus(Qt::OtherFocusReason);
+                           auto *defaultAnswer = isCheaper ? paid : free;
+                           setDefaultButton(defaultAnswer);
+                           defaultAnswer->setFocus(Qt::OtherFocusReason);
                        }});
 }

@@ -4,17 +4,16 @@
 
 class Pricing;
 
-// A room that a stay has or gets.
 struct StayRoom
 {
     QString rmtype, rmno;
 };
 
-// A stay moves to a room of another type: is it free, or does the guest pay what that one costs? Without an answer
-// nobody moves, so ask before anything changes.
+// Asks whether a move to another room type is a free upgrade, or whether the guest pays the new price. Ask before
+// changing anything, because the user can also cancel the move.
 class RmnoChangeUpgradeView : public ResultPanel<bool>
 {
 public:
-    // The stay that is priced is still as it was.
+    // `pricing` must still contain the stay as it was before the move.
     RmnoChangeUpgradeView(const StayRoom &before, const StayRoom &after, Pricing &pricing);
 };

@@ -49,29 +49,29 @@ void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto
     });
 }
 
-void ShownStay::reload(const Callback<FMasterDto> &then, Prefer whose)
+void ShownStay::reload(const Callback<FMasterDto> &then, Prefer preferred)
 {
     StayDesk::load(liveRecord->masterBase.id, liveRecord->isHistory(),
-                   {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &now) {
-                        if (!now || id != liveRecord->masterBase.id)
+                   {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &current) {
+                        if (!current || id != liveRecord->masterBase.id)
                             return;
-                        merge(*now, whose);
-                        then(*now);
+                        merge(*current, preferred);
+                        then(*current);
                     }});
 }
 
 void ShownStay::fetchLatest(const Callback<FMasterDto> &print)
 {
     StayDesk::load(liveRecord->masterBase.id, liveRecord->isHistory(),
-                   {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &now) {
+                   {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &current) {
                         if (id != liveRecord->masterBase.id)
                             return;
-                        if (!now)
+                        if (!current)
                             return void(TheAlert::show(Language::text("stay_gone")));
-                        // Either may be cancelled, in which nothing counts as changed.
-                        if (StayDesk::isChanged(original, *now) || StayDesk::isChanged(*now, original))
-                            merge(*now);
-                        print(*now);
+                        // Compares in both directions, because a cancelled stay never counts as changed.
+                        if (StayDesk::isChanged(original, *current) || StayDesk::isChanged(*current, original))
+                            merge(*current);
+                        print(*current);
                     }});
 }
 
@@ -88,8 +88,8 @@ void ShownStay::fetchNotes()
                                               if (rows.isEmpty())
                                                   return;
                                               applyServerChange([&](FMasterDto &stay) {
-                                                  for (const auto *what : {"message", "wakeup", "rent", "fixedCharge"})
-                                                      stay.valueMap[what] = value(rows.first(), what);
+                                                  for (const auto *field : {"message", "wakeup", "rent", "fixedCharge"})
+                                                      stay.valueMap[field] = value(rows.first(), field);
                                               });
                                           })});
 }

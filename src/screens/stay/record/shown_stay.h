@@ -9,80 +9,87 @@
 class OCContainer;
 struct VipGuestInfoDto;
 
-// The stay or reservation that a screen shows. All its steps edit, and all its summaries read, the one live record;
-// what one step has to tell another goes through here.
+// The stay or reservation that a screen shows. All steps of the form edit this record, and all summaries read it. The
+// steps communicate through its signals.
 class ShownStay : public QObject
 {
     Q_OBJECT
 
 public:
-    bool isOverview = false; // at a glance: no step follows from its summaries
+    bool isOverview = false; // read-only: a click on a summary doesn't open a step
 
     FMasterDto &operator*() { return *liveRecord; }
     FMasterDto *operator->() { return liveRecord.get(); }
     std::shared_ptr<const FMasterDto> sharedRecord() const { return liveRecord; }
-    // As it was received; tells what the user has changed.
+    // Returns the record as received, to detect the user's changes.
     const FMasterDto &loaded() const { return original; }
 
-    // A record that was changed before comes with the one that was received then.
+    // If `record` has unsaved edits, `received` is the version that they are based on.
     void replace(const FMasterDto &record, const std::optional<FMasterDto> &received = {});
     bool isChanged() const;
-    // For an answer that may come late: whether the screen is open then, and still shows this stay.
+    // Returns a function for late replies: it checks whether the screen is still open and still shows this stay.
     std::function<bool()> makeStillShownCheck(const OCContainer *screen) const;
-    // Steps write into the record when they are left; the summaries then follow.
+    // Call after a step has written into the record, to update the summaries.
     void notifyEdited() { Q_EMIT changed(); }
 
-    // The hotel changed something by itself: no change of the user's, and no reason to take back what was typed.
+    // Applies a change that the server has made. It doesn't count as an edit of the user, and the user's edits
+    // are kept.
     void applyServerChange(const std::function<void(FMasterDto &stay)> &change);
-    // The same for the stay's guest or one who shares the room.
+    // Applies a server change to one guest of the stay.
     void applyServerChange(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
-    // The user had the hotel change the stay at once; what was typed elsewhere stays.
-    void merge(const FMasterDto &now, Prefer whose = Prefer::Mine) { Q_EMIT mergeRequested(now, whose); }
-    // The same where the hotel doesn't answer the stay.
-    void reload(const Callback<FMasterDto> &then = {}, Prefer whose = Prefer::Mine);
-    // Before something is printed: goes on with the stay as the hotel has it by now. The screen follows where a
-    // colleague has changed it, and is left alone otherwise.
-    void fetchLatest(const Callback<FMasterDto> &print);
-    // Goes on once the hotel has what was typed; not at all where it can't be saved.
-    void runWhenSaved(const Callback<> &goOn)
+    // Call after an action that was saved at once, such as a room change. Merges the server's reply into the
+    // record, and keeps the user's unsaved edits.
+    void merge(const FMasterDto &current, Prefer preferred = Prefer::Mine)
     {
-        isChanged() || (isDocumentPending && isDocumentPending()) ? Q_EMIT saveRequested(goOn) : goOn();
+        Q_EMIT mergeRequested(current, preferred);
     }
-    // Whether a document is being read, or waits for an answer, which may tell that somebody else has come.
+    // Like merge(), but fetches the stay first, for actions whose reply doesn't contain it.
+    void reload(const Callback<FMasterDto> &then = {}, Prefer preferred = Prefer::Mine);
+    // Calls `print` with the server's current version of the stay. The screen is only updated if a colleague has
+    // changed the stay.
+    void fetchLatest(const Callback<FMasterDto> &print);
+    // Saves the user's edits first. Doesn't run `proceed` if that fails.
+    void runWhenSaved(const Callback<> &proceed)
+    {
+        isChanged() || (isDocumentPending && isDocumentPending()) ? Q_EMIT saveRequested(proceed) : proceed();
+    }
+    // Whether a scanned document may still add a guest, because it is being read or the user hasn't decided about
+    // it yet.
     std::function<bool()> isDocumentPending;
-    // What there is to know besides, as the summaries say it: messages, wake-up calls, rentals and fixed charges.
+    // Fetches the notes for the summaries: messages, wake-up calls, rentals and fixed charges.
     void fetchNotes();
 
 Q_SIGNALS:
-    void mergeRequested(const FMasterDto &now, Prefer whose);
+    void mergeRequested(const FMasterDto &current, Prefer preferred);
     void replaced();
     void changed();
     // A payment or charge was posted.
     void folioChanged();
-    // The same of a deposit, or of an amount that a card holds, before the hotel tells the new sums.
+    // A deposit was taken, or an amount held on a card. Emitted before the server sends the new totals.
     void depositTaken(Money amount, bool isHeld);
-    void balanceUpdated(Money balance); // unset while the hotel doesn't say what it is now
-    // For the user, where one looks
+    void balanceUpdated(Money balance); // unset if the balance is unknown
+    // Shows a message beside the title.
     void messageRequested(const QString &text);
-    // The user wants to take a deposit, or to hold an amount on a card.
+    // The user wants to take a deposit, or to hold an amount on a card if `inAuth`.
     void depositRequested(bool inAuth);
 
     void saveRequested(const Callback<> &then);
     void stepRequested(const QString &stepName);
-    // The user has gone on to another screen.
+    // The user has switched to another screen.
     void screenClosed();
-    // The user wants to link rooms with this one, or to part them.
+    // The user wants to link rooms with this one, or to unlink them.
     void roomLinkingRequested();
 
-    // The main guest turned out to be a member, or isn't one any more. The rate may follow.
+    // The main guest's member card was found or removed, which may change the rate. `isSelf` is true if the guest
+    // is the holder of the card.
     void memberAssigned(const VipGuestInfoDto &member, bool isSelf);
     void memberRemoved();
 
     void roomChosen();
-    // The hotel refused the stay: somebody else may have its room by now.
+    // The server has rejected the stay, possibly because the room was taken meanwhile.
     void roomRejected();
-    // It has passed already, and the user doesn't want it so.
+    // The departure has already passed, and the user wants to correct it.
     void departureRejected();
 
 private:

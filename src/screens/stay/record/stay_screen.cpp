@@ -24,7 +24,7 @@
 
 namespace {
 
-// Unsaved new work without a name yet is told apart by a number.
+// Numbers the new records that have no name yet.
 int newIndex = 0;
 
 const TrayData *findTrayItem(Num id)
@@ -35,14 +35,14 @@ const TrayData *findTrayItem(Num id)
     return found == items.end() ? nullptr : &*found;
 }
 
-QString trayLabel(const FMasterDto &stay, const TrayData *parked)
+QString trayLabel(const FMasterDto &stay, const TrayData *trayItem)
 {
     if (!stay.masterBase.rmno.isEmpty())
         return stay.masterBase.rmno;
     if (!stay.masterGuest.name.isEmpty())
         return stay.masterGuest.name;
     const auto numbered = Language::text("add_label");
-    return parked && parked->label.startsWith(numbered) ? parked->label : numbered + QString::number(newIndex++);
+    return trayItem && trayItem->label.startsWith(numbered) ? trayItem->label : numbered + QString::number(newIndex++);
 }
 
 } // namespace
@@ -67,7 +67,7 @@ StayScreen::StayScreen(const ScreenType &kind)
     bindShortcut(this, Qt::ALT | Qt::Key_S, [this] {
         if (!saveBtn->isVisible())
             return TypeAhead::rejectAction(saveBtn->text());
-        saveBtn->setFocus(Qt::ShortcutFocusReason); // what was typed last counts
+        saveBtn->setFocus(Qt::ShortcutFocusReason); // commits the field that is being edited
         saveBtn->click();
     });
 }
@@ -102,7 +102,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
         bar->addWidget(button);
     auto *side = makeScrollArea(summaries, this);
     side->setFixedWidth(Theme::size(270));
-    if (column->count() == 1) // nothing beside the form
+    if (column->count() == 1) // there are no summaries
         side->hide();
     Column{Row{title, notice, stretch}, {Row{{steps, 1}, side}, 1}, bar}.attachTo(this);
 
@@ -112,28 +112,28 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
         showTitle();
     });
     connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::mergeRequested, this, [this](FMasterDto now, Prefer whose) {
+    connect(&stay, &ShownStay::mergeRequested, this, [this](FMasterDto now, Prefer preferred) {
         getStepValues();
         now.selectedStepName = steps->selectedStepName();
-        if (stay.isChanged()) // what is typed is still the same work, also for the answer to its save
+        if (stay.isChanged()) // replies to a running save recognise the edited record by this number
             now.serialVersionUID = stay->serialVersionUID;
-        const auto typed = StayDesk::mergeUserEdits(now, *stay, stay.loaded(), whose);
-        stay.replace(typed, whose == Prefer::Mine ? StayDesk::nextMergeBase(now, *stay, stay.loaded()) : now);
+        const auto typed = StayDesk::mergeUserEdits(now, *stay, stay.loaded(), preferred);
+        stay.replace(typed, preferred == Prefer::Mine ? StayDesk::nextMergeBase(now, *stay, stay.loaded()) : now);
         resetView();
     });
     followLanguage(this, [this] { showTitle(); });
     connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
-    // What belongs to the shown step is in sight, however small the window.
+    // Scrolls to the shown step's summary if the window is small.
     const auto showSummary = [this, side] {
         for (const auto &page : std::as_const(pages))
             if (page.summary && page.name == steps->selectedStepName())
                 side->ensureWidgetVisible(page.summary, 0, 0);
     };
     connect(steps, &StepContainer::stepSelected, side, showSummary, Qt::QueuedConnection);
-    // Those above it grow when the hotel answers.
+    // The summaries above it grow when the server replies.
     connect(side->verticalScrollBar(), &QScrollBar::rangeChanged, side, showSummary, Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
-        if (openFlag()) // another form may be by now
+        if (openFlag()) // another screen may be open by now
             screenType.currentStay = stay.sharedRecord();
         fetchMainGuest();
         for (const auto &page : std::as_const(pages)) {
@@ -148,7 +148,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
             if (page.summary)
                 page.summary->setPageValues();
     });
-    // One answer changes several things.
+    // Queued, because one reply causes several changes.
     connect(&stay, &ShownStay::changed, this, &StayScreen::updateTrayItem, Qt::QueuedConnection);
     connect(&stay, &ShownStay::stepRequested, steps, &StepContainer::setSelected);
 }
@@ -173,15 +173,15 @@ void StayScreen::showSaveResult(const QString &text)
 
 void StayScreen::submitAndSave()
 {
-    showStatus({}); // what was saved before, or a refusal would stand beside it
+    showStatus({}); // an old success message must not stay beside a new error
     const bool hasForm = UnsavedChanges::find(this, UnsavedChanges::Saving);
-    const auto go = [this, hasForm] {
+    const auto proceed = [this, hasForm] {
         if (hasForm)
             getStepValues();
-        if (!hasForm || stay.isChanged()) // else the form was all
+        if (!hasForm || stay.isChanged()) // otherwise only the form had to be saved
             save();
     };
-    UnsavedChanges::confirmLeave(this, {openContext(), go}, UnsavedChanges::Saving);
+    UnsavedChanges::confirmLeave(this, {openContext(), proceed}, UnsavedChanges::Saving);
 }
 
 void StayScreen::reloadAfterFailure(const Fault &fault)
@@ -195,7 +195,8 @@ void StayScreen::reloadAfterFailure(const Fault &fault)
 
 void StayScreen::setSaving(bool isOn)
 {
-    // Switched off with the focus, it would hand it on to a button that the next Enter presses.
+    // Moves the focus first, because a disabled button would pass it to another one, which the next Enter would
+    // press.
     if (isOn && saveBtn->hasFocus())
         steps->focusStep(Qt::PopupFocusReason);
     saveBtn->setEnabled(!isOn);
@@ -207,10 +208,11 @@ void StayScreen::showTitle()
     const auto &base = stay->masterBase;
     const auto balance = latestBalance.value_or(base.charge - base.pay);
     if (balance.isSet() && !stay->isNew() && !stay->isCoGuest())
+        // A full-width colon already includes the space.
         text += QStringLiteral("    %1 %2")
                     .arg(Language::text("balance_colon"), balance.toString())
-                    .replace(QStringLiteral("： "), QStringLiteral("：")); // which is as wide as both
-    // Reserved, left or cancelled looks like in the house otherwise.
+                    .replace(QStringLiteral("： "), QStringLiteral("："));
+    // Without a status, a reserved, departed or cancelled stay would look like one in the house.
     if (!stay->isNew() && base.sta != (stay->isReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
         text += "    " + FrontDesk::stayStatusText(QVariant::fromValue(base)).toString();
     if (stay->valueMap.contains("mainGuest"))
@@ -222,12 +224,12 @@ void StayScreen::fetchMainGuest()
 {
     if (!stay->isCoGuest())
         return;
-    const auto take = [this](const FMasterDto &main) {
+    const auto showMainGuest = [this](const FMasterDto &main) {
         if (main.masterBase.id == stay->masterBase.masterId)
             stay.applyServerChange([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
     };
     const IgnoreFailures quiet;
-    StayDesk::loadMainStay(*stay, {this, take}, {this, [](const Fault &) {}});
+    StayDesk::loadMainStay(*stay, {this, showMainGuest}, {this, [](const Fault &) {}});
 }
 
 void StayScreen::goToStep(const QString &name)
@@ -266,22 +268,23 @@ void StayScreen::dealWithData(const QVariant &data)
     if (!data.isValid()) {
         record = newRecord();
     } else if (data.metaType() == QMetaType::fromType<TrayData>()) {
-        // The way back leads to what has become of it since: it may be changed, saved or thrown away.
+        // The item may come from the navigation history, which contains an old copy. The tray knows whether
+        // the stay was changed, saved or discarded since.
         auto item = data.value<TrayData>();
-        const auto *parked = findTrayItem(item.id);
-        if (parked)
-            item = *parked;
+        const auto *trayItem = findTrayItem(item.id);
+        if (trayItem)
+            item = *trayItem;
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
         part = item.shownPart;
         requestedFocus = focusPositions.value(item.id.toString());
         if (item.id.isSet() && item.id == openTrayItemId())
             return;
-        const bool unsaved = parked && !item.isSaved;
+        const bool unsaved = trayItem && !item.isSaved;
         if (unsaved && item.loaded.isValid())
             received = toRecord<FMasterDto>(item.loaded);
         isOutdated = !unsaved && !record.isNew();
-        if (!parked && record.isNew())
+        if (!trayItem && record.isNew())
             record = newRecord();
     } else if (data.metaType() == QMetaType::fromType<MTDetailTransVo>()) {
         const auto handed = data.value<MTDetailTransVo>();
@@ -292,7 +295,7 @@ void StayScreen::dealWithData(const QVariant &data)
     }
     lastTrayRecord = {};
     stay.replace(record, received);
-    // Before it is seen: the step that was left last must not open once more.
+    // Done before the screen is visible. Otherwise, the step of the previous record would open again.
     resetView();
     showPart(part);
 }
@@ -320,8 +323,8 @@ void StayScreen::resetView()
     isClosedUnchanged = false;
     setPageStatus();
     enableSteps();
-    const auto wanted = requestedStepIndex();
-    steps->setSelected(wanted < 0 ? firstStep() : steps->stepContent()[wanted]->stepName);
+    const auto index = requestedStepIndex();
+    steps->setSelected(index < 0 ? firstStep() : steps->stepContent()[index]->stepName);
 }
 
 void StayScreen::opened()
@@ -340,41 +343,41 @@ void StayScreen::opened()
         return load();
     if (stay->isNew())
         return;
-    if (const auto *parked = findTrayItem(trayId(*stay)); parked && !parked->isSaved && !stay.isChanged())
-        offerUnsaved(*parked);
+    if (const auto *trayItem = findTrayItem(trayId(*stay)); trayItem && !trayItem->isSaved && !stay.isChanged())
+        offerUnsaved(*trayItem);
     else
         saveToTray();
 }
 
-void StayScreen::restoreFocus(const FocusPosition &place)
+void StayScreen::restoreFocus(const FocusPosition &position)
 {
-    if (!place.field || place.selection.start < 0 || !place.field->isVisible() || !place.field->isEnabled())
+    if (!position.field || position.selection.start < 0 || !position.field->isVisible() || !position.field->isEnabled())
         return;
     if (auto *first = window()->focusWidget())
-        first->clearFocus(); // its list closes
-    place.field->setFocus(Qt::PopupFocusReason);
-    place.selection.restore(place.field);
+        first->clearFocus(); // closes the field's drop-down list
+    position.field->setFocus(Qt::PopupFocusReason);
+    position.selection.restore(position.field);
 }
 
-void StayScreen::offerUnsaved(const TrayData &parked)
+void StayScreen::offerUnsaved(const TrayData &trayItem)
 {
     TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                    {openContext(),
-                    [this, parked](TheAlert::Button pressed) {
+                    [this, trayItem](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES) {
-                            container()->popTo(TrayManager::screenFor(parked), QVariant::fromValue(parked));
+                            container()->popTo(TrayManager::screenFor(trayItem), QVariant::fromValue(trayItem));
                         } else if (pressed == TheAlert::NO) {
-                            TrayManager::getInstance().removeTray(parked.id);
+                            TrayManager::getInstance().removeTray(trayItem.id);
                             saveToTray();
-                        } else { // Esc discards nothing
+                        } else { // Esc must not discard anything
                             container()->pop();
                         }
                     }},
                    {.defaultButtonFlag = TheAlert::YES});
 }
 
-// Steps that open on the way write themselves into the live record.
+// Reads the loaded record, because each step that opens writes its own name into the live one.
 qsizetype StayScreen::requestedStepIndex() const
 {
     const auto &all = steps->stepContent();
@@ -406,11 +409,11 @@ void StayScreen::saveToTray()
 {
     getStepValues();
     const bool changed = stay.isChanged();
-    // Who only looked at an empty form leaves nothing behind.
+    // A new form without any input isn't put into the tray.
     if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !changed && !stay->isTray))
         return;
-    const auto *parked = findTrayItem(trayId(*stay));
-    if (parked && !parked->isSaved && !changed && !stay->isNew())
+    const auto *trayItem = findTrayItem(trayId(*stay));
+    if (trayItem && !trayItem->isSaved && !changed && !stay->isNew())
         return;
     if (isClosedUnchanged && !changed && !stay->isNew()) {
         TrayManager::getInstance().removeTray(trayId(*stay));
@@ -425,40 +428,42 @@ void StayScreen::saveToTray()
         item.loaded = QVariant::fromValue(stay.loaded());
     item.currentStep = stay->selectedStepName;
     item.shownPart = shownPart();
-    item.label = trayLabel(*stay, parked);
+    item.label = trayLabel(*stay, trayItem);
     item.screen = screenType.key;
     item.isResrv = screenType.isResrv;
     item.isSaved = !stay->isNew() && !changed;
     auto &tray = TrayManager::getInstance();
-    openFlag() || !parked ? tray.addTray(item) : tray.updateTray(item);
+    openFlag() || !trayItem ? tray.addTray(item) : tray.updateTray(item);
     lastTrayRecord = *stay;
 }
 
 const TrayData *StayScreen::unchangedTrayItem() const
 {
-    const auto *parked = findTrayItem(trayId(*stay.sharedRecord()));
-    return parked && toRecord<FMasterDto>(parked->data) == lastTrayRecord ? parked : nullptr;
+    const auto *trayItem = findTrayItem(trayId(*stay.sharedRecord()));
+    return trayItem && toRecord<FMasterDto>(trayItem->data) == lastTrayRecord ? trayItem : nullptr;
 }
 
 Num StayScreen::openTrayItemId() const
 {
-    const auto *parked = unchangedTrayItem();
-    return parked && !parked->isSaved ? parked->id : Num();
+    const auto *trayItem = unchangedTrayItem();
+    return trayItem && !trayItem->isSaved ? trayItem->id : Num();
 }
 
 QVariant StayScreen::returnHistroyData()
 {
     saveToTray();
-    if (StayDesk::isReadOnly(*stay)) { // until somebody restores it, perhaps
-        TrayData seen;
-        seen.id = trayId(*stay);
-        seen.data = QVariant::fromValue(*stay);
-        seen.currentStep = steps->selectedStepName();
-        seen.shownPart = shownPart();
-        return QVariant::fromValue(seen);
+    // Returns a read-only stay as a tray item, so that it is reloaded when the user comes back. It may have been
+    // restored by then.
+    if (StayDesk::isReadOnly(*stay)) {
+        TrayData item;
+        item.id = trayId(*stay);
+        item.data = QVariant::fromValue(*stay);
+        item.currentStep = steps->selectedStepName();
+        item.shownPart = shownPart();
+        return QVariant::fromValue(item);
     }
-    const auto *parked = findTrayItem(trayId(*stay));
-    return parked ? QVariant::fromValue(*parked) : QVariant::fromValue(*stay);
+    const auto *trayItem = findTrayItem(trayId(*stay));
+    return trayItem ? QVariant::fromValue(*trayItem) : QVariant::fromValue(*stay);
 }
 
 QVariant StayScreen::handoverData(const QString &step)
@@ -524,7 +529,7 @@ void StayScreen::showRecord(const FMasterDto &record)
 
 void StayScreen::getStepValues()
 {
-    // What is only shown stays as it was received.
+    // A read-only record must not be changed.
     if (StayDesk::isReadOnly(*stay))
         return;
     for (const auto &page : std::as_const(pages))
@@ -534,20 +539,21 @@ void StayScreen::getStepValues()
 
 void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*stay)); }
 
-void StayScreen::confirmLeave(const Callback<> &go)
+void StayScreen::confirmLeave(const Callback<> &proceed)
 {
     if (UnsavedChanges::find(this))
-        return UnsavedChanges::confirmLeave(this, {openContext(), [this, go] { confirmLeave(go); }});
+        return UnsavedChanges::confirmLeave(this, {openContext(), [this, proceed] { confirmLeave(proceed); }});
     for (const auto &page : std::as_const(pages))
-        if (const auto open = page.step ? page.step->unfinishedInputText() : QString(); !open.isEmpty()) {
+        if (const auto warning = page.step ? page.step->unfinishedInputText() : QString(); !warning.isEmpty()) {
             steps->setSelected(page.step->stepName);
-            TheAlert::show(open + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
+            TheAlert::show(warning + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
                            TheAlert::YES | TheAlert::NO, nullptr,
                            {openContext(),
-                            [this, go, step = page.step](TheAlert::Button pressed) {
+                            [this, proceed, step = page.step](TheAlert::Button pressed) {
                                 if (pressed == TheAlert::YES)
-                                    return go();
-                                // Enters that were meant for a list take no deposit.
+                                    return proceed();
+                                // The user may have pressed Enter repeatedly for a
+                                // list. These key presses must not take the deposit.
                                 if (!step->setInitialFocus())
                                     steps->focusStep(Qt::TabFocusReason);
                                 if (auto *field = step->focusWidget())
@@ -558,7 +564,7 @@ void StayScreen::confirmLeave(const Callback<> &go)
         }
     auto *field = focusWidget();
     focusPositions[trayId(*stay).toString()] = {field, Selection::ofCursor(field)};
-    go();
+    proceed();
 }
 
 void StayScreen::closeScreen()

@@ -10,16 +10,16 @@ class QLabel;
 class QPushButton;
 struct Fault;
 
-// The frame of the screens in which a stay or a reservation is made and kept: the steps of its form, a summary of each
-// beside it, and what happens to the record on the way in and out.
-//
-// Nothing typed is lost: whoever leaves the screen finds the record in the tray, and closing asks about changes.
+// The base class of the screens that edit a stay or a reservation. It shows the steps of the form with their
+// summaries, and loads, saves and closes the record. Unsaved edits aren't lost: if the user opens another screen, the
+// record is put into the tray, the list of unfinished records. If the user closes the record, the screen asks whether
+// to save it.
 class StayScreen : public HistroyClient
 {
     Q_OBJECT
 
 public:
-    // A stay, alone or with the step to show; a parked one; or nothing for a new one.
+    // `data` is a stay, alone or with the step to show, or a tray item. Without data, a new stay is created.
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override;
     void opened() override;
@@ -27,63 +27,68 @@ public:
     void refresh() override;
     void saveToTray() override;
     Num openTrayItemId() const override;
-    void confirmLeave(const Callback<> &go) override;
+    void confirmLeave(const Callback<> &proceed) override;
     bool isRecordEditor() const override { return true; }
-    // The screen's short key goes on to the next one; what isn't saved yet waits in the tray.
+    // The keyboard shortcut of this screen opens a new record. Unsaved edits of the current one are kept in the
+    // tray.
     bool opensNewRecord() const override { return true; }
-    // The shown step says so.
+    // The purpose depends on the shown step.
     QString memberSearchPurpose() const override;
 
 protected:
     struct Page
     {
-        QLatin1String name; // the record remembers it
+        QLatin1String name; // stored in the record, to reopen it on this step
         const char *title;
-        char key;       // together with Alt
-        StayStep *step; // none where there is only something to know
+        char key;       // the shortcut, together with Alt
+        StayStep *step; // null if the page only has a summary
         StaySummary *summary = nullptr;
     };
     struct ScreenType
     {
-        QLatin1String key; // of the screen
+        QLatin1String key; // name of the screen
         bool isResrv;
-        std::shared_ptr<const FMasterDto> &currentStay; // where the rest of the program finds the stay
-        int requiredSteps = 3;                          // that a new one takes until it is saved
+        // The variable through which the rest of the program reads the open stay.
+        std::shared_ptr<const FMasterDto> &currentStay;
+        int requiredSteps = 3; // steps that a new stay must pass before it is saved
     };
 
     explicit StayScreen(const ScreenType &kind);
-    // Called once, by the constructor of the screen.
+    // Call once, in the constructor of the screen.
     void setPages(const QList<Page> &pages, const QList<QPushButton *> &buttons);
 
     virtual FMasterDto newRecord() = 0;
     virtual void save() = 0;
-    // The step that a record opens on when none is wanted.
+    // Returns the step on which a record opens if no other one is requested.
     virtual QString firstStep() const = 0;
-    // Where its close button leads to: back.
+    // Called when the user closes the record. By default, returns to the previous screen.
     virtual void leave();
-    // To the room board, for who may see it.
+    // Opens the room board. If the user has no permission to see it, returns to the previous screen.
     void leaveToRoomBoard();
-    // After another record came: which buttons and steps there are.
+    // Updates buttons and steps after another record was loaded.
     virtual void setPageStatus();
 
-    // Takes the place of the shown record: a fresh one, or the server's answer to a save.
+    // Replaces the shown record by a new one, or by the server's reply to a save.
     void showRecord(const FMasterDto &record);
-    // Has all steps write into the record.
+    // Writes the fields of all steps into the record.
     void getStepValues();
-    // For another screen that goes on with the stay, with what was typed here or on a step of its own.
+    // Returns the data with which another screen can continue to edit this stay, including unsaved edits. If
+    // there are none, the other screen opens on `step`.
     QVariant handoverData(const QString &step = {});
-    // Beside the title, where one looks; gone with the next step.
+    // Shows a message beside the title until another step is selected.
     void showStatus(const QString &text);
-    // After a save, which takes no amount that is only typed.
+    // Call after a save. Adds a warning if the user has entered a deposit that isn't taken yet.
     void showSaveResult(const QString &text);
-    // What was typed last has opened a question, such as whose member card it is: nothing is saved before its answer.
+    // Whether a dialog is open, for example about the holder of a member card. Nothing may be saved until the
+    // user has answered it.
     bool isQuestionOpen() const { return Popup::covers(this); }
-    // Whoever saves once more waits for the answer.
+    // Disables the save button until the server has replied.
     void setSaving(bool isOn);
-    // Where nobody knows whether it was saved, what the hotel has is shown under what was typed. Who gives way to a
-    // colleague sees what that one typed.
+    // Call after a failed save. If the server may have saved the stay anyway, reloads it and keeps the user's
+    // edits. If the user has cancelled the save in favour of a colleague's values, shows those.
     void reloadAfterFailure(const Fault &fault);
-    // A stored stay has one place in the tray, however often it was fetched.
+    // Returns the id of the record's item in the tray. A stored stay has only one item, no matter how often it
+    // was loaded.
     static Num trayId(const FMasterDto &stay);
 
     ShownStay stay;
@@ -93,48 +98,52 @@ protected:
 private:
     void showTitle();
     void fetchMainGuest();
-    // With the form that is open on a step, once the user has said so.
+    // Saves the record. If a step contains an open form with its own unsaved input, first asks whether to save
+    // that, too.
     void submitAndSave();
-    // On a new stay through the steps that come first, up to one that lacks something.
+    // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
+    // stops at the first invalid one.
     void goToStep(const QString &step);
     void closeScreen();
     void confirmAndLeave();
-    // About what was changed; who doesn't save it gives it up.
+    // Asks whether to save the changes. `otherwise` is the text key of the button that runs `giveUp` instead.
     void confirmSave(const char *otherwise, const std::function<void()> &giveUp);
-    // Once more from the server, without what was typed.
+    // Reloads the record from the server, without the user's edits.
     void load();
-    // Offers what was typed earlier and never saved.
-    void offerUnsaved(const TrayData &parked);
-    // What the hotel answers when the form was left already goes with the work.
+    // The tray contains unsaved edits of this stay. Asks whether to continue with them.
+    void offerUnsaved(const TrayData &trayItem);
+    // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
     void updateTrayItem();
-    // As it was left, unless somebody has gone on with it elsewhere, or given it up.
+    // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
     const TrayData *unchangedTrayItem() const;
-    // Shows the record that came.
+    // Shows the record that was just loaded.
     void resetView();
-    // A new stay opens its steps one after the other, a stored one has them all.
+    // For a stored stay, enables all steps. For a new stay, enables only the steps up to the one that it opens
+    // on. The user then reaches the others one after the other.
     void enableSteps();
-    // Of several guests or blocks, one of which a step shows at a time.
+    // Returns the index of the guest or block that the steps show, if there are several.
     int shownPart() const;
     void showPart(int part);
-    // The field that somebody typed in when the work was left, for who comes back to it.
+    // The field that had the focus when the user left the record, with the position of the cursor.
     struct FocusPosition
     {
         QPointer<QWidget> field;
         Selection selection;
     };
-    void restoreFocus(const FocusPosition &place);
-    // The place of the step that the record was left at or shall be shown with; -1 for none.
+    void restoreFocus(const FocusPosition &position);
+    // Returns the index of the step on which the loaded record should open, or -1 if it contains none.
     qsizetype requestedStepIndex() const;
 
     ScreenType screenType;
-    QLabel *title;                                // who, which room, what is owed
-    QLabel *notice;                               // what has just been done
-    std::optional<Money> latestBalance;           // more recent than the record
-    bool isOutdated = false;                      // shown as it was left; opened() reads it again
-    QHash<QString, FocusPosition> focusPositions; // by the work's id
+    QLabel *title;  // the guest, the room and the balance
+    QLabel *notice; // the result of the last action
+    // The latest balance from the server; the one in the record may be older.
+    std::optional<Money> latestBalance;
+    bool isOutdated = false;                      // a copy from the tray is shown, which opened() reloads
+    QHash<QString, FocusPosition> focusPositions; // keyed by trayId()
     FocusPosition requestedFocus;
-    FMasterDto lastTrayRecord;      // as it went into the tray last
-    bool isClosedUnchanged = false; // closed without a change: nothing to come back to
+    FMasterDto lastTrayRecord;      // as last saved to the tray
+    bool isClosedUnchanged = false; // the user has closed the record without changes, so it isn't kept in the tray
     QList<Page> pages;
     StaleReplyFilter latestLoad;
 };

@@ -3,8 +3,8 @@
 #include "screens/stay/record/shown_stay.h"
 #include "ui/forms/step_form.h"
 
-// A step of a stay's form. It edits the record that the screen shows: it fills its fields from it and writes them back
-// when it is left and before anything is saved. Its name and title are those that its screen has for it.
+// A step of a stay's form. It fills its fields from the shown record. It writes them back when the user goes to
+// another step, and before a save. The screen sets its name and title.
 class StayStep : public Step
 {
     Q_OBJECT
@@ -14,25 +14,28 @@ public:
         : stay(stay)
     {}
 
-    // Fills the fields from the record, without any reaction to it.
+    // Fills the fields from the record. This must not trigger the actions that follow when the user edits a
+    // field.
     virtual void setPageValues() {}
-    // Writes what the user changed into the record.
+    // Writes the user's changes into the record.
     virtual void getPageValues() {}
 
-    // Of several guests or blocks the one that is shown.
+    // Returns the index of the guest or block that the step shows, if there are several.
     virtual int shownPart() const { return 0; }
     virtual void showPart(int) {}
 
-    // What was begun and isn't part of the record, for who saves or closes the screen; mostly nothing.
+    // Returns a warning about input that isn't part of the record, such as a deposit that was entered but not
+    // taken.
     virtual QString unfinishedInputText() const { return {}; }
 
-    // What a member found by short key is for here, as a screen says it.
+    // Returns what a member is searched for with the keyboard shortcut: "use" assigns the card to the guest,
+    // "account" pays with it, "list" only shows the card.
     virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
 
-    // Asked before a save, for what only the server can allow.
+    // Called before a save, for checks that need the server. Runs `allowed` if they pass.
     virtual void confirm(const Callback<> &allowed) { allowed(); }
 
-    // The next step of a new stay opens with this one done.
+    // Whether the step is valid. If so, also enables the next step of a new stay.
     bool canLeave() override;
 
     void closed() override
@@ -45,7 +48,7 @@ protected:
     ShownStay &stay;
 };
 
-// What a step holds, in a few lines beside the form.
+// A few lines beside the form that summarise a step.
 class StaySummary : public StepPanel
 {
     Q_OBJECT

@@ -97,7 +97,7 @@ StaySummary *guestSummary(ShownStay &stay)
         };
         lines.append({i == 0 ? "name_colon" : "one_house", text(&MasterGuest::name)});
         lines.append({"id_card_no", text(&MasterGuest::idNo)});
-        // An allergy is seen without looking for it.
+        // Always highlighted, because it may mention an allergy.
         lines.append({"interest_fav_colon", text(&MasterGuest::interest), [](const FMasterDto &) { return true; }});
     }
     return new StayLines(stay, lines);
@@ -113,7 +113,7 @@ auto partner(char profile)
     };
 }
 
-// A market activity may set tonight's price apart from that of the stay.
+// Shows tonight's price if a market activity changes it.
 class RateSummary : public StayLines
 {
 public:
@@ -219,12 +219,12 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     for (auto &column : figures)
         for (auto *&figure : column) {
             figure = new ElidedLabel;
-            figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // it is the caption that gives way
+            figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
     for (int row = 0; row < Rows; ++row) {
         const bool leadsOn = row == PreAuth && !isFlat && !stay.isOverview;
         auto *caption = leadsOn ? static_cast<QWidget *>(preAuth()) : summaryCaption(captions[row]);
-        if (isFlat) // the panels beside this one
+        if (isFlat) // in the flat layout, captions aren't elided either
             caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
         add(caption, figures[0][row]);
         if (row >= Balance)
@@ -272,13 +272,13 @@ void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 
 void StepReciveMoney::setPageValues()
 {
-    // The folio beside it is the room's, and none of that is on a co-guest's account.
+    // The account of a co-guest doesn't include the room's folio, so its balance would be misleading.
     for (auto *part : std::as_const(stayWidgets))
         part->setHidden(stay->isCoGuest());
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
     if (shownStayId == id)
         return;
-    // Figures of another stay never stand beside this one.
+    // Never shows the totals of another stay.
     shownStayId = id;
     latest.discardPending();
     latestLinked.discardPending();
@@ -294,7 +294,7 @@ void StepReciveMoney::setPageValues()
 void StepReciveMoney::fetchBalances()
 {
     const IgnoreFailures background;
-    // Better no figure than one that no longer counts.
+    // Clears the amounts if they can't be loaded, because outdated ones would be misleading.
     const auto unknown = [this](int block) {
         return Callback<Fault>{this, [this, block, asked = shownStayId](const Fault &) {
                                    if (asked != shownStayId)
@@ -324,7 +324,7 @@ void StepReciveMoney::applyStayBalance()
 {
     showFigures(0, *singleAccount);
     Q_EMIT stay.balanceUpdated(singleAccount->balance);
-    // The stay goes on to other screens as it is here.
+    // Updates the record, because other screens continue with it.
     stay.applyServerChange([sum = *singleAccount](FMasterDto &stay) {
         stay.masterBase.charge = sum.consumption;
         stay.masterBase.pay = sum.consumption - sum.balance;

@@ -4,18 +4,17 @@
 #include "screens/stay/record/stay_step.h"
 #include "ui/forms/summary_lines.h"
 
-// A line of a summary: its caption, and what it says of the stay. A line without anything to say takes no room.
+// A line of a summary, hidden if its text is empty.
 struct SummaryLine
 {
     const char *caption;
     std::function<QString(const FMasterDto &stay)> text;
-    std::function<bool(const FMasterDto &stay)> isHighlighted{}; // out from the others
+    std::function<bool(const FMasterDto &stay)> isHighlighted{};
 };
 
-// What a code stands for, where that is known.
+// Returns the description of a code, or the code if there is none.
 QString described(const QString &code, const QString &description);
 
-// What a step holds, read from the stay.
 class StayLines : public StaySummary
 {
     Q_OBJECT
@@ -30,29 +29,30 @@ private:
     SummaryLines shown;
 };
 
-// The step's own lines; in brief those that nothing else on the screen tells.
+// Create the summaries of the steps. `isBrief` omits lines that the screen shows elsewhere.
 StaySummary *roomSummary(ShownStay &stay, bool isBrief = false);
 StaySummary *guestSummary(ShownStay &stay);
 StaySummary *rateSummary(ShownStay &stay, bool isBrief = false);
 StaySummary *otherSummary(ShownStay &stay);
-// What the desk is to know besides: messages, wake-up calls, rentals, fixed charges, breakfast and coupons.
+// Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages and coupons.
 QList<SummaryLine> noticeLines();
-// Who brings the stay its rate: a company, an agent or a member, by the rate code's category.
+// The partner who provides the rate: a company, an agent or a member, depending on the rate category.
 QList<SummaryLine> partnerLines();
 
-// What was taken in advance, for the stay and for the rooms linked with it. A press on the pre-authorised amount leads
-// to taking one, a press elsewhere to taking a deposit.
+// Shows the deposits of the stay and its linked rooms. A click on "pre-authorization" opens the form that holds an
+// amount on the guest's card. A click elsewhere opens the form for a deposit.
 class StepReciveMoney : public StaySummary
 {
     Q_OBJECT
 
 public:
-    // The linked rooms stand below the stay; or beside it, where a press only leads to the deposits.
+    // If `isFlat`, the totals of the linked rooms are shown beside those of the stay instead of below. A click
+    // then opens the deposit form without selecting the kind of payment.
     explicit StepReciveMoney(ShownStay &stay, bool isFlat = false);
     void opened() override;
     void setPageValues() override;
 
-    // For the details of the stay; none before the first answer.
+    // The totals of the stay and of the linked rooms, for MasterDetailClient. Unset before the first reply.
     std::optional<FolioSummary> singleAccount, linkPreAccount;
 
 protected:
@@ -62,7 +62,7 @@ private:
     enum Row { Deposit, PreAuth, Balance, LessPreAuth, Rows };
     void fetchBalances();
     void applyStayBalance();
-    // Of the stay, and of the linked rooms.
+    // `block` is 0 for the stay and 1 for the linked rooms.
     void showFigures(int block, const FolioSummary &sum);
 
     const bool isFlat;

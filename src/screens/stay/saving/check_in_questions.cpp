@@ -16,12 +16,13 @@
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
-void confirmDirtyRooms(const QString &rooms, const Callback<> &goOn, const Callback<> &declined)
+void confirmDirtyRooms(const QString &rooms, const Callback<> &proceed, const Callback<> &declined)
 {
     if (rooms.isEmpty())
-        return goOn();
-    const TheAlert::Closed answered{UserManager::sessionContext(),
-                                    [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : declined(); }};
+        return proceed();
+    const TheAlert::Closed answered{UserManager::sessionContext(), [=](TheAlert::Button pressed) {
+                                        pressed == TheAlert::YES ? proceed() : declined();
+                                    }};
     if (optionValue("reserve", "allow_dirty_checkin") == u"F")
         TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
                        nullptr, answered);
@@ -30,7 +31,7 @@ void confirmDirtyRooms(const QString &rooms, const Callback<> &goOn, const Callb
                        TheAlert::YES | TheAlert::CANCEL, nullptr, answered, {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
-void checkDirtyRooms(const QStringList &rooms, const Callback<> &goOn, const Callback<> &declined,
+void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
                      const Callback<Fault> &failed)
 {
     struct Answers
@@ -40,7 +41,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &goOn, const Cal
         bool hasFailed = false;
     };
     if (rooms.isEmpty())
-        return goOn();
+        return proceed();
     const auto answers = std::make_shared<Answers>(Answers{rooms.size(), {}});
     auto *login = UserManager::sessionContext();
     for (const auto &room : rooms)
@@ -50,7 +51,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &goOn, const Cal
                                                  if (!dirty.isEmpty())
                                                      answers->dirty << dirty;
                                                  if (--answers->open == 0)
-                                                     confirmDirtyRooms(answers->dirty.join(", "), goOn, declined);
+                                                     confirmDirtyRooms(answers->dirty.join(", "), proceed, declined);
                                              }},
                                             {login, [=](const Fault &fault) {
                                                  if (!std::exchange(answers->hasFailed, true))
@@ -58,16 +59,16 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &goOn, const Cal
                                              }});
 }
 
-void confirmEarlyArrival(const QDateTime &due, const Callback<> &goOn)
+void confirmEarlyArrival(const QDateTime &due, const Callback<> &proceed)
 {
     const auto question = FrontDesk::earlyCheckInQuestion(due.date(), FrontDesk::Days::now());
-    question.isEmpty() ? goOn() : void(TheAlert::confirmDefaultNo(question, goOn));
+    question.isEmpty() ? proceed() : void(TheAlert::confirmDefaultNo(question, proceed));
 }
 
-void confirmChangedQuote(const MasterBase &quoted, const MasterBase &now, const Callback<> &goOn)
+void confirmChangedQuote(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed)
 {
-    const auto question = FrontDesk::changedQuoteQuestion(quoted, now);
-    question.isEmpty() ? goOn() : void(TheAlert::confirm(question, goOn));
+    const auto question = FrontDesk::changedQuoteQuestion(quoted, current);
+    question.isEmpty() ? proceed() : void(TheAlert::confirm(question, proceed));
 }
 
 static QString reservedLine(const QVariant &stay)
@@ -79,7 +80,8 @@ static QString reservedLine(const QVariant &stay)
         .join(u' ');
 }
 
-static QHash<qint64, Num> walkInFormsByReservation; // in the tray, by the reservation that they were left for
+// Ids of the walk-in forms in the tray, by the reservation that the user has opened instead.
+static QHash<qint64, Num> walkInFormsByReservation;
 
 void discardWalkInForm(const FMasterDto &arrived)
 {
@@ -94,40 +96,41 @@ void discardWalkInForm(const FMasterDto &arrived)
     }
 }
 
-void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &goOn, const Callback<> &left)
+void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,
+                                     const Callback<> &beforeOpening)
 {
     if (!isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
-        return goOn();
-    const auto ask = [walkIn, goOn, left](QVariantList stays) {
+        return proceed();
+    const auto askUser = [walkIn, proceed, beforeOpening](QVariantList stays) {
         if (stays.isEmpty())
-            return goOn();
+            return proceed();
         const auto isIn = [](const QVariant &stay) { return value(stay, "sta").toString() == StaySta::IN_HOUSE; };
-        const bool isHere = std::ranges::all_of(stays, isIn);
-        if (!isHere) // one of several rooms still waits
+        const bool isCheckedIn = std::ranges::all_of(stays, isIn);
+        if (!isCheckedIn) // some rooms are still reserved, so only these are offered
             stays.removeIf(isIn);
-        QStringList told;
+        QStringList lines;
         for (const auto &stay : std::as_const(stays))
-            told << reservedLine(stay);
+            lines << reservedLine(stay);
         const auto answered = [=, stay = stays[0]](TheAlert::Button pressed) {
             if (pressed == TheAlert::YES)
-                return goOn();
+                return proceed();
             if (pressed != TheAlert::OK)
                 return;
             const Num id = value(stay, "id").toDouble();
-            Popup::closeAll(); // also the window that the guest was to be checked in from
-            left();
-            MasterIdNoLiving::removeNotice(value(stay, "idNo").toString()); // which told of it
+            Popup::closeAll(); // including the window with the walk-in
+            beforeOpening();
+            MasterIdNoLiving::removeNotice(value(stay, "idNo").toString()); // the notice was about this reservation
             openStay(id, OpenStay::Any, {},
                      [walkIn](const FMasterDto &stay) { UnregisteredGuests::showNotice(walkIn, stay); });
-            if (!isHere)
+            if (!isCheckedIn)
                 walkInFormsByReservation[id.toId()] = walkIn.serialVersionUID;
         };
         TheAlert::show(
-            TheAlert::questionWithNames(Language::text(isHere ? "check_in_again" : "check_in_reserved"), told),
-            Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr, {goOn, answered},
-            {.okLabel = Language::text(isHere ? "front_query_open" : "self_reservation"),
+            TheAlert::questionWithNames(Language::text(isCheckedIn ? "check_in_again" : "check_in_reserved"), lines),
+            Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr, {proceed, answered},
+            {.okLabel = Language::text(isCheckedIn ? "front_query_open" : "self_reservation"),
              .yesLabel = Language::text("check_in")});
     };
-    // Who opened the reservation from here may have left this form behind.
-    fetchExpectedStays(walkIn, {goOn, ask});
+    // The reply is bound to the owner of `proceed`, so nothing is asked if the form was closed meanwhile.
+    fetchExpectedStays(walkIn, {proceed, askUser});
 }

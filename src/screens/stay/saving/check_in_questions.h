@@ -6,18 +6,22 @@
 
 struct FMasterDto;
 
-// Before guests come into rooms that aren't clean: the user decides, unless the hotel has. The rooms are told as they
-// are named.
-void confirmDirtyRooms(const QString &rooms, const Callback<> &goOn, const Callback<> &declined = {});
-// The hotel is asked first which of them are dirty.
-void checkDirtyRooms(const QStringList &rooms, const Callback<> &goOn, const Callback<> &declined,
+// Call before guests are checked into rooms that aren't cleaned yet. Asks the user whether to continue, or refuses if
+// the hotel doesn't allow it. `rooms` contains the room numbers for the message.
+void confirmDirtyRooms(const QString &rooms, const Callback<> &proceed, const Callback<> &declined = {});
+// Asks the server which rooms are dirty, then calls confirmDirtyRooms().
+void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
                      const Callback<Fault> &failed);
-// Before guests come in who are due on a later day.
-void confirmEarlyArrival(const QDateTime &due, const Callback<> &goOn);
-// Before a walk-in whose form was begun on another day, with what the guest has been told.
-void confirmChangedQuote(const MasterBase &quoted, const MasterBase &now, const Callback<> &goOn);
-// Before a walk-in one of whose guests is expected by today: the reservation would stay open, and its price isn't this
-// one. It can be opened instead, after `left`. The same where they came in by it meanwhile.
-void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &goOn, const Callback<> &left = {});
-// Somebody has come in. The walk-in form that was left for their reservation isn't needed any more.
+// Asks for confirmation before guests are checked in whose reservation starts on a later day.
+void confirmEarlyArrival(const QDateTime &due, const Callback<> &proceed);
+// Call before a walk-in is checked in. If the form was filled in on an earlier day, the dates and the price may
+// differ from what the guest was told (`quoted`). In that case, asks for confirmation.
+void confirmChangedQuote(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed);
+// Call before a walk-in is checked in. If the guest has a reservation, asks whether to open that instead, because it
+// would stay open otherwise, and may have another price. Also asks if the guest was already checked in with the
+// reservation. `beforeOpening` runs before the reservation is opened.
+void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,
+                                     const Callback<> &beforeOpening = {});
+// Call after a check-in. If the user had started a walk-in form for the guest, and then opened the guest's
+// reservation instead, removes that form from the tray.
 void discardWalkInForm(const FMasterDto &arrived);

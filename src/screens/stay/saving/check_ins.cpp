@@ -15,7 +15,8 @@
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
-// A colleague may have checked some of them in since the list was read, and reported them to the police.
+// Removes stays that are no longer reserved. A colleague may have checked them in since the list was loaded, and they
+// were already reported to the police then.
 static void findStillReserved(const QStringList &stays, const Callback<QStringList> &found)
 {
     struct Looked
@@ -23,43 +24,44 @@ static void findStillReserved(const QStringList &stays, const Callback<QStringLi
         qsizetype open;
         QStringList expected, others;
     };
-    const auto looked = std::make_shared<Looked>(Looked{stays.size(), stays, {}});
+    const auto results = std::make_shared<Looked>(Looked{stays.size(), stays, {}});
     auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         MasterFacadeService::findMasterBaseByMasterBaseId(
             id,
             {login,
-             [=](const std::optional<MasterBase> &now) {
-                 if (!now || now->sta != StaySta::RESERVED) {
-                     looked->expected.removeOne(id);
-                     looked->others << (now ? FrontDesk::notExpectedMessage(now->rmno, now->sta)
-                                            : Language::text("record_gone"));
+             [=](const std::optional<MasterBase> &current) {
+                 if (!current || current->sta != StaySta::RESERVED) {
+                     results->expected.removeOne(id);
+                     results->others << (current ? FrontDesk::notExpectedMessage(current->rmno, current->sta)
+                                                 : Language::text("record_gone"));
                  }
-                 if (--looked->open > 0)
+                 if (--results->open > 0)
                      return;
-                 const auto others = looked->others.join(u'\n');
-                 // Where nobody is left, what follows waits until the user has read why.
-                 if (looked->expected.isEmpty())
+                 const auto others = results->others.join(u'\n');
+                 // If no stay can be checked in, continues after the user has read the reason.
+                 if (results->expected.isEmpty())
                      return void(TheAlert::show(others, Language::infoAlert(), TheAlert::OK, nullptr,
                                                 {login, [=](TheAlert::Button) { found({}); }}));
                  if (!others.isEmpty())
                      TheAlert::show(others);
-                 found(looked->expected);
+                 found(results->expected);
              }},
             showFault(login));
 }
 
-// A list doesn't say who sold the stay.
-static void rejectTooEarly(QStringList stays, const QDateTime &due, const Callback<> &goOn)
+// Some sales channels don't allow a check-in before the day of arrival. The lists don't contain the channel, so each
+// stay is loaded.
+static void rejectTooEarly(QStringList stays, const QDateTime &due, const Callback<> &proceed)
 {
     if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
-        return goOn();
+        return proceed();
     const auto id = stays.takeFirst().toDouble();
     const auto next = [=](const std::optional<FMasterDto> &stay) {
-        if (const auto why = stay ? earlyCheckInRefusalReason(*stay) : QString(); !why.isEmpty())
-            TheAlert::show(stay->displayName() + ": " + Language::text(why));
+        if (const auto reason = stay ? earlyCheckInRefusalReason(*stay) : QString(); !reason.isEmpty())
+            TheAlert::show(stay->displayName() + ": " + Language::text(reason));
         else
-            rejectTooEarly(stays, due, goOn);
+            rejectTooEarly(stays, due, proceed);
     };
     StayDesk::load(id, false, {UserManager::sessionContext(), next});
 }
@@ -70,17 +72,22 @@ static void send(Num reservation, const QStringList &stays, const Callback<std::
     auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
-    const auto owed = PendingFollowUp::save({.stays = stays, .isBatch = stays.size() > 1});
+    const auto followUp = PendingFollowUp::save({.stays = stays, .isBatch = stays.size() > 1});
     FMasterFacadeService::checkIn({}, reservation, stays,
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
                                        done(answer);
-                                       owed->runAfterReply();
+                                       followUp->runAfterReply();
                                    }},
                                   {login, [=](const Fault &fault) {
                                        failed(fault);
-                                       // The guests are in most likely, and nobody presses the same again.
-                                       PendingRequest::isNotProcessed(fault) ? owed->markDone() : owed->checkStays();
+                                       // The server may have checked the
+                                       // guests in although the reply was
+                                       // lost, and the user won't try again.
+                                       // So the outcome is checked in the
+                                       // background.
+                                       PendingRequest::isNotProcessed(fault) ? followUp->markDone()
+                                                                             : followUp->checkStays();
                                    }});
 }
 
@@ -95,8 +102,8 @@ void CheckIns::checkInReserved(Num reservation, const QStringList &stays, const 
                                                          : send(reservation, expected, done, failed);
                                   }});
     };
-    const auto ask = [=] { checkDirtyRooms(rooms, {login, find}, {}, showFault(login)); };
-    rejectTooEarly(stays, due, {login, [=] { confirmEarlyArrival(due, {login, ask}); }});
+    const auto checkRooms = [=] { checkDirtyRooms(rooms, {login, find}, {}, showFault(login)); };
+    rejectTooEarly(stays, due, {login, [=] { confirmEarlyArrival(due, {login, checkRooms}); }});
 }
 
 void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)
@@ -105,70 +112,74 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
     {
         QHash<QString, std::shared_ptr<PendingFollowUp>> sold;
         QList<Fault> faults;
-        QStringList given; // texts of those that others have got
+        QStringList given; // messages about rooms that were given to other guests
     };
     const auto rooms = std::make_shared<Rooms>();
     auto *login = UserManager::sessionContext();
-    const auto goOn = [=] {
+    const auto proceed = [=] {
         if (rooms->sold.size() + rooms->faults.size() < stays.size())
             return;
-        QList<ResrvListDto> made;
+        QList<ResrvListDto> checkedIn;
         QList<FMasterDto> missing;
         for (const auto &stay : stays) {
-            const auto owed = rooms->sold.value(stay.masterBase.rmno);
-            if (!owed) {
+            const auto followUp = rooms->sold.value(stay.masterBase.rmno);
+            if (!followUp) {
                 missing << stay;
                 continue;
             }
             ResrvListDto room;
-            room.id = owed->stays().first().toDouble();
+            room.id = followUp->stays().first().toDouble();
             room.rmno = stay.masterBase.rmno;
             room.name = stay.masterGuest.name;
-            made << room;
+            checkedIn << room;
         }
-        done(made);
+        done(checkedIn);
         for (const auto &others : std::as_const(rooms->given))
             TheAlert::show(others);
-        for (const auto &room : std::as_const(made))
+        for (const auto &room : std::as_const(checkedIn))
             rooms->sold[room.rmno]->checkStays();
         if (!missing.isEmpty())
             PendingRequest::withRetry({login, UnansweredCheckIns::reportFault}, [=] {
-                checkInWalkIns(missing, {login, [=](const auto &others) { done(made + others); }});
+                checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
             })(PendingRequest::mergeFaults(rooms->faults));
     };
-    StayDesk::quickCheckIn(
-        stays,
-        {login,
-         [=](const FMasterDto &there) {
-             const auto &rmno = there.masterBase.rmno, &name = there.masterGuest.name;
-             // An earlier sale that nobody had heard of; its guest is looked after all the same.
-             if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
-                     return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
-                 }))
-                 rooms->given << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
-             rooms->sold[there.masterBase.rmno] = PendingFollowUp::save(
-                 {.stays = {there.masterBase.id.toString()}, .isBatch = stays.size() > 1, .isConfirmedByServer = true});
-             goOn();
-         }},
-        {login, [=](const Fault &fault) {
-             rooms->faults << fault;
-             goOn();
-         }});
+    StayDesk::quickCheckIn(stays,
+                           {login,
+                            [=](const FMasterDto &soldStay) {
+                                const auto &rmno = soldStay.masterBase.rmno, &name = soldStay.masterGuest.name;
+                                // An earlier request may have given the room to
+                                // another guest although its reply was lost. That
+                                // guest needs the follow-up, too.
+                                if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
+                                        return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
+                                    }))
+                                    rooms->given
+                                        << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
+                                rooms->sold[soldStay.masterBase.rmno] =
+                                    PendingFollowUp::save({.stays = {soldStay.masterBase.id.toString()},
+                                                           .isBatch = stays.size() > 1,
+                                                           .isConfirmedByServer = true});
+                                proceed();
+                            }},
+                           {login, [=](const Fault &fault) {
+                                rooms->faults << fault;
+                                proceed();
+                            }});
 }
 
 void CheckIns::removeFromRoom(const FMasterDto &guest, const Callback<FMasterDto> &done)
 {
     const auto id = guest.masterBase.id;
-    const auto owed = PendingFollowUp::save({.stays = {id.toString()}, .before = guest, .isLeaving = true});
+    const auto followUp = PendingFollowUp::save({.stays = {id.toString()}, .before = guest, .isLeaving = true});
     FMasterFacadeService::deleteMaster({}, id,
                                        {UserManager::sessionContext(),
-                                        [=](const FMasterDto &left) {
+                                        [=](const FMasterDto &remainingStay) {
                                             PendingFollowUp::reportDeparture(guest);
-                                            owed->markDone();
-                                            done(left);
+                                            followUp->markDone();
+                                            done(remainingStay);
                                         }},
                                        {UserManager::sessionContext(), [=](const Fault &fault) {
-                                            owed->handleFault(fault);
+                                            followUp->handleFault(fault);
                                             MivoUtil::showFaultMessage(fault);
                                         }});
 }

@@ -2,16 +2,16 @@
 
 #include "hotel/stay/stay_desk.h"
 
-// Into the house without a form for each stay, and out of a room.
 namespace CheckIns {
 
-// Checks reserved stays in, each into its room; the last of them is due on this day. The hotel answers the reservation
-// when its deposit may move to one of them.
+// Checks in reserved stays, each into its assigned room. `due` is the latest arrival among them. `done` receives the
+// reservation if its deposit may be transferred to one of the stays.
 void checkInReserved(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
                      const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed);
-// Checks walk-ins in, each into a room of its own; answers those who are in, if any, and tells of the others.
+// Checks in walk-ins, each into a separate room. `done` receives the stays that were checked in. The user sees a
+// message about the others.
 void checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done);
-// Takes somebody out of the room and answers its stay.
+// Removes a guest from the room. `done` receives the stay of the remaining guests.
 void removeFromRoom(const FMasterDto &guest, const Callback<FMasterDto> &done);
 
 } // namespace CheckIns

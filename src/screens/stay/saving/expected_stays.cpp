@@ -21,14 +21,13 @@ bool isExpected(const MasterBase &base)
                : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.businessDate;
 }
 
-// One after the other
-void fetchExpectedDetails(StayIds stays, const QVariantList &known, const Callback<QVariantList> &found)
+void fetchExpectedDetails(StayIds stays, const QVariantList &previousRows, const Callback<QVariantList> &found)
 {
     if (stays.isEmpty())
-        return found(known);
+        return found(previousRows);
     const auto id = stays.takeFirst();
     const auto next = [=](const std::optional<FMasterDto> &stay) {
-        auto rows = known;
+        auto rows = previousRows;
         if (stay && isExpected(stay->masterBase)) {
             auto row = toMap(QVariant::fromValue(stay->masterGuest));
             row.insert(toMap(QVariant::fromValue(stay->masterBase)));
@@ -41,8 +40,8 @@ void fetchExpectedDetails(StayIds stays, const QVariantList &known, const Callba
 
 } // namespace
 
-// The lists have names, the hotel's search finds numbers and how Chinese names are spelled, and only the stay itself
-// tells all of them.
+// No single source contains everything. The lists contain names, and the server's search finds ID numbers and
+// spellings of Chinese names. The stays that they return are then loaded and compared with the walk-in.
 void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &found)
 {
     QStringList searched;
@@ -59,40 +58,44 @@ void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &
         qsizetype open;
         StayIds stays{};
     };
-    const auto take = [=, answers = std::make_shared<Answers>(Answers{2 + searched.size()})](const StayIds &meant) {
-        for (const auto id : meant)
+    const auto addIds = [=, answers = std::make_shared<Answers>(Answers{2 + searched.size()})](const StayIds &ids) {
+        for (const auto id : ids)
             if (!answers->stays.contains(id))
                 answers->stays << id;
-        const auto choose = [=](const QVariantList &stays) { found(FrontDesk::matchingReservations(walkIn, stays)); };
+        const auto filterMatches = [=](const QVariantList &stays) {
+            found(FrontDesk::matchingReservations(walkIn, stays));
+        };
         if (--answers->open == 0)
-            fetchExpectedDetails(answers->stays, {}, {found, choose});
+            fetchExpectedDetails(answers->stays, {}, {found, filterMatches});
     };
-    const Callback<Fault> failed{found, [take](const Fault &) { take({}); }};
+    const Callback<Fault> failed{found, [addIds](const Fault &) { addIds({}); }};
 
-    MasterQueryDto due, here;
-    due.sta = StaySta::RESERVED;
-    due.arrEnd = DateUtils::serverTime().date().endOfDay();
-    here.sta = StaySta::IN_HOUSE;
-    here.arr = DateUtils::bizDate.value();
+    MasterQueryDto dueQuery, inHouseQuery;
+    dueQuery.sta = StaySta::RESERVED;
+    dueQuery.arrEnd = DateUtils::serverTime().date().endOfDay();
+    inHouseQuery.sta = StaySta::IN_HOUSE;
+    inHouseQuery.arr = DateUtils::bizDate.value();
     const auto byName = [=](const Container &list) {
-        StayIds meant;
+        StayIds ids;
         for (const auto &row : list.results)
             if (!FrontDesk::matchingReservations(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
-                meant << value(row, "accnt").toDouble();
-        take(meant);
+                ids << value(row, "accnt").toDouble();
+        addIds(ids);
     };
-    for (const auto &[list, query] : {std::pair(StayLists::Reservations, due), {StayLists::Registered, here}})
+    for (const auto &[list, query] :
+         {std::pair(StayLists::Reservations, dueQuery), {StayLists::Registered, inHouseQuery}})
         FMasterFacadeService::listReserve1WithCursor({}, query, 1, 0, StayLists::serverListNumber(list), {},
                                                      {found, byName}, failed);
-    for (const auto &each : searched) {
-        // Nobody waits long at the desk for a search.
-        const auto once = withTimeout(4000, Callback<StayIds>(found, take));
-        const auto bySearch = [once](const std::optional<SmartDto> &answer) {
-            StayIds meant;
+    for (const auto &text : searched) {
+        // A guest at the desk must not wait for a slow search.
+        const auto handleOnce = withTimeout(4000, Callback<StayIds>(found, addIds));
+        const auto bySearch = [handleOnce](const std::optional<SmartDto> &answer) {
+            StayIds ids;
             for (const auto &row : answer ? answer->lm : QVariantList())
-                meant << value(row, "masterId").toDouble();
-            once(meant);
+                ids << value(row, "masterId").toDouble();
+            handleOnce(ids);
         };
-        SystemFacadeService::findSearchCondition(each, {found, bySearch}, {found, [once](const Fault &) { once({}); }});
+        SystemFacadeService::findSearchCondition(text, {found, bySearch},
+                                                 {found, [handleOnce](const Fault &) { handleOnce({}); }});
     }
 }

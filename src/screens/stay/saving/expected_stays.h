@@ -6,6 +6,7 @@
 
 struct FMasterDto;
 
-// The stays that may be of a walk-in's guests: those that are due by today, and those that began with a reservation on
-// the hotel's day. Where they can't be looked up there are none.
+// Finds stays that may belong to the guests of a walk-in, who may have a reservation: reservations for today or
+// earlier, and reserved guests who were checked in on the current business date. The list is empty if the lookup
+// fails.
 void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &found);

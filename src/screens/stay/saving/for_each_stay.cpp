@@ -14,12 +14,12 @@ struct StayCalls
     QStringList faults{};
 };
 
-void callNext(const std::shared_ptr<StayCalls> &stays, CallOrder course)
+void callNext(const std::shared_ptr<StayCalls> &stays, CallOrder order)
 {
     auto *login = UserManager::sessionContext();
     const auto answered = [=] {
         if (--stays->left > 0)
-            return course == CallOrder::Sequential ? callNext(stays, course) : void();
+            return order == CallOrder::Sequential ? callNext(stays, order) : void();
         if (!stays->faults.isEmpty())
             TheAlert::show(stays->faults.join(u'\n'), Language::infoAlert());
         stays->done();
@@ -36,11 +36,11 @@ void callNext(const std::shared_ptr<StayCalls> &stays, CallOrder course)
 
 void forEachStay(const QStringList &ids,
                  const std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> &call,
-                 const CompletionHandler &done, CallOrder course)
+                 const CompletionHandler &done, CallOrder order)
 {
     if (ids.isEmpty())
         return done();
     const auto stays = std::make_shared<StayCalls>(StayCalls{.open = ids, .call = call, .done = done});
-    for (qsizetype i = course == CallOrder::Sequential ? 1 : ids.size(); i > 0; --i)
-        callNext(stays, course);
+    for (qsizetype i = order == CallOrder::Sequential ? 1 : ids.size(); i > 0; --i)
+        callNext(stays, order);
 }

@@ -4,10 +4,10 @@
 #include "base/value.h"
 #include "remote/fault.h"
 
-// One by one where a call takes a room: two side by side may both find the last one free.
+// Use Sequential for calls that occupy a room, because two parallel calls may both be promised the last free room.
 enum class CallOrder { Parallel, Sequential };
 
-// One call for each stay, and what went wrong told once.
+// Runs `call` for each stay, and shows all errors in one message.
 void forEachStay(const QStringList &ids,
                  const std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> &call,
-                 const CompletionHandler &done, CallOrder course = CallOrder::Parallel);
+                 const CompletionHandler &done, CallOrder order = CallOrder::Parallel);

@@ -34,11 +34,11 @@ void NamelessRooms::resume()
 {
     for (const auto &room : PendingTask::all(namelessTaskCategory))
         room.runWhenUnclaimed([room] {
-            const auto look = [room](const std::optional<FMasterDto> &now) {
-                showNotice(now.value_or(FMasterDto()));
+            const auto handleStay = [room](const std::optional<FMasterDto> &current) {
+                showNotice(current.value_or(FMasterDto()));
                 room.markDone();
             };
             const IgnoreFailures quiet;
-            StayDesk::load(room.data().toDouble(), false, {UserManager::sessionContext(), look});
+            StayDesk::load(room.data().toDouble(), false, {UserManager::sessionContext(), handleStay});
         });
 }

@@ -2,14 +2,15 @@
 
 #include "hotel/stay/stay.h"
 
-// Rooms that were sold before anybody had typed who stays there.
+// Rooms into which a guest was checked in before the name was entered.
 namespace NamelessRooms {
 
-// The name is typed just now; should the program end before, the next login is told. Who logs out without it knows.
+// Call when the user is about to enter the name. If the program ends unexpectedly before that, a notice is shown
+// after the next login.
 void track(const FMasterDto &stay);
-// Nobody is typing it any more.
+// Shows a notice that the guest's name is missing. Call if the user isn't about to enter it.
 void showNotice(const FMasterDto &stay);
-// After a login
+// Call after a login.
 void resume();
 
 } // namespace NamelessRooms

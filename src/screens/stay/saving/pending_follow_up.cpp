@@ -11,7 +11,7 @@
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 
-static const char *const kind = "owed";
+static const char *const taskCategory = "owed";
 
 PendingFollowUp::PendingFollowUp(const Change &change, const PendingTask &work)
     : change(change)
@@ -20,8 +20,8 @@ PendingFollowUp::PendingFollowUp(const Change &change, const PendingTask &work)
 
 std::shared_ptr<PendingFollowUp> PendingFollowUp::save(const Change &change)
 {
-    const auto *way = change.isLeaving ? "out " : change.before.isNew() ? "in " : "";
-    const PendingTask work(kind, way + change.stays.value(0));
+    const auto *prefix = change.isLeaving ? "out " : change.before.isNew() ? "in " : "";
+    const PendingTask work(taskCategory, prefix + change.stays.value(0));
     work.save(QVariantMap{{"stays", change.stays},
                           {"before", QVariant::fromValue(change.before)},
                           {"isLeaving", change.isLeaving},
@@ -52,7 +52,7 @@ void PendingFollowUp::checkStays()
         checkStay(id);
 }
 
-// Another program may be at it, or what the last login has sent.
+// Waits while another process is working on the same task.
 void PendingFollowUp::checkStay(const QString &id)
 {
     task.runWhenUnclaimed([id, self = shared_from_this()] { self->fetchStay(id); });
@@ -75,36 +75,38 @@ static QStringList guestsOf(const FMasterDto &room)
 void PendingFollowUp::fetchStay(const QString &id)
 {
     auto *login = UserManager::sessionContext();
-    const auto told = [=, this, self = shared_from_this()](std::optional<FMasterDto> now) {
+    const auto handleStay = [=, this, self = shared_from_this()](std::optional<FMasterDto> current) {
         if (!task.isPending())
             return;
-        // Whoever was added to the room since came with another save.
-        if (now && !change.before.isNew())
-            now->masterLiveList.removeIf([before = change.before](const FMasterDto &sharer) mutable {
+        // Co-guests who were added after this change belong to another save.
+        if (current && !change.before.isNew())
+            current->masterLiveList.removeIf([before = change.before](const FMasterDto &sharer) mutable {
                 return !StayDesk::findGuest(before, sharer.masterBase.id);
             });
-        const bool isInHouse = now && now->masterBase.sta == StaySta::IN_HOUSE;
-        const bool isGone = !now || now->masterBase.sta == StaySta::DELETED;
+        const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
+        const bool isGone = !current || current->masterBase.sta == StaySta::DELETED;
         auto before = change.before;
-        // The deposit is asked for where the stay is opened.
-        if (now && before.isNew())
-            before.masterBase.extraFlag = now->masterBase.extraFlag;
-        // Who came along was on no list.
-        if (isInHouse && now->isMainGuest() && change.isConfirmedByServer && before.isNew()) {
-            const auto names = guestsOf(*now);
+        // Ignores changes of the flags, because the deposit is requested when the stay is opened.
+        if (current && before.isNew())
+            before.masterBase.extraFlag = current->masterBase.extraFlag;
+        // The user has only selected main guests from a list. The message at the end names the co-guests who
+        // were checked in with them.
+        if (isInHouse && current->isMainGuest() && change.isConfirmedByServer && before.isNew()) {
+            const auto names = guestsOf(*current);
             if (names.size() > 1)
                 sharedRooms << names.join(", ");
         }
         if (isInHouse)
             (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showNotice
-                                                               : NamelessRooms::track)(*now);
+                                                               : NamelessRooms::track)(*current);
         if (change.isLeaving && isGone) {
             reportDeparture(before);
         } else if (!change.isLeaving && isInHouse &&
-                   (change.isConfirmedByServer || !StayDesk::followUps(before, *now, {}, {}).policeReports.isEmpty())) {
+                   (change.isConfirmedByServer ||
+                    !StayDesk::followUps(before, *current, {}, {}).policeReports.isEmpty())) {
             StayFollowUp{.isUserBusy = change.isBatch, .isBatch = change.isBatch, .idNosInOtherRooms = reportedIdNos}
-                .run(before, *now);
-            for (const auto &guest : now->masterLiveList + QList{*now})
+                .run(before, *current);
+            for (const auto &guest : current->masterLiveList + QList{*current})
                 reportedIdNos << guest.masterGuest.idNo;
         } else if (!change.isConfirmedByServer &&
                    change.sentAt.addSecs(PendingRequest::maxDeliveryTime.count()) > QDateTime::currentDateTime()) {
@@ -118,7 +120,7 @@ void PendingFollowUp::fetchStay(const QString &id)
             showToast(TheAlert::questionWithNames(Language::text("checked_in_together"), sharedRooms));
     };
     const LookupScope background(login);
-    StayDesk::load(id.toDouble(), false, {login, told},
+    StayDesk::load(id.toDouble(), false, {login, handleStay},
                    {login, [id, self = shared_from_this()](const Fault &) { self->checkStayLater(id); }});
 }
 
@@ -130,13 +132,13 @@ void PendingFollowUp::reportDeparture(const FMasterDto &guest)
 
 void PendingFollowUp::resume()
 {
-    for (const auto &work : PendingTask::all(kind)) {
-        const auto kept = work.data();
-        const Change change{.stays = value(kept, "stays").toStringList(),
-                            .before = toRecord<FMasterDto>(value(kept, "before")),
-                            .isLeaving = value(kept, "isLeaving").toBool(),
-                            .sentAt = value(kept, "sentAt").toDateTime()};
-        // What this login owes it looks after itself.
+    for (const auto &work : PendingTask::all(taskCategory)) {
+        const auto data = work.data();
+        const Change change{.stays = value(data, "stays").toStringList(),
+                            .before = toRecord<FMasterDto>(value(data, "before")),
+                            .isLeaving = value(data, "isLeaving").toBool(),
+                            .sentAt = value(data, "sentAt").toDateTime()};
+        // Changes since this login are already being handled.
         if (change.sentAt < UserManager::getLoginTimeClient())
             std::make_shared<PendingFollowUp>(change, work)->checkStays();
     }

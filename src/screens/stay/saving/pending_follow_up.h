@@ -4,38 +4,39 @@
 #include "hotel/stay/stay.h"
 #include "remote/fault.h"
 
-// What follows a change of stays that the hotel knows, above all the reports to the police: it is still to be done when
-// the answer gets lost or the program ends.
-//     const auto owed = PendingFollowUp::keep({.stays = {id}, .before = stay}); // before the change leaves
-//     change(id, {login, [=] { owed->done(); }}, {login, [=](const Fault &fault) { owed->unheard(fault); }});
+// Does what has to follow a change of stored stays, mainly the reports to the police. The task is stored before the
+// change is sent, so it is done even if the server's reply is lost or the program ends.
+//     const auto followUp = PendingFollowUp::save({.stays = {id}, .before = stay}); // before the change is sent
+//     change(id, {login, [=] { followUp->markDone(); }},
+//            {login, [=](const Fault &fault) { followUp->handleFault(fault); }});
 class PendingFollowUp : public std::enable_shared_from_this<PendingFollowUp>
 {
 public:
     struct Change
     {
-        QStringList stays;                // by their ids
-        FMasterDto before{};              // new where nobody was in the house
-        bool isLeaving = false;           // who is taken out of the room
-        bool isBatch = true;              // several come in at once
-        bool isConfirmedByServer = false; // as the hotel said
+        QStringList stays;      // ids of the changed stays
+        FMasterDto before{};    // the stay before the change; a new record if the guests weren't in the house yet
+        bool isLeaving = false; // the change removes the guest in `before` from the room
+        bool isBatch = true;    // several stays are checked in at once
+        bool isConfirmedByServer = false;
         QDateTime sentAt = QDateTime::currentDateTime();
     };
     static std::shared_ptr<PendingFollowUp> save(const Change &change);
     PendingFollowUp(const Change &change, const PendingTask &work);
 
     const QStringList &stays() const { return change.stays; }
-    // The hotel has answered, and whoever changed the stay does what follows.
+    // Call if the server has replied and the caller does the follow-up itself.
     void markDone() const { task.markDone(); }
-    // It has answered, and what follows is done here.
+    // Call if the server has replied. Runs the follow-up.
     void runAfterReply();
-    // There was no answer, unless the hotel refused.
+    // Call if the request has failed. If the server may have processed it anyway, its outcome is checked later.
     void handleFault(const Fault &fault);
-    // The hotel is asked about each stay until it is known what became of it.
+    // Asks the server about each stay until the outcome is known.
     void checkStays();
 
-    // To the police's machine, which never heard of who was reserved only.
+    // Reports the departure to the police. Guests who were only reserved were never reported.
     static void reportDeparture(const FMasterDto &guest);
-    // After a login: changes that arrived although the program didn't live to hear of it.
+    // Call after a login: continues what an earlier run of the program didn't finish.
     static void resume();
 
 private:
@@ -45,6 +46,6 @@ private:
 
     Change change;
     const PendingTask task;
-    QSet<QString> reportedIdNos; // of who is in one of the rooms
-    QStringList sharedRooms;     // rooms in which somebody came along
+    QSet<QString> reportedIdNos; // ID numbers of guests in rooms that were already handled
+    QStringList sharedRooms;     // guest names of each room with co-guests
 };

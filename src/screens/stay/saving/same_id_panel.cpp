@@ -25,7 +25,7 @@ QString state(const QVariant &stay)
     return Language::text(sta == StaySta::RESERVED ? "res" : sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
 }
 
-// With an answer it asks whether to go on.
+// Lists stays with the same ID number. If `answer` is set, also asks whether to continue.
 struct SameIdPanel : CalloutPanel
 {
     SameIdPanel(const char *title, const QVariantList &stays, const Callback<bool> &answer = {})
@@ -51,11 +51,11 @@ struct SameIdPanel : CalloutPanel
     }
 
     void closeRequested() override { finish(false); }
-    void finish(bool goOn)
+    void finish(bool proceed)
     {
         const auto once = std::exchange(answer, {});
         close(false);
-        once(goOn);
+        once(proceed);
     }
 
     Callback<bool> answer;
@@ -70,34 +70,34 @@ QString withIdNoCondition(const QString &condition, const QString &idNo)
 
 namespace MasterIdNoLiving {
 
-void fetchStays(const MasterBase &own, const QString &idNo, const Callback<QVariantList> &found)
+void fetchStays(const MasterBase &ownStay, const QString &idNo, const Callback<QVariantList> &found)
 {
     if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return found({});
     auto condition = withIdNoCondition("a.sta IN ('R', 'I')", idNo);
-    for (const auto id : {own.id, own.rsvId})
+    for (const auto id : {ownStay.id, ownStay.rsvId})
         if (id.orZero() > 0)
             condition += bindSqlValues(u" AND a.id <> ?", {id.toDouble()});
     FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", condition, found);
 }
 
-void confirmDuplicateIdNo(const MasterBase &own, const QString &idNo, const Callback<bool> &answer)
+void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer)
 {
-    fetchStays(own, idNo, {answer, [answer](const QVariantList &stays) {
-                               if (stays.isEmpty())
-                                   return answer(true);
-                               (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
-                           }});
+    fetchStays(ownStay, idNo, {answer, [answer](const QVariantList &stays) {
+                                   if (stays.isEmpty())
+                                       return answer(true);
+                                   (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
+                               }});
 }
 
 void showNotice(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence)
 {
-    QStringList each;
+    QStringList descriptions;
     for (const auto &stay : stays)
-        each += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), state(stay)}
-                    .join(u' ')
-                    .trimmed();
-    auto text = Language::text(title) + u' ' + TheAlert::abbreviateList(each).join(", ");
+        descriptions += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), state(stay)}
+                            .join(u' ')
+                            .trimmed();
+    auto text = Language::text(title) + u' ' + TheAlert::abbreviateList(descriptions).join(", ");
     if (!consequence.isEmpty())
         text += u'\n' + consequence;
     const auto list = [title, stays] { (new SameIdPanel(title, stays))->open(nullptr, true); };

@@ -7,20 +7,21 @@
 
 struct MasterBase;
 
-// Tells that other stays carry the identity number of a guest.
+// Finds other stays with the same ID number.
 namespace MasterIdNoLiving {
 
-// Stays that are reserved or in house, except the guest's own and its reservation; none where the hotel doesn't ask.
-void fetchStays(const MasterBase &own, const QString &idNo, const Callback<QVariantList> &found);
-// Whether the user goes on with the number although there are some.
-void confirmDuplicateIdNo(const MasterBase &own, const QString &idNo, const Callback<bool> &answer);
-// Says so in passing, with what follows from it, and lists them for who wants to know.
+// Finds reserved and current stays with this number, except the guest's own stay and its reservation. Empty if the
+// hotel has disabled the check.
+void fetchStays(const MasterBase &ownStay, const QString &idNo, const Callback<QVariantList> &found);
+// Asks whether to continue if other stays have this number.
+void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer);
+// Shows a notice about the stays, with a button that lists them.
 void showNotice(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence = {});
-// The number was corrected, or its guest is in.
+// Call when the number was corrected, or its guest was checked in.
 void removeNotice(const QString &idNo);
-// Whether somebody in the house has it, as far as that can be looked up.
+// Looks up whether a guest with this number is in the house. The answer is false if the lookup fails.
 void fetchIsInHouse(const QString &idNo, const Callback<bool> &answer);
-// Stays that were left unpaid.
+// Shows a notice if a guest with this number has left an earlier stay without paying.
 void checkStaByIdNo(const QString &idNo);
 
 } // namespace MasterIdNoLiving

@@ -30,12 +30,12 @@
 #include <QApplication>
 #include <QTimer>
 
-void StayFollowUp::run(const FMasterDto &before, const FMasterDto &now) const
+void StayFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
 {
-    const auto flag = QString(QLatin1Char(RateKind::ofCategory(now.masterBase.ratecodeCategory).flag));
-    const auto todo = StayDesk::followUps(before, now, flag, DateUtils::serverTime().date());
+    const auto flag = QString(QLatin1Char(RateKind::ofCategory(after.masterBase.ratecodeCategory).flag));
+    const auto todo = StayDesk::followUps(before, after, flag, DateUtils::serverTime().date());
     const LookupScope background(UserManager::sessionContext());
-    const auto &base = now.masterBase;
+    const auto &base = after.masterBase;
     if (!isKnownToPolice)
         for (const auto &guest : todo.policeReports)
             reportToPolice(guest);
@@ -47,24 +47,24 @@ void StayFollowUp::run(const FMasterDto &before, const FMasterDto &now) const
                     {UserManager::sessionContext(), [learned = onServerChange, id = guest.masterBase.id] {
                          learned(id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
                      }});
-    saveDocumentImage(now);
+    saveDocumentImage(after);
     if (todo.needsDeposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
-    notifyReception(before, now, todo);
-    UnregisteredGuests::handleCheckIn(now);
+    notifyReception(before, after, todo);
+    UnregisteredGuests::handleCheckIn(after);
     if (todo.checkedIn) {
-        discardWalkInForm(now);
-        for (const auto &guest : QList<FMasterDto>{now} + now.masterLiveList)
+        discardWalkInForm(after);
+        for (const auto &guest : QList<FMasterDto>{after} + after.masterLiveList)
             MasterIdNoLiving::removeNotice(guest.masterGuest.idNo);
-        MasterIdNoLiving::checkStaByIdNo(now.masterGuest.idNo);
+        MasterIdNoLiving::checkStaByIdNo(after.masterGuest.idNo);
         if (isOptionOn("walkin", "print_master_auto"))
-            printRegistrationForm(now, true);
+            printRegistrationForm(after, true);
         if (!isBatch)
-            offerDoorCard(now);
+            offerDoorCard(after);
     }
 }
 
-// With the photo of the guest's document where there is one; without it the report leaves all the same.
+// Reports the guest to the police, with the photo from the document if that can be uploaded.
 void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) const
 {
     const auto id = report.guest.masterBase.id;
@@ -78,9 +78,9 @@ void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) con
     file.realName = id.toString() + "_id.png";
     file.fileType = FileConstant::FILE_TYPE_PHOTO;
     auto *login = UserManager::sessionContext();
-    const auto failed = [send](const QString &why) { // the next guest is being typed
+    const auto failed = [send](const QString &reason) { // a notice, because the user may be typing the next guest
         send();
-        NoticeBar::showNotice("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), why));
+        NoticeBar::showNotice("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), reason));
     };
     FileUtil::saveUploadFileForSingleByteArray(
         photo, file,
@@ -95,17 +95,17 @@ void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) con
          .failed = {login, failed}});
 }
 
-void StayFollowUp::saveDocumentImage(const FMasterDto &now) const
+void StayFollowUp::saveDocumentImage(const FMasterDto &after) const
 {
-    const auto document = documents.value(now.masterGuest.idNo);
+    const auto document = documents.value(after.masterGuest.idNo);
     if (document.pic.isEmpty())
         return;
     auto picture = newHotelRecord<InterfacePicture>();
     picture.picType = InterfacePictureConstant::ID;
     picture.name = document.name;
-    picture.remark = 'M' + now.masterBase.id.toString();
+    picture.remark = 'M' + after.masterBase.id.toString();
     picture.masterType = InterfacePictureConstant::MASTER_GUEST;
-    picture.masterId = now.masterBase.id.toString();
+    picture.masterId = after.masterBase.id.toString();
     picture.scanText = document.scanText;
     picture.scanPic = document.pic;
     picture.stationId = UserManager::getWorkStationId().toString();
@@ -113,22 +113,22 @@ void StayFollowUp::saveDocumentImage(const FMasterDto &now) const
     InterfacePictureFacadeService::saveOrUpdateInterfacePicture({}, picture);
 }
 
-// What the desk should know of the guest, in passing: by then the next one's name is typed.
-void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &now,
+// Uses notices, because the user is already typing the next guest's name.
+void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &after,
                                    const StayDesk::FollowUps &todo) const
 {
-    const auto &base = now.masterBase;
+    const auto &base = after.masterBase;
     auto *login = UserManager::sessionContext();
-    const auto say = [who = now.displayName() + ": "](const char *name, const QString &text) {
+    const auto notify = [who = after.displayName() + ": "](const char *name, const QString &text) {
         NoticeBar::showNotice(name + who, who + text);
     };
     if (todo.hasFreeNights && !isUserBusy)
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
-            {login, [say, days = StayTime{base.arr, base.dep}](const QVariantList &nights) {
+            {login, [notify, days = StayTime{base.arr, base.dep}](const QVariantList &nights) {
                  const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
                  if (night.isValid())
-                     say("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
+                     notify("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
              }});
     if (isOptionOn("reserve", "newMasterOpenWechatLink") && !todo.guestsWithNewDocument.isEmpty()) {
         QVariantList cardNos;
@@ -136,63 +136,64 @@ void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &n
             cardNos << (guest.masterBase.memberNo.isEmpty() ? QVariant() : guest.masterBase.memberNo);
         CardFacadeService::isExistMemberOpenByMemberIds(
             base.hotelGroupId, cardNos, "WEIXIN",
-            {login, [say, guests = todo.guestsWithNewDocument](const QVariantList &linked) {
+            {login, [notify, guests = todo.guestsWithNewDocument](const QVariantList &linked) {
                  QStringList names;
                  for (int i = 0; i < std::min(linked.size(), guests.size()); ++i)
                      if (!linked[i].toBool())
                          names << guests[i].masterGuest.name;
                  if (!names.isEmpty())
-                     say("messaging",
-                         LanguageUtil::getMessage(Language::text("messaging_not_linked"), names.join(u", ")));
+                     notify("messaging",
+                            LanguageUtil::getMessage(Language::text("messaging_not_linked"), names.join(u", ")));
              }});
     }
-    OutdatedCards::checkAfterChange(before, now);
+    OutdatedCards::checkAfterChange(before, after);
     if (!todo.checkedIn || isBatch)
         return;
     if (isOptionOn("reserve", "master_check_in_alert_returned"))
         MasterFacadeService::findRepeatCustomersByMasterBaseId(
-            base.id.toString(), {login, [say](const QString &answer) {
+            base.id.toString(), {login, [notify](const QString &answer) {
                                      if (answer.contains("YES"))
-                                         say("returned", Language::text("guest_returned"));
+                                         notify("returned", Language::text("guest_returned"));
                                  }});
     if (todo.isBirthday)
-        say("birthday", Language::text("today_p_birthday"));
+        notify("birthday", Language::text("today_p_birthday"));
 }
 
-// An Enter that is meant for a deposit answers no question.
+// Whether the user is entering a deposit. The next Enter is meant for it then, and must not answer a question.
 static bool isTakingDeposit()
 {
-    const auto *at = QApplication::focusWidget();
-    while (at && !qobject_cast<const StayStep *>(at))
-        at = at->parentWidget();
-    return at && !static_cast<const StayStep *>(at)->unfinishedInputText().isEmpty();
+    const auto *widget = QApplication::focusWidget();
+    while (widget && !qobject_cast<const StayStep *>(widget))
+        widget = widget->parentWidget();
+    return widget && !static_cast<const StayStep *>(widget)->unfinishedInputText().isEmpty();
 }
 
-// Not before the keys that were pressed meanwhile have gone on.
-void StayFollowUp::offerDoorCard(const FMasterDto &now)
+// Asks whether to make a door card. The question is delayed, so that queued key presses are processed first.
+void StayFollowUp::offerDoorCard(const FMasterDto &after)
 {
     if (!isOptionOn("reserve", "auto_make_doorcard"))
         return;
     auto *login = UserManager::sessionContext();
-    QTimer::singleShot(500, login, [now, login] {
-        const auto who = now.displayName();
-        const auto question = who + u'\n' + Language::text("make_door_card_tip");
-        const auto make = [now] { DoorCardMake::openForStay(now, true); };
-        const auto wait = [=] {
-            NoticeBar::showNotice("doorCard" + who, question, {{"yesLabel", {login, make}}, {"noLabel"}});
+    QTimer::singleShot(500, login, [after, login] {
+        const auto name = after.displayName();
+        const auto question = name + u'\n' + Language::text("make_door_card_tip");
+        const auto make = [after] { DoorCardMake::openForStay(after, true); };
+        const auto askInNotice = [=] {
+            NoticeBar::showNotice("doorCard" + name, question, {{"yesLabel", {login, make}}, {"noLabel"}});
         };
-        // Whoever types the next guest by now isn't stopped.
+        // Doesn't interrupt a user who is already typing the next guest.
         const auto isBegun = [](const auto &shown) { return shown && shown->isNew(); };
         if (TypeAhead::isQueueing() || isTakingDeposit() || isBegun(StaticVar::masterClientData) ||
             isBegun(StaticVar::resrvDto))
-            return wait();
-        // With one key to the card. What was typed before the question showed answers nothing.
+            return askInNotice();
+        // Otherwise asks in a dialog, which the user can answer with a single key. Keys that were pressed
+        // before it appeared don't count.
         TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, nullptr,
                        {login,
                         [make](TheAlert::Button pressed) {
                             if (pressed == TheAlert::YES)
                                 make();
                         }},
-                       {.defaultButtonFlag = TheAlert::YES, .onDeferred = {login, wait}});
+                       {.defaultButtonFlag = TheAlert::YES, .onDeferred = {login, askInNotice}});
     });
 }

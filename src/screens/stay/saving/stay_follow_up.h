@@ -3,26 +3,29 @@
 #include "device/scan.h"
 #include "hotel/stay/stay_desk.h"
 
-// What follows a save of a stay, whoever has heard of it: police, photos, greetings, deposit, nights without a price.
-//     StayFollowUp{.goesOn = true}.begin(before, now);
+// Does what has to follow after a stay was saved: police reports, photos, greetings, the deposit, and a warning about
+// nights without a price.
+//     StayFollowUp{.isUserBusy = true}.run(before, now);
 struct StayFollowUp
 {
-    QHash<QString, ScannedGuest> documents{}; // of the guests, by number
-    bool isUserBusy = false;                  // the user is typing on: nothing is asked or told that can wait
-    bool isBatch = false;                     // nobody is greeted, nor asked about each door card
-    bool isKnownToPolice = false;             // the police told of the guests, and hear nothing new
-    // Whose documents are those of guests in other rooms. They have booked several; who lives in this one is reported
-    // once they are named.
+    QHash<QString, ScannedGuest> documents{}; // the guests' documents by ID number
+    bool isUserBusy = false;                  // leaves out notices that can wait
+    bool isBatch = false;                     // several stays at once: no greetings, no questions about door cards
+    bool isKnownToPolice = false;             // the guests' data came from the police, so it isn't reported
+    // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is
+    // named in all of them, but stays in only one. The actual guest of this room is reported once the name is
+    // entered.
     QSet<QString> idNosInOtherRooms{};
-    // The hotel knows more of a guest since, and the next save would take that away again.
+    // Called when the server has changed a guest's record during the follow-up. The form must apply the same
+    // change to its copy, because its next save would undo it otherwise.
     Callback<Num, std::function<void(FMasterDto &guest)>> onServerChange{};
 
-    // As the hotel had the stay before the save, and as it has it now.
-    void run(const FMasterDto &before, const FMasterDto &now) const;
+    // Starts the follow-up. `before` and `after` are the server's versions of the stay before and after the save.
+    void run(const FMasterDto &before, const FMasterDto &after) const;
 
 private:
     void reportToPolice(const StayDesk::FollowUps::Report &report) const;
-    void saveDocumentImage(const FMasterDto &now) const;
-    void notifyReception(const FMasterDto &before, const FMasterDto &now, const StayDesk::FollowUps &todo) const;
-    static void offerDoorCard(const FMasterDto &now);
+    void saveDocumentImage(const FMasterDto &after) const;
+    void notifyReception(const FMasterDto &before, const FMasterDto &after, const StayDesk::FollowUps &todo) const;
+    static void offerDoorCard(const FMasterDto &after);
 };

@@ -12,7 +12,8 @@
 
 namespace {
 
-// What a user would miss, with its caption, beside what forms show of the guests. Other fields follow from these.
+// The fields of a stay that are compared with a colleague's version, with their captions. The guests' fields are
+// added to these. All other fields are derived.
 using FieldCaptions = QList<std::pair<const char *, const char *>>;
 
 const FieldCaptions stayFields{{"masterBase.rmno", "room_no_colon"},
@@ -30,7 +31,7 @@ const FieldCaptions roomFields{
     {"rsvDepDate", "leaving_colon"},   {"rmtype", "room_type_colon"},        {"ratecode", "room_rate_code_colon"},
     {"realRate", "house_price_colon"}, {"dscReason", "preferential_reason"}, {"packages", "packrate_colon"}};
 
-// What a stay says there; named by the record's id and the field.
+// `name` consists of the record's id and the field's name.
 struct FieldValue
 {
     QByteArray name;
@@ -41,21 +42,21 @@ struct FieldValue
 QList<FieldValue> factsOf(const FMasterDto &stay)
 {
     QList<FieldValue> all;
-    const auto tell = [&](Num id, QByteArray field, const QString &caption, const QVariant &value) {
+    const auto addValue = [&](Num id, QByteArray field, const QString &caption, const QVariant &value) {
         all.append({id.toString().toLatin1() + ' ' + field.replace('.', ' '), caption, value});
     };
-    const auto add = [&](const auto &record, Num id, const FieldCaptions &facts, const QString &whose = {}) {
+    const auto add = [&](const auto &record, Num id, const FieldCaptions &facts, const QString &prefix = {}) {
         const auto row = QVariant::fromValue(record);
         for (const auto &[field, caption] : facts)
-            if (const auto known = value(row, field); known.isValid())
-                tell(id, field, whose + captionText(caption), known);
+            if (const auto fieldValue = value(row, field); fieldValue.isValid())
+                addValue(id, field, prefix + captionText(caption), fieldValue);
     };
-    const auto addGuest = [&](const FMasterDto &guest, const QString &whose = {}) {
+    const auto addGuest = [&](const FMasterDto &guest, const QString &prefix = {}) {
         const auto id = guest.masterBase.id;
         for (const auto &field : MasterUtil::guestFields())
             if (const auto *caption = MasterUtil::fieldCaptionKey(field))
-                tell(id, field, whose + captionText(caption), MasterUtil::guestField(guest, field));
-        add(guest, id, {{"masterBase.remark", "remark"}}, whose);
+                addValue(id, field, prefix + captionText(caption), MasterUtil::guestField(guest, field));
+        add(guest, id, {{"masterBase.remark", "remark"}}, prefix);
     };
     const auto &base = stay.masterBase;
     addGuest(stay);
@@ -65,113 +66,121 @@ QList<FieldValue> factsOf(const FMasterDto &stay)
     if (stay.rsvSrcList.isEmpty())
         add(base, base.id, roomFields);
     for (const auto &block : stay.rsvSrcList) {
-        const auto whose = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
-        add(block, block.id, roomFields, whose);
-        tell(block.id, "rooms", whose + captionText("resrv_rooms_colon"), block.rmnum + arrangedRooms(stay, block));
+        const auto prefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
+        add(block, block.id, roomFields, prefix);
+        addValue(block.id, "rooms", prefix + captionText("resrv_rooms_colon"),
+                 block.rmnum + arrangedRooms(stay, block));
     }
     return all;
 }
 
-// Something was typed of a guest who isn't there any more: nobody else gets it.
-QString removedGuestText(const FMasterDto &typed, FMasterDto loaded, FMasterDto now)
+// Returns an error if the user has edited a guest who was removed or replaced meanwhile.
+QString removedGuestText(const FMasterDto &typed, FMasterDto loaded, FMasterDto current)
 {
     for (const auto &guest : QList<FMasterDto>{typed} + typed.masterLiveList) {
         const auto id = guest.masterBase.id;
-        const auto *known = guest.isNew() ? nullptr : StayDesk::findGuest(loaded, id),
-                   *there = StayDesk::findGuest(now, id);
-        if (!known || !StayDesk::isGuestEdited(guest, *known) || MasterUtil::isGuestReplaced(guest, *known))
+        const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuest(loaded, id),
+                   *currentGuest = StayDesk::findGuest(current, id);
+        if (!loadedGuest || !StayDesk::isGuestEdited(guest, *loadedGuest) ||
+            MasterUtil::isGuestReplaced(guest, *loadedGuest))
             continue;
-        const auto &name = known->masterGuest.name;
-        if (!there)
+        const auto &name = loadedGuest->masterGuest.name;
+        if (!currentGuest)
             return name + ": " + Language::text("stay_closed_meanwhile");
-        if (StayDesk::isGuestReplacedOnServer(guest, *known, *there))
-            return LanguageUtil::getMessage(Language::text("guest_replaced_meanwhile"), name, there->masterGuest.name);
+        if (StayDesk::isGuestReplacedOnServer(guest, *loadedGuest, *currentGuest))
+            return LanguageUtil::getMessage(Language::text("guest_replaced_meanwhile"), name,
+                                            currentGuest->masterGuest.name);
     }
     return {};
 }
 
-// The user has seen why, and wants it otherwise.
+// Returns the fault for an action that the user has cancelled after reading the reason.
 Fault makeCancelledFault()
 {
-    auto told = Fault::businessFault({});
-    told.isReported = true;
-    return told;
+    auto fault = Fault::businessFault({});
+    fault.isReported = true;
+    return fault;
 }
 
 } // namespace
 
-void mergeWithServer(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &go,
+void mergeWithServer(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &proceed,
                      const Callback<Fault> &failed)
 {
-    const auto lay = [=](const FMasterDto &stay, const FMasterDto &now) {
+    const auto merge = [=](const FMasterDto &stay, const FMasterDto &current) {
         auto *login = UserManager::sessionContext();
         auto mine = typed, received = loaded;
-        StayDesk::reconcileGuests(mine, received, now);
-        if (const auto gone = removedGuestText(mine, received, now); !gone.isEmpty())
-            return void(TheAlert::show(gone, Language::infoAlert(), TheAlert::OK, nullptr,
+        StayDesk::reconcileGuests(mine, received, current);
+        if (const auto error = removedGuestText(mine, received, current); !error.isEmpty())
+            return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
-        QVariantMap before, there;
+        QVariantMap loadedValues, currentValues;
         for (const auto &fact : factsOf(received))
-            before.insert(fact.name, fact.value);
-        for (const auto &fact : factsOf(now))
-            there.insert(fact.name, fact.value);
+            loadedValues.insert(fact.name, fact.value);
+        for (const auto &fact : factsOf(current))
+            currentValues.insert(fact.name, fact.value);
         FormEdits changes;
         for (const auto &fact : factsOf(mine))
-            if (before.contains(fact.name) && there.contains(fact.name) && fact.value != before[fact.name])
-                changes.edits.append({{}, fact.name, fact.caption, before[fact.name], fact.value, false});
-        changes.mergeInto(there, {login, [=](const QVariant &) { go(stay, now); }},
+            if (loadedValues.contains(fact.name) && currentValues.contains(fact.name) &&
+                fact.value != loadedValues[fact.name])
+                changes.edits.append({{}, fact.name, fact.caption, loadedValues[fact.name], fact.value, false});
+        changes.mergeInto(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
                           {login, [failed] { failed(makeCancelledFault()); }});
     };
-    StayDesk::fetchCurrentStay(typed, loaded, {UserManager::sessionContext(), lay}, failed);
+    StayDesk::fetchCurrentStay(typed, loaded, {UserManager::sessionContext(), merge}, failed);
 }
 
 void saveEdits(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
-               const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &leaving)
+               const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending)
 {
     hideNotSavedToast();
     auto *login = UserManager::sessionContext();
-    const auto sell = [=](const FMasterDto &stay, const FMasterDto &now) {
+    const auto confirmAndSend = [=](const FMasterDto &stay, const FMasterDto &current) {
         const auto send = [=] {
-            leaving(stay, now);
-            StayDesk::send(stay, now, saved, failed);
+            beforeSending(stay, current);
+            StayDesk::send(stay, current, saved, failed);
         };
-        confirmDates(stay, now, {login, send}, failed);
+        confirmDates(stay, current, {login, send}, failed);
     };
-    typed.isNew() ? sell(typed, loaded) : mergeWithServer(typed, loaded, {login, sell}, failed);
+    typed.isNew() ? confirmAndSend(typed, loaded) : mergeWithServer(typed, loaded, {login, confirmAndSend}, failed);
 }
 
-// Where there is such a question, Enter says no, which saves nothing and fails with a fault that is told.
-static void confirmOrFail(const QString &question, const Callback<> &goOn, const Callback<Fault> &failed)
+// Asks a question whose default answer is no. If the user refuses, calls `failed` with a fault that is marked as
+// reported.
+static void confirmOrFail(const QString &question, const Callback<> &proceed, const Callback<Fault> &failed)
 {
     hideNotSavedToast();
     if (question.isEmpty())
-        return goOn();
+        return proceed();
     const auto answered = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
-            return goOn();
+            return proceed();
         failed(makeCancelledFault());
-        showNotSavedToast(); // whoever didn't read it hands out the room
+        // Otherwise, a user who has dismissed the question unread would think that the stay is saved.
+        showNotSavedToast();
     };
     TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
                    {UserManager::sessionContext(), answered}, {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
-void confirmDates(const FMasterDto &stay, const FMasterDto &now, const Callback<> &goOn, const Callback<Fault> &failed)
+void confirmDates(const FMasterDto &stay, const FMasterDto &current, const Callback<> &proceed,
+                  const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto ask = [=, sold = additionalRoomDemand(stay, now)](const QString &full, bool isRefused) {
+    const auto askUser = [=, sold = additionalRoomDemand(stay, current)](const QString &soldOut, bool isRefused) {
         const auto today = DateUtils::bizDate.value().date();
         if (std::ranges::any_of(sold, [&](const RoomDemand &rooms) { return rooms.from < today; }))
             return failed(Fault::businessFault(Language::text("inlive_datetime_not_g_now_datetime")));
         if (isRefused)
-            return failed(Fault::businessFault(full));
-        confirmOrFail(full.isEmpty() ? full : LanguageUtil::getMessage(Language::text("rooms_sold_out"), full), goOn,
-                      failed);
+            return failed(Fault::businessFault(soldOut));
+        confirmOrFail(soldOut.isEmpty() ? soldOut : LanguageUtil::getMessage(Language::text("rooms_sold_out"), soldOut),
+                      proceed, failed);
     };
-    const auto look = [=] { checkAvailability(stay, now, {login, ask}); };
+    const auto checkRooms = [=] { checkAvailability(stay, current, {login, askUser}); };
     const auto typeAnother = [failed](Fault fault) {
         fault.extendedData["field"] = "dep";
         failed(fault);
     };
-    confirmOrFail(pastDepartureQuestion(stay.masterBase, now.masterBase), {login, look}, {login, typeAnother});
+    confirmOrFail(pastDepartureQuestion(stay.masterBase, current.masterBase), {login, checkRooms},
+                  {login, typeAnother});
 }

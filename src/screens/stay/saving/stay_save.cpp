@@ -26,7 +26,6 @@ StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     });
 }
 
-// Into a room where they weren't before.
 bool StaySave::entersNewRoom() const
 {
     const auto &base = stay.masterBase;
@@ -58,16 +57,16 @@ void StaySave::fail(const Fault &fault)
 
 void StaySave::findUnreportedCheckIn()
 {
-    const auto goOn = [this](const std::optional<FMasterDto> &there, const FMasterDto &typed) {
-        if (there) {
+    const auto proceed = [this](const std::optional<FMasterDto> &serverStay, const FMasterDto &typed) {
+        if (serverStay) {
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
             stay = typed;
-            loaded = *there;
+            loaded = *serverStay;
             sendRequest = [this](const auto &...answers) { sendEdits(answers...); };
         }
         sendNow();
     };
-    StayDesk::findUnreportedCheckIn(stay, {this, goOn}, {this, [this](const Fault &fault) { fail(fault); }});
+    StayDesk::findUnreportedCheckIn(stay, {this, proceed}, {this, [this](const Fault &fault) { fail(fault); }});
 }
 
 FMasterDto StaySave::withPoliceStatus(FMasterDto answer) const
@@ -84,37 +83,41 @@ FMasterDto StaySave::withPoliceStatus(FMasterDto answer) const
 
 void StaySave::sendNow()
 {
-    // Who is new has no id to keep; LostCheckIns looks after them.
+    // New guests have no id to store a follow-up for. UnansweredCheckIns handles them.
     const auto &sharers = stay.masterLiveList;
     const bool isKnown = !stay.isNew() && std::none_of(sharers.begin(), sharers.end(),
                                                        [](const FMasterDto &sharer) { return sharer.isNew(); });
-    auto there = stay;
-    if (loaded.isNew()) // they come in with this save
-        there.masterBase.sta = StaySta::IN_HOUSE;
-    const auto owed =
-        isKnown && !followUp.isKnownToPolice && !StayDesk::followUps(loaded, there, {}, {}).policeReports.isEmpty()
+    auto expected = stay;
+    if (loaded.isNew()) // this save checks the guests in
+        expected.masterBase.sta = StaySta::IN_HOUSE;
+    const auto pendingFollowUp =
+        isKnown && !followUp.isKnownToPolice && !StayDesk::followUps(loaded, expected, {}, {}).policeReports.isEmpty()
             ? PendingFollowUp::save({.stays = {stay.masterBase.id.toString()}, .before = loaded})
             : nullptr;
     sendRequest({this,
-                 [this, owed](const FMasterDto &received) {
-                     // The parked copy must not be checked in again.
+                 [this, pendingFollowUp](const FMasterDto &received) {
+                     // Removes the copy in the tray, from which the guests could be checked in
+                     // again.
                      if (!keepsTrayItem)
                          TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID
                                                                             : stay.masterBase.id);
                      StaticVar::updatedByMe.insert(received.masterBase.id.toId());
-                     const LookupScope background(UserManager::sessionContext()); // the next guest may be typed by now
+                     // Further requests run in the background, because the user may already be
+                     // entering the next guest.
+                     const LookupScope background(UserManager::sessionContext());
                      const auto answer = withPoliceStatus(received);
                      Q_EMIT saved(answer);
                      FaceMatch::markMatched(stay, answer.masterBase.id);
                      followUp.run(loaded, answer);
-                     if (owed)
-                         owed->markDone();
+                     if (pendingFollowUp)
+                         pendingFollowUp->markDone();
                      deleteLater();
                  }},
-                {this, [this, owed](const Fault &fault) {
-                     if (owed)
-                         owed->handleFault(fault);
-                     if (PendingRequest::isAlreadySent(fault) && !std::exchange(hasRetried, true)) // it was just found
+                {this, [this, pendingFollowUp](const Fault &fault) {
+                     if (pendingFollowUp)
+                         pendingFollowUp->handleFault(fault);
+                     // An earlier attempt of this save has already reached the server.
+                     if (PendingRequest::isAlreadySent(fault) && !std::exchange(hasRetried, true))
                          return findUnreportedCheckIn();
                      if (fault.kind == Fault::Business && !fault.retry) {
                          const auto read = [this, fault](TheAlert::Button) {
@@ -130,15 +133,16 @@ void StaySave::sendNow()
                  }});
 }
 
-// What follows is for what this save changes, and not for what colleagues have changed since the stay was loaded.
+// The follow-up compares the stay with the server's current version. So it covers only this save, not what colleagues
+// have changed since the stay was loaded.
 void StaySave::sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto leaving = [this](const FMasterDto &typed, const FMasterDto &now) {
+    const auto beforeSending = [this](const FMasterDto &typed, const FMasterDto &current) {
         stay = typed;
-        loaded = now;
-        followUp.onServerChange(now.masterBase.id, [marks = now.masterBase.extraFlag](FMasterDto &guest) {
+        loaded = current;
+        followUp.onServerChange(current.masterBase.id, [marks = current.masterBase.extraFlag](FMasterDto &guest) {
             guest.masterBase.extraFlag = marks;
         });
     };
-    saveEdits(stay, loaded, saved, failed, {this, leaving});
+    saveEdits(stay, loaded, saved, failed, {this, beforeSending});
 }

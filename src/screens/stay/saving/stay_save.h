@@ -5,46 +5,49 @@
 
 #include <QObject>
 
-// A stay on its way to the hotel, from the save to what follows it. It outlives its form, which may show another stay
-// by then, and ends with the login.
-//     auto *save = new StaySave(*stay, stay.loaded()); // deletes itself
-//     connect(save, &StaySave::saved, this, ...);
-//     save->begin();
+// Saves a stay, then does what has to follow, such as police reports. It doesn't depend on the form, which may show
+// another stay before the reply arrives. It deletes itself when done, at the latest on logout.
+//     auto *save = new StaySave(*stay, stay.loaded());
+//     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) { showRecord(answer); });
+//     save->start();
 class StaySave : public QObject
 {
     Q_OBJECT
 
 public:
-    // As it was typed, and as it was received: a new record for a new stay.
+    // `loaded` is the version that the edits are based on. For a new stay, it is a new record.
     StaySave(const FMasterDto &stay, const FMasterDto &loaded);
 
-    StayFollowUp followUp;      // after it was saved
-    bool keepsTrayItem = false; // what a form has typed and not saved isn't part of it
-    // In place of the usual call where the hotel has the stay already, such as a reserved room.
+    StayFollowUp followUp;
+    // Keeps the record in the tray after the save, because it contains other edits that aren't saved.
+    bool keepsTrayItem = false;
+    // Can replace the default request, e.g. for a room that is already reserved.
     std::function<void(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)> sendRequest;
 
-    // Who comes into a dirty room is asked about first.
+    // Starts the save. If the room isn't clean, asks for confirmation first.
     void start();
 
 Q_SIGNALS:
-    // A dirty room, and the user wants another one.
+    // The room isn't clean, and the user wants another one.
     void declined();
-    // What the hotel refused, the user has read.
+    // The user has already seen the error message.
     void failed(const Fault &fault);
     void saved(const FMasterDto &answer);
 
 private:
     bool entersNewRoom() const;
-    // It may be in the house by now, though this form never heard of it: what was typed is then a change of it.
+    // An earlier attempt may have checked the guests in although its reply was lost. In that case, saves the
+    // edits in the existing stay instead of checking the guests in again.
     void findUnreportedCheckIn();
     void sendNow();
     void fail(const Fault &fault);
-    // The hotel answers as it was sent, though the police may have heard of a guest since.
+    // Marks the guests who were reported to the police during the save, because the server's reply may not
+    // contain that yet.
     FMasterDto withPoliceStatus(FMasterDto answer) const;
-    // The usual call of `send`
+    // The default of `sendRequest`.
     void sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
     FMasterDto stay, loaded;
     bool hasRetried = false;
-    QList<PoliceReport> sentPoliceReports; // meanwhile
+    QList<PoliceReport> sentPoliceReports; // reports that were sent since the save began
 };

@@ -18,9 +18,9 @@ static bool isCheckIn(const PendingRequest &sent)
 {
     return sent.subject.startsWith("stay ") || sent.subject.startsWith("sharers ");
 }
-static bool isCheckedIn(const std::optional<FMasterDto> &there)
+static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 {
-    return there && there->masterBase.sta != StaySta::RESERVED;
+    return serverStay && serverStay->masterBase.sta != StaySta::RESERVED;
 }
 static bool isExpired(const PendingRequest &sent) { return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1; }
 
@@ -33,16 +33,16 @@ static void checkCheckInLater(const Fault &fault)
         if (awaited.contains(sent.subject))
             continue;
         awaited.insert(sent.subject);
-        // Ends with the wait, also where a logout ends that.
-        std::shared_ptr<void> until(nullptr, [subject = sent.subject](void *) { awaited.remove(subject); });
-        PendingTask::retryLater([sent, until]() mutable {
-            until.reset();
+        // Removes the subject when the wait ends, even by a logout.
+        std::shared_ptr<void> waitToken(nullptr, [subject = sent.subject](void *) { awaited.remove(subject); });
+        PendingTask::retryLater([sent, waitToken]() mutable {
+            waitToken.reset();
             checkCheckIn(sent);
         });
     }
 }
 
-// The form in which it was typed ended with the program that sent it.
+// If the program that sent the check-in has ended, its form is restored in the tray.
 static void restoreForm(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
@@ -57,44 +57,43 @@ static void restoreForm(const PendingRequest &sent)
                       .isSaved = false});
 }
 
-// What follows a check-in whose answer got lost goes on as soon as the hotel tells that it arrived.
 static void checkCheckIn(const PendingRequest &sent)
 {
     const auto isOpen = [sent] {
-        const auto now = PendingRequest::find(sent.subject);
-        return now && !now->isDone && now->sentAt == sent.sentAt;
+        const auto request = PendingRequest::find(sent.subject);
+        return request && !request->isDone && request->sentAt == sent.sentAt;
     };
     const bool isStay = sent.subject.startsWith("stay ");
     if (!isOpen() || !isCheckIn(sent))
         return;
-    const auto again = [sent] { checkCheckInLater(sent.fault()); };
-    const auto follow = [=](const std::optional<FMasterDto> &there) {
+    const auto checkAgain = [sent] { checkCheckInLater(sent.fault()); };
+    const auto handleStay = [=](const std::optional<FMasterDto> &serverStay) {
         if (!isOpen())
             return;
-        if (sent.isClaimed()) // somebody sends it again just now
-            return again();
-        if (!isCheckedIn(there) && sent.mayBeInTransit())
-            return again();
-        if (!isCheckedIn(there)) {
+        if (sent.isClaimed()) // the check-in is being sent again right now
+            return checkAgain();
+        if (!isCheckedIn(serverStay) && sent.mayBeInTransit())
+            return checkAgain();
+        if (!isCheckedIn(serverStay)) {
             restoreForm(sent);
             return UnansweredRequests::showNotice(sent);
         }
-        NamelessRooms::showNotice(*there);
+        NamelessRooms::showNotice(*serverStay);
         const auto stay = toRecord<FMasterDto>(sent.what);
         auto before = stay;
         before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
         if (isStay)
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
-        // The police never heard of who was reserved only.
+        // Guests who were only reserved weren't reported to the police yet.
         const bool isNew = isStay || stay.masterBase.sta == StaySta::RESERVED;
-        FaceMatch::markMatched(stay, there->masterBase.id);
+        FaceMatch::markMatched(stay, serverStay->masterBase.id);
         StayFollowUp{.isUserBusy = true, .isKnownToPolice = stay.valueMap.contains("pglIdStr")}.run(
-            isNew ? FMasterDto() : before, *there);
+            isNew ? FMasterDto() : before, *serverStay);
         sent.markDoneUnreported();
     };
     auto *login = UserManager::sessionContext();
     const IgnoreFailures quiet;
-    StayDesk::findSentCheckIn(sent, {login, follow}, {login, [again](const Fault &) { again(); }});
+    StayDesk::findSentCheckIn(sent, {login, handleStay}, {login, [checkAgain](const Fault &) { checkAgain(); }});
 }
 
 void UnansweredCheckIns::reportFault(const Fault &fault)
@@ -103,34 +102,34 @@ void UnansweredCheckIns::reportFault(const Fault &fault)
         fault, nullptr, {UserManager::sessionContext(), [fault](TheAlert::Button) { checkCheckInLater(fault); }});
     if (!fault.retry)
         return;
-    const auto goOn = [=](const std::optional<FMasterDto> &there) {
-        if (!isCheckedIn(there) || !message->isOpen())
+    const auto finishIfCheckedIn = [=](const std::optional<FMasterDto> &serverStay) {
+        if (!isCheckedIn(serverStay) || !message->isOpen())
             return;
         message->dismiss();
         fault.retry();
     };
-    const auto look = [=] {
+    const auto checkServer = [=] {
         const IgnoreFailures quiet;
         for (const auto &sent : PendingRequest::find(fault))
             if (isCheckIn(sent))
-                StayDesk::findSentCheckIn(sent, {message, goOn}, {message, [](const Fault &) {}});
+                StayDesk::findSentCheckIn(sent, {message, finishIfCheckedIn}, {message, [](const Fault &) {}});
     };
     auto *next = new QTimer(message);
-    QObject::connect(next, &QTimer::timeout, message, look);
+    QObject::connect(next, &QTimer::timeout, message, checkServer);
     next->start(PendingTask::retryAfter);
 }
 
 void UnansweredCheckIns::resume()
 {
     auto &tray = TrayManager::getInstance();
-    const auto parked = tray.trayStack();
-    for (const auto &item : parked) {
-        const auto sent = PendingRequest::find("stay " + item.id.toString()); // another user may have saved it
+    const auto trayItems = tray.trayStack();
+    for (const auto &item : trayItems) {
+        const auto sent = PendingRequest::find("stay " + item.id.toString()); // another user may have saved this record
         if (sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id)
             tray.removeTray(item.id);
     }
     for (const auto &sent : PendingRequest::all()) {
-        // What this program has sent it looks after itself.
+        // Check-ins since this login are already being handled.
         if (isCheckIn(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
             checkCheckIn(sent);
         else if (isExpired(sent) && (sent.isDone || sent.isFoundOnServer()))

@@ -2,13 +2,15 @@
 
 #include "remote/fault.h"
 
-// Check-ins of new guests whose answer got lost. The hotel is asked what became of them, and as soon as it tells that
-// they are in, what follows a check-in goes on by itself. For stays that the hotel knew before there is StayOwed.
+// Handles check-ins of new guests for which no reply has arrived. Asks the server whether they have succeeded, and
+// then does what has to follow, such as police reports. For changes of stays that the server already knew, see
+// PendingFollowUp.
 namespace UnansweredCheckIns {
 
-// The message goes by itself as well, and what it kept waiting goes on.
+// Shows the fault. If the server reports that the check-in has succeeded after all, closes the message, and retries
+// the request so that the waiting code continues.
 void reportFault(const Fault &fault);
-// After a login: those that the program didn't live to hear of.
+// Call after a login: continues what an earlier run of the program didn't finish.
 void resume();
 
 } // namespace UnansweredCheckIns

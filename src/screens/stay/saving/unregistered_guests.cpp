@@ -12,19 +12,20 @@ namespace {
 struct UnregisteredGuest
 {
     MasterGuest person;
-    Num stayId; // the other one's stay, or the reservation until they have one
+    Num stayId; // stay of the guest they came with, or the reservation before the check-in
 };
-QHash<QString, UnregisteredGuest> unregisteredGuests; // who came with the guest of a reservation, by notice
+// People who came with guests of a reservation but aren't part of it, by the name of their notice.
+QHash<QString, UnregisteredGuest> unregisteredGuests;
 
 QString noticeOf(const QString &who) { return "unread" + who; }
 
 bool isAmong(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
-    const auto isThem = [&person](const MasterGuest &other) {
+    const auto isSamePerson = [&person](const MasterGuest &other) {
         return person.idNo.isEmpty() ? MasterUtil::isSameName(other, person) || MasterUtil::isPartialName(other, person)
                                      : other.idNo == person.idNo;
     };
-    return std::ranges::any_of(guests, isThem, &FMasterDto::masterGuest);
+    return std::ranges::any_of(guests, isSamePerson, &FMasterDto::masterGuest);
 }
 
 void say(const QString &notice, const MasterGuest &person, const QString &rmno)
@@ -40,14 +41,14 @@ void say(const QString &notice, const MasterGuest &person, const QString &rmno)
 
 void UnregisteredGuests::showNotice(const ScannedGuest &document)
 {
-    const auto tell = [document](bool isInHouse) {
+    const auto showUnlessInHouse = [document](bool isInHouse) {
         if (isInHouse)
             return removeNotice(document.idNo);
         NoticeBar::showNotice(noticeOf(document.idNo),
                               LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
                               NoticeBar::WaitingGuest);
     };
-    MasterIdNoLiving::fetchIsInHouse(document.idNo, {UserManager::sessionContext(), tell});
+    MasterIdNoLiving::fetchIsInHouse(document.idNo, {UserManager::sessionContext(), showUnlessInHouse});
 }
 
 void UnregisteredGuests::showNotice(const FMasterDto &walkIn, const FMasterDto &reserved)
@@ -74,13 +75,13 @@ void UnregisteredGuests::handleCheckIn(const FMasterDto &stay)
     for (const auto &guest : guests)
         removeNotice(guest.masterGuest.idNo);
     for (const auto &notice : unregisteredGuests.keys()) {
-        auto &[person, with] = unregisteredGuests[notice];
+        auto &[person, stayId] = unregisteredGuests[notice];
         if (isAmong(guests, person))
             NoticeBar::removeNotice(notice);
         if (!NoticeBar::hasNotice(notice)) {
             unregisteredGuests.remove(notice);
-        } else if (with == base.id || with == base.rsvId) {
-            with = base.id;
+        } else if (stayId == base.id || stayId == base.rsvId) {
+            stayId = base.id;
             say(notice, person, base.rmno);
         }
     }

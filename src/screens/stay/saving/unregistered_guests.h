@@ -5,16 +5,17 @@
 struct FMasterDto;
 struct ScannedGuest;
 
-// Notices of who stands at the desk and is in no book. Each goes once its guest is in, whichever form that was done in.
+// Notices about people at the desk who aren't registered in any stay. Each disappears when its person is checked in.
 namespace UnregisteredGuests {
 
-// Whose document was read, and who lives in no room.
+// Shows a notice about a person whose document was scanned, but who isn't registered in any room.
 void showNotice(const ScannedGuest &document);
-// Whom a reservation doesn't have, though they came with its guest. The police wouldn't hear of who has no number
-// there.
+// The walk-in turned out to have a reservation, which was opened instead. Shows a notice for each guest on the
+// walk-in form who isn't part of this reservation.
 void showNotice(const FMasterDto &walkIn, const FMasterDto &reserved);
 void removeNotice(const QString &idNo);
-// Who else came with the guests of the stay is read there from now on.
+// Call after a check-in. Removes the notices about the guests who are registered now. Notices about people who came
+// with them are updated to name the room.
 void handleCheckIn(const FMasterDto &stay);
 
 } // namespace UnregisteredGuests
