@@ -11,7 +11,7 @@ std::function<void(const QString &)> &uncaughtErrorHandler()
     return handler;
 }
 
-void report(const QString &error)
+void reportUncaughtError(const QString &error)
 {
     if (uncaughtErrorHandler())
         uncaughtErrorHandler()(error);
@@ -32,9 +32,9 @@ static void catchErrors(const F &handler)
     try {
         handler();
     } catch (const std::exception &error) {
-        report(QString::fromUtf8(error.what()));
+        reportUncaughtError(QString::fromUtf8(error.what()));
     } catch (...) {
-        report(QStringLiteral("unknown error"));
+        reportUncaughtError(QStringLiteral("unknown error"));
     }
 }
 
@@ -44,10 +44,10 @@ void AnyCallback::call(const void *const *arguments) const
 {
     if (!*this)
         return;
-    // Keeps the function alive, because it may destroy this callback while it runs.
-    const auto held = function;
+    // The function may destroy this callback while it runs. This copy of the pointer keeps the function alive.
+    const auto keptFunction = function;
     std::optional<UserActionScope> scope;
     if (userAction.isAfter(UserAction::current()))
         scope.emplace(userAction);
-    catchErrors([&] { held->call(arguments); });
+    catchErrors([&] { keptFunction->call(arguments); });
 }

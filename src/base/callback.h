@@ -54,7 +54,7 @@ public:
     Callback(std::nullptr_t) {}
     template <class F>
     requires std::is_invocable_v<F &, const A &...> Callback(const QObject *owner, F function)
-        : AnyCallback(owner, hold(std::move(function), std::index_sequence_for<A...>()))
+        : AnyCallback(owner, storeFunction(std::move(function), std::index_sequence_for<A...>()))
     {}
 
     template <class Outer, class F>
@@ -75,11 +75,11 @@ public:
 
 private:
     template <class F, std::size_t... I>
-    static Function *hold(F function, std::index_sequence<I...>)
+    static Function *storeFunction(F function, std::index_sequence<I...>)
     {
-        struct Held : Function
+        struct StoredFunction : Function
         {
-            explicit Held(F &&function)
+            explicit StoredFunction(F &&function)
                 : function(std::move(function))
             {}
             void call([[maybe_unused]] const void *const *arguments) override
@@ -91,7 +91,7 @@ private:
         if constexpr (requires { function.target_type(); }) // a std::function may be empty
             if (!function)
                 return nullptr;
-        return new Held(std::move(function));
+        return new StoredFunction(std::move(function));
     }
 };
 

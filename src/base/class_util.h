@@ -16,6 +16,6 @@ QVariant generateInstance(const QString &name, const QString &parameters = {});
 } // namespace ClassUtil
 
 namespace BeanUtils {
-// Copies the fields that both records or maps have.
+// Copies the fields of a record or map that `target` also has, except for the names in `except`.
 void copyProperties(const QVariant &source, QVariant &target, const QStringList &except = {});
 } // namespace BeanUtils

@@ -17,14 +17,14 @@ inline constexpr QLatin1String CHANNEL{"channel"};
 inline constexpr QLatin1String RATECODE_CATEGROY{"ratecode_categroy"};
 
 // Flags of the rate-code categories
-inline constexpr QLatin1String CODE_MSJ{"1"}; // rack rate
+inline constexpr QLatin1String CODE_MSJ{"1"}; // rack rate: the normal price
 inline constexpr QLatin1String CODE_TDJ{"2"}; // travel agent (group)
 inline constexpr QLatin1String CODE_XYJ{"3"}; // company
 inline constexpr QLatin1String CODE_ZJJ{"4"}; // booking centre
 inline constexpr QLatin1String CODE_HYJ{"5"}; // member
 inline constexpr QLatin1String CODE_CXJ{"6"}; // promotion
 inline constexpr QLatin1String CODE_LBJ{"7"}; // long stay, with its own defaults
-inline constexpr QLatin1String CODE_LFJ{"8"}; // zero rate
+inline constexpr QLatin1String CODE_LFJ{"8"}; // free of charge
 inline constexpr QLatin1String CODE_ZDF{"9"}; // hour room (day use)
 
 // Options of the catalogs "walkin" and "reserve"
@@ -56,7 +56,7 @@ inline constexpr QLatin1String DEFAULT_MARKET_L{"default_market_l"};
 inline constexpr QLatin1String DEFAULT_RATECODE_L{"default_ratecode_l"};
 inline constexpr QLatin1String DEFAULT_CHANNEL_L{"default_channel_l"};
 
-// Modules that may use a transaction code
+// Parts of the hotel's software that may use a transaction code, the code of a kind of charge or payment
 inline constexpr QLatin1String APP_SCOPE_FRONT{"F"};
 inline constexpr QLatin1String APP_SCOPE_AR{"A"};
 inline constexpr QLatin1String APP_SCOPE_POS{"p"};

@@ -19,7 +19,7 @@ QString YMD_SHORT = QStringLiteral("YY-MM-DD");
 
 namespace {
 
-qint64 lastTimestamp = 0, serverIsAhead = 0; // in milliseconds
+qint64 lastTimestamp = 0, serverClockOffset = 0; // in milliseconds
 
 QDate day(const QDateTime &date) { return date.toLocalTime().date(); }
 
@@ -43,10 +43,10 @@ void setLastTimestamp(qint64 milliseconds)
     if (milliseconds <= 0)
         return;
     lastTimestamp = milliseconds;
-    serverIsAhead = milliseconds - localTime().toMSecsSinceEpoch();
+    serverClockOffset = milliseconds - localTime().toMSecsSinceEpoch();
 }
 
-QDateTime toServerTime(const QDateTime &moment) { return moment.addMSecs(serverIsAhead); }
+QDateTime toServerTime(const QDateTime &moment) { return moment.addMSecs(serverClockOffset); }
 
 QDateTime localTime() { return QDateTime::currentDateTime(); }
 QDateTime today() { return cutDateTime(localTime()); }
@@ -170,13 +170,13 @@ QDateTime addHours(const QDateTime &date, double hours) { return addMinutes(date
 
 QDateTime addDays(const QDateTime &date, double days)
 {
-    const double whole = std::trunc(days);
+    const double wholeDays = std::trunc(days);
     const auto local = date.toLocalTime();
-    const auto later = local.addDays(qint64(whole));
+    const auto later = local.addDays(qint64(wholeDays));
     // Some days start at 01:00, because the change to summer time skips midnight. If `date` is the start of a day, the
     // result must also be the start of a day.
-    const bool isDay = date.isValid() && local == local.date().startOfDay();
-    return addHours(isDay ? later.date().startOfDay() : later, (days - whole) * 24);
+    const bool isStartOfDay = date.isValid() && local == local.date().startOfDay();
+    return addHours(isStartOfDay ? later.date().startOfDay() : later, (days - wholeDays) * 24);
 }
 
 QDateTime addWeeks(const QDateTime &date, double weeks) { return addDays(date, weeks * 7); }

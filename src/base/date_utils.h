@@ -11,7 +11,7 @@
 namespace DateUtils {
 
 extern QProperty<QDateTime> bizDate; // the hotel's business date
-extern QString bizDateStr;           // the server's text for it
+extern QString bizDateStr;           // the same date as text, in the server's format
 
 extern QString dateformat;
 extern QString weekformat;
@@ -24,10 +24,10 @@ inline constexpr QLatin1String MM_DD{"MM-DD"};
 inline constexpr QLatin1String YYMMDD_NO_SLASH{"YYMMDD"};
 inline constexpr QLatin1String HHMMSS_NO_SLASH{"JJNNSS"};
 
-// The server's time at its last reply. It doesn't advance between replies.
+// Returns the timestamp of the server's latest reply. It doesn't advance until the next reply.
 QDateTime serverTime();
 void setLastTimestamp(qint64 milliseconds);
-// Converts a time of this workstation's clock to the server's.
+// Converts a time of this workstation's clock to the time that the server's clock showed then.
 QDateTime toServerTime(const QDateTime &moment);
 QDateTime localTime();
 QDateTime today();

@@ -12,7 +12,7 @@ struct Listener
     std::function<void(const void *payload)> handler;
 };
 
-// Only returns listeners whose owners still exist.
+// Returns the listeners of an event, after removing those whose owners have been destroyed.
 QList<Listener> &listeners(const char *type)
 {
     static QHash<QByteArray, QList<Listener>> all;
@@ -23,18 +23,18 @@ QList<Listener> &listeners(const char *type)
 
 } // namespace
 
-void EventLocator::add(const char *type, bool isBroadcast, const QObject *owner, Handler handler)
+void EventLocator::addHandler(const char *type, bool isBroadcast, const QObject *owner, Handler handler)
 {
     if (auto &registered = listeners(type); isBroadcast || registered.isEmpty())
         registered.append({owner, std::move(handler)});
 }
 
-void EventLocator::removeHandler(const char *type, const QObject *owner)
+void EventLocator::removeHandlers(const char *type, const QObject *owner)
 {
     listeners(type).removeIf([owner](const Listener &listener) { return listener.owner == owner; });
 }
 
-void EventLocator::call(const char *type, const void *payload)
+void EventLocator::callHandlers(const char *type, const void *payload)
 {
     // Iterates over a copy, since handlers may add and remove listeners.
     for (const auto &listener : QList(listeners(type)))

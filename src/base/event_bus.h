@@ -12,9 +12,9 @@ struct CommonEvent
     bool isBroadcast = false; // allows any number of handlers
 };
 
-// An event that isn't a broadcast has only one handler. While it is registered, listen() ignores all others. A handler
-// is removed when its owner is destroyed.
-//     EventLocator::listen(EventTypes::MASTER_REFRESH, whileOpen(), [this](const QString &step) { refresh(step); });
+// Registers the handlers of events and calls them. An event that isn't a broadcast has only one handler: while it is
+// registered, listen() ignores all others. A handler is removed when its owner is destroyed.
+//     EventLocator::listen(EventTypes::MASTER_REFRESH, openContext(), [this](const QString &step) { refresh(step); });
 //     EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, "masterStep4");
 class EventLocator
 {
@@ -23,7 +23,7 @@ public:
     static void listen(const CommonEvent<P...> &event, const QObject *owner,
                        std::type_identity_t<std::function<void(const P &...)>> handler)
     {
-        add(event.type, event.isBroadcast, owner, [handler = std::move(handler)](const void *payload) {
+        addHandler(event.type, event.isBroadcast, owner, [handler = std::move(handler)](const void *payload) {
             std::apply(handler, *static_cast<const std::tuple<const P &...> *>(payload));
         });
     }
@@ -31,15 +31,15 @@ public:
     template <class... P>
     static void remove(const CommonEvent<P...> &event, const QObject *owner)
     {
-        removeHandler(event.type, owner);
+        removeHandlers(event.type, owner);
     }
 
     // Calls the handlers directly and returns when they have finished.
     template <class... P>
     static void dispatchEvent(const CommonEvent<P...> &event, const std::type_identity_t<P> &...payload)
     {
-        const std::tuple<const P &...> all(payload...);
-        call(event.type, &all);
+        const std::tuple<const P &...> payloads(payload...);
+        callHandlers(event.type, &payloads);
     }
 
     template <class... P>
@@ -50,8 +50,8 @@ public:
 
 private:
     using Handler = std::function<void(const void *payload)>;
-    static void add(const char *type, bool isBroadcast, const QObject *owner, Handler handler);
-    static void removeHandler(const char *type, const QObject *owner);
-    static void call(const char *type, const void *payload);
+    static void addHandler(const char *type, bool isBroadcast, const QObject *owner, Handler handler);
+    static void removeHandlers(const char *type, const QObject *owner);
+    static void callHandlers(const char *type, const void *payload);
     static bool hasHandler(const char *type);
 };

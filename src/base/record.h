@@ -100,7 +100,7 @@ public:
     QMetaType listType; // QList of the record
     const QMetaObject *metaObject = nullptr;
     QList<RecordField> fields;
-    // Accesses a QList of the record without its static type.
+    // Functions for a QList of this record type, for code that only knows the type at runtime.
     struct ListAccess
     {
         struct Rows
@@ -111,7 +111,7 @@ public:
         Rows (*rows)(const void *list) = nullptr;
         void *(*resize)(void *list, qsizetype size) = nullptr; // returns the address of the first row
     } list;
-    // Accesses the record in a Part without its static type.
+    // The same for a Part, the std::optional that may contain a record of this type.
     struct PartAccess
     {
         QMetaType type;

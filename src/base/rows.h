@@ -2,7 +2,7 @@
 
 #include "base/record.h"
 
-// Ids are stored as double. QVariant would convert such an id to "1e+05" instead of "100000".
+// Converts a value to text. Ids are stored as double, and QVariant would convert the id 100000 to "1e+05".
 inline QString valueToText(const QVariant &value)
 {
     return value.typeId() == QMetaType::Double ? Num(value.toDouble()).toString() : value.toString();

@@ -18,7 +18,7 @@ public:
     void start();
     void stop();
     void setInterval(int ticks) { interval = ticks; }
-    void reset() { count = 0; }
+    void reset() { count = 0; } // begins a new interval
     void tick();
 
 private:

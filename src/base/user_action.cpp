@@ -4,7 +4,7 @@
 
 static struct
 {
-    UserAction now;
+    UserAction current;
     int last = 0;
     bool isHandlingInput = false;
 } state;
@@ -16,7 +16,7 @@ static void endWhenIdle()
         auto *timer = new QTimer; // lives as long as the program
         timer->setSingleShot(true);
         QObject::connect(timer, &QTimer::timeout, [] {
-            state.now = {};
+            state.current = {};
             state.isHandlingInput = false;
         });
         return timer;
@@ -32,12 +32,12 @@ void UserAction::begin()
 
 void UserAction::resume()
 {
-    state.now.number = state.last;
+    state.current.number = state.last;
     state.isHandlingInput = true;
     endWhenIdle();
 }
 
-UserAction UserAction::current() { return state.now; }
+UserAction UserAction::current() { return state.current; }
 
 UserAction UserAction::last()
 {
@@ -50,17 +50,17 @@ bool UserAction::isHandlingInput() { return state.isHandlingInput; }
 bool UserAction::isLast() const { return number == state.last; }
 
 UserActionScope::UserActionScope(const UserAction &action)
-    : outer(std::exchange(state.now, action))
+    : outer(std::exchange(state.current, action))
     , wasHandlingInput(std::exchange(state.isHandlingInput, false))
 {}
 
-// Code that was deferred in this scope runs when the event loop is idle. It still belongs to the scope's action, unless
-// the outer action is newer.
+// The scope may have deferred code until the event loop is idle. That code still belongs to the scope's action, so the
+// action isn't ended here, unless the outer action is newer.
 UserActionScope::~UserActionScope()
 {
     state.isHandlingInput = wasHandlingInput;
-    if (outer.isAfter(state.now))
-        state.now = outer;
+    if (outer.isAfter(state.current))
+        state.current = outer;
     else
         endWhenIdle();
 }

@@ -12,9 +12,9 @@ public:
     // the same action.
     static void resume();
     static UserAction current();
-    // The latest action, however long ago.
+    // Returns the latest action, even if the event loop has been idle since.
     static UserAction last();
-    // Whether the running code is a direct result of the key press or click, not of a later reply.
+    // Whether the running code handles the key press or click itself, and not a later reply.
     static bool isHandlingInput();
 
     // Returns false if the user has pressed a key or clicked since this action.

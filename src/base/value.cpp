@@ -5,29 +5,32 @@
 
 namespace {
 
-QString shortest(double number) { return QString::number(number, 'f', QLocale::FloatingPointShortest); }
+QString shortestDecimalText(double number) { return QString::number(number, 'f', QLocale::FloatingPointShortest); }
 
 } // namespace
 
-QString Num::toString() const { return isSet() ? shortest(number == 0 ? 0 : number) : QString(); }
+QString Num::toString() const { return isSet() ? shortestDecimalText(number == 0 ? 0 : number) : QString(); }
 
 Money::Money(double amount)
 {
     // 1.005 is stored as 1.00499..., which would be rounded down. Amounts close to half a cent, and huge ones, are
     // therefore rounded by their decimal digits.
-    const double scaled = amount * 100, whole = std::nearbyint(scaled);
-    if (std::abs(scaled) < 1e12 && std::abs(scaled - whole) < 0.49)
-        count = qint64(whole);
+    const double exactCents = amount * 100, wholeCents = std::nearbyint(exactCents);
+    if (std::abs(exactCents) < 1e12 && std::abs(exactCents - wholeCents) < 0.49)
+        centsOrUnset = qint64(wholeCents);
     else if (std::isfinite(amount))
-        count = parseScaledDecimal(shortest(amount), 2).value_or(unset);
+        centsOrUnset = parseScaledDecimal(shortestDecimalText(amount), 2).value_or(unset);
 }
 
 QString Money::toString() const
 {
     if (!isSet())
         return {};
-    const auto size = count < 0 ? -quint64(count) : quint64(count);
-    return QStringLiteral("%1%2.%3").arg(count < 0 ? "-" : "").arg(size / 100).arg(size % 100, 2, 10, QLatin1Char('0'));
+    const auto absoluteCents = centsOrUnset < 0 ? -quint64(centsOrUnset) : quint64(centsOrUnset);
+    return QStringLiteral("%1%2.%3")
+        .arg(centsOrUnset < 0 ? "-" : "")
+        .arg(absoluteCents / 100)
+        .arg(absoluteCents % 100, 2, 10, QLatin1Char('0'));
 }
 
 std::optional<qint64> parseScaledDecimal(QStringView text, int places)
@@ -38,7 +41,7 @@ std::optional<qint64> parseScaledDecimal(QStringView text, int places)
         text = text.mid(1);
     qint64 result = 0;
     int decimals = -1;
-    bool digits = false, up = false;
+    bool hasDigits = false, roundsUp = false;
     for (const QChar c : text) {
         if (c == u'.' && decimals < 0) {
             decimals = 0;
@@ -47,9 +50,9 @@ std::optional<qint64> parseScaledDecimal(QStringView text, int places)
         const int digit = c.unicode() - u'0';
         if (digit < 0 || digit > 9)
             return {};
-        digits = true;
+        hasDigits = true;
         if (decimals == places) {
-            up = digit >= 5;
+            roundsUp = digit >= 5;
             ++decimals;
         }
         if (decimals > places)
@@ -59,12 +62,12 @@ std::optional<qint64> parseScaledDecimal(QStringView text, int places)
         if (decimals >= 0)
             ++decimals;
     }
-    if (!digits)
+    if (!hasDigits)
         return {};
     for (int place = std::max(decimals, 0); place < places; ++place)
         if (__builtin_mul_overflow(result, 10, &result))
             return {};
-    if (up && __builtin_add_overflow(result, 1, &result))
+    if (roundsUp && __builtin_add_overflow(result, 1, &result))
         return {};
     return negative ? -result : result;
 }

@@ -39,13 +39,13 @@ public:
     static constexpr Money ofCents(qint64 cents)
     {
         Money money;
-        money.count = cents;
+        money.centsOrUnset = cents;
         return money;
     }
 
-    constexpr bool isSet() const { return count != unset; }
-    constexpr qint64 cents() const { return isSet() ? count : 0; }
-    double toDouble() const { return isSet() ? double(count) / 100 : std::numeric_limits<double>::quiet_NaN(); }
+    constexpr bool isSet() const { return centsOrUnset != unset; }
+    constexpr qint64 cents() const { return isSet() ? centsOrUnset : 0; }
+    double toDouble() const { return isSet() ? double(centsOrUnset) / 100 : std::numeric_limits<double>::quiet_NaN(); }
     // "1234.50"; empty if unset.
     QString toString() const;
 
@@ -59,7 +59,7 @@ public:
 
 private:
     static constexpr qint64 unset = std::numeric_limits<qint64>::min();
-    qint64 count = unset;
+    qint64 centsOrUnset = unset;
 };
 
 // A quantity with two decimals, rounded like Money. It has its own type, so that it can't be added to an amount of

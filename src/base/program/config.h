@@ -20,9 +20,9 @@ extern QString weatherURL; // weather forecast for the hotel's town
 // vector. If they are empty, the lists are disabled.
 extern QByteArray emergencyKey, emergencyVector;
 
-extern int requestTimeout;     // seconds
-extern double defaultMinSpeed; // KB/s
-extern QProperty<bool> isTrain;
+extern int requestTimeout;      // seconds
+extern double defaultMinSpeed;  // KB/s; slower connections to the server aren't selected automatically
+extern QProperty<bool> isTrain; // the program works on the server's training database
 
 // Hosts of the device gateways.
 extern QString cardserver;

@@ -41,17 +41,17 @@ void LogUtil::clean()
     const auto limit = DateUtils::addDays(DateUtils::localTime(), -retentionDays);
     const auto month = DateUtils::format(limit, QStringLiteral("YYYYMM"));
     const auto day = DateUtils::format(limit, QStringLiteral("DD"));
-    const auto remove = [](const QString &path, const std::function<bool(const QString &)> &isExpired) {
+    const auto removeExpired = [](const QString &path, const std::function<bool(const QString &)> &isExpired) {
         const QDir parent(path);
         for (const auto &name : parent.entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks))
             if (isExpired(name))
                 QDir(parent.filePath(name)).removeRecursively();
     };
-    remove(folder, [&](const QString &name) { return name < month; });
-    remove(folder + u'/' + month, [&](const QString &name) { return name <= day; });
+    removeExpired(folder, [&](const QString &name) { return name < month; });
+    removeExpired(folder + u'/' + month, [&](const QString &name) { return name <= day; });
 }
 
-void LogUtil::write(const QString &kind, const QString &line)
+void LogUtil::write(const QString &filePrefix, const QString &line)
 {
     static QMutex mutex;
     const QMutexLocker locker(&mutex);
@@ -59,7 +59,7 @@ void LogUtil::write(const QString &kind, const QString &line)
         return;
     const auto hour = DateUtils::format(DateUtils::localTime(), QStringLiteral("YYYYMMDDJJ"));
     const auto today = QStringLiteral("%1/%2/%3").arg(folder, hour.left(6), hour.mid(6, 2));
-    QFile file(today + u'/' + kind + hour + QStringLiteral(".log"));
+    QFile file(today + u'/' + filePrefix + hour + QStringLiteral(".log"));
     if (QDir().mkpath(today) && file.open(QFile::Append | QFile::Text))
         file.write(line.toUtf8() + '\n');
 }

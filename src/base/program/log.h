@@ -11,15 +11,16 @@ inline constexpr QLatin1String LOG_MAX_TIME_TO_LIVE{"log_max_time_to_live"}; // 
 void start(const QString &storageFolder, int days);
 // Accepts 1 to 10; any other value means 7.
 void setRetentionDays(int days);
-// Deletes expired folders.
+// Deletes the logs of days before the retention period.
 void clean();
 
-// Appends to the current hour's file of a kind, such as "kestrin_". Does nothing before start().
-void write(const QString &kind, const QString &line);
+// Appends a line to the current hour's file whose name begins with the prefix, such as "kestrin_". Does nothing before
+// start().
+void write(const QString &filePrefix, const QString &line);
 
 } // namespace LogUtil
 
-// A log with its own files.
+// Writes to log files of its own, whose names begin with the category.
 class SimpleLogger
 {
 public:

@@ -33,10 +33,10 @@ QString readArguments(int argc, char **argv)
     return arguments.join(u' ');
 }
 
-static QByteArray nameOf(const QString &program)
+static QByteArray processName(const QString &pid)
 {
-    QFile file("/proc/" + program + "/comm");
+    QFile file("/proc/" + pid + "/comm");
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-bool isMivoProcess(qint64 pid) { return pid > 0 && nameOf(QString::number(pid)) == nameOf("self"); }
+bool isMivoProcess(qint64 pid) { return pid > 0 && processName(QString::number(pid)) == processName("self"); }

@@ -2,10 +2,11 @@
 
 #include <QString>
 
-// Sets time zone, display platform and memory allocation. Must be called first.
+// Sets time zone, display platform and memory allocation. Must be called before anything else in main().
 void configureEnvironment();
 
-// Returns the arguments in one line, and hides passwords ("-p=...") from the process list.
+// Returns the arguments in one line. Overwrites passwords ("-p=...") in `argv`, so that the process list doesn't show
+// them.
 QString readArguments(int argc, char **argv);
 
 // Whether the process is an instance of Mivo. A stored process id may meanwhile belong to another program.

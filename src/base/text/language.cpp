@@ -17,17 +17,17 @@ const QString basicPrefix = "basic:";
 QString currentLocale;
 
 // The texts of one kind of locale file. Each language is loaded when its first text is needed.
-class Table
+class TextTable
 {
 public:
-    explicit Table(QString (*fileName)(const QString &locale))
+    explicit TextTable(QString (*fileName)(const QString &locale))
         : fileName(fileName)
     {}
 
     // Returns a null text if no language has the key.
     QString text(const QString &key, const QString &locale = Language::locale())
     {
-        // A missing text is taken from a related language.
+        // If a language lacks the text, another one provides it: zh_CN comes next after zh_TW, and en_US after ko_KR.
         const bool chinese = locale.startsWith("zh");
         for (const QString &source :
              {locale, QString(chinese ? "zh_CN" : "en_US"), QString(chinese ? "en_US" : "zh_CN")})
@@ -56,9 +56,9 @@ private:
     }
 };
 
-Table &fullTable()
+TextTable &fullTable()
 {
-    static Table table([](const QString &locale) {
+    static TextTable table([](const QString &locale) {
         for (const Locale &known : LocaleFiles::locales())
             if (known.code == locale)
                 return known.path;
@@ -67,31 +67,32 @@ Table &fullTable()
     return table;
 }
 
-Table &basicTable()
+TextTable &basicTable()
 {
-    static Table table([](const QString &locale) { return QString(locale + "_local.xml"); });
+    static TextTable table([](const QString &locale) { return QString(locale + "_local.xml"); });
     return table;
 }
 
-Table &tableOf(const QString &key) { return key.startsWith(basicPrefix) ? basicTable() : fullTable(); }
-QString nameOf(const QString &key) { return key.startsWith(basicPrefix) ? key.mid(basicPrefix.size()) : key; }
+TextTable &tableOf(const QString &key) { return key.startsWith(basicPrefix) ? basicTable() : fullTable(); }
+QString withoutPrefix(const QString &key) { return key.startsWith(basicPrefix) ? key.mid(basicPrefix.size()) : key; }
 
-// Many functions accept either a text or its key. Returns false if it can only be a text, such as "Two words".
+// Many functions accept either a text or its key. Returns false if the argument can only be a text, such as
+// "Two words".
 bool canBeTextKey(const QString &key)
 {
     const auto isPartOfKey = [](QChar letter) {
         return letter == u'_' || (letter.unicode() < 128 && letter.isLetterOrNumber());
     };
-    const auto name = nameOf(key);
+    const auto name = withoutPrefix(key);
     return !name.isEmpty() && !name[0].isDigit() && std::all_of(name.begin(), name.end(), isPartOfKey);
 }
 
 // Logs a missing text once. Only keys begin with a lower-case letter; anything else is a text that is already
 // translated.
-void reportUnknown(const QString &key)
+void logMissingText(const QString &key)
 {
     static QSet<QString> reported;
-    const auto first = nameOf(key)[0];
+    const auto first = withoutPrefix(key)[0];
     if (first < u'a' || first > u'z' || reported.contains(key))
         return;
     reported.insert(key);
@@ -109,13 +110,13 @@ QString Language::text(const QString &key)
     }
     if (!canBeTextKey(key))
         return key;
-    const QString text = tableOf(key).text(nameOf(key));
+    const QString text = tableOf(key).text(withoutPrefix(key));
     if (text.isNull())
-        reportUnknown(key);
+        logMissingText(key);
     return text.isNull() ? key : text;
 }
 
-bool Language::hasText(const QString &key) { return !tableOf(key).text(nameOf(key)).isNull(); }
+bool Language::hasText(const QString &key) { return !tableOf(key).text(withoutPrefix(key)).isNull(); }
 
 QVariantList Language::list(const QString &key)
 {
@@ -126,7 +127,7 @@ QStringList Language::translations(const QString &key)
 {
     QStringList wordings;
     for (const Locale &locale : LocaleFiles::locales())
-        wordings << tableOf(key).text(nameOf(key), locale.code);
+        wordings << tableOf(key).text(withoutPrefix(key), locale.code);
     wordings.removeDuplicates();
     return wordings;
 }

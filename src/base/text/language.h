@@ -73,7 +73,7 @@ QString messageText(const T &value)
         return value.toString();
 }
 
-// Replaces {0}, {1} ... in a message.
+// Replaces {0}, {1} ... in a message by the arguments. The first argument selects the singular or plural form.
 template <class... T>
 QString getMessage(const QString &message, const T &...arguments)
 {

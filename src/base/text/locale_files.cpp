@@ -22,8 +22,8 @@ PathResolver workstationPath, hotelPath;
 
 QString bundledPath(const QString &name) { return ":/language/" + name; }
 
-// Returns an empty path if the name would lead out of the folder.
-QString pathOf(const PathResolver &resolver, const QString &name)
+// Returns an empty path if the name contains a folder, such as "../secret.xml".
+QString resolvePath(const PathResolver &resolver, const QString &name)
 {
     return resolver && !name.isEmpty() && QFileInfo(name).fileName() == name ? resolver(name) : QString();
 }
@@ -45,8 +45,8 @@ QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReade
     return xml.hasError() ? QList<T>() : rows;
 }
 
-// Removes blanks at both ends, but not no-break spaces. Those separate the text from a value that is displayed next to
-// it.
+// Removes blanks at both ends, but keeps no-break spaces. They separate the text from a value that is displayed next to
+// the text.
 QString trimmedText(QStringView text)
 {
     const auto isBlank = [](QChar c) { return c == u' ' || c == u'\t' || c == u'\r' || c == u'\n'; };
@@ -98,10 +98,10 @@ bool isList(const QString &text) { return text.startsWith('[') && QJsonDocument:
 
 QHash<QString, qsizetype> indexByKey(const QList<LocaleText> &texts)
 {
-    QHash<QString, qsizetype> places;
+    QHash<QString, qsizetype> indexes;
     for (const LocaleText &text : texts)
-        places.insert(text.key, places.size());
-    return places;
+        indexes.insert(text.key, indexes.size());
+    return indexes;
 }
 
 } // namespace
@@ -114,7 +114,7 @@ void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> p
 
 QList<Locale> LocaleFiles::locales()
 {
-    const auto own = readLocales(pathOf(workstationPath, "Language.xml"));
+    const auto own = readLocales(resolvePath(workstationPath, "Language.xml"));
     return own.isEmpty() ? readLocales(bundledPath("Language.xml")) : own;
 }
 
@@ -123,13 +123,13 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
     auto texts = readTexts(bundledPath(name));
     for (LocaleText &text : texts)
         text.editable &= !fixedKeys.contains(text.key);
-    auto place = indexByKey(texts);
-    const auto ownTexts = readTexts(pathOf(workstationPath, name)) + readTexts(pathOf(hotelPath, name));
+    auto indexes = indexByKey(texts);
+    const auto ownTexts = readTexts(resolvePath(workstationPath, name)) + readTexts(resolvePath(hotelPath, name));
     for (const LocaleText &own : ownTexts) {
         if (own.text.isEmpty() || fixedKeys.contains(own.key))
             continue;
-        if (const auto known = place.constFind(own.key); known == place.cend()) {
-            place[own.key] = texts.size();
+        if (const auto known = indexes.constFind(own.key); known == indexes.cend()) {
+            indexes[own.key] = texts.size();
             texts << own;
         } else if (QString &text = texts[*known].text; !isList(text) || isList(own.text)) {
             text = own.text;
@@ -143,17 +143,17 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
     static const QRegularExpression elementName("^[A-Za-z_][A-Za-z0-9_.-]*$");
     static const QRegularExpression unwritable("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
 
-    const QString path = pathOf(hotelPath ? hotelPath : workstationPath, name);
+    const QString path = resolvePath(hotelPath ? hotelPath : workstationPath, name);
     auto texts = readTexts(path);
-    auto place = indexByKey(texts);
+    auto indexes = indexByKey(texts);
     for (const auto &[key, text] : newTexts) {
         if (!elementName.match(key).hasMatch())
             return false;
-        if (!place.contains(key)) {
-            place[key] = texts.size();
+        if (!indexes.contains(key)) {
+            indexes[key] = texts.size();
             texts.emplaceBack().key = key;
         }
-        texts[place[key]].text = QString(text).remove(unwritable);
+        texts[indexes[key]].text = QString(text).remove(unwritable);
     }
 
     QByteArray data;

@@ -28,10 +28,11 @@ struct LocaleText : Record
 // delivers or the language editor saves. Their texts take precedence.
 namespace LocaleFiles {
 
-// `path` returns the path of the workstation's own file, even if it doesn't exist.
-void setWorkstationPathResolver(std::function<QString(const QString &name)> path);
-// The current hotel's files take precedence over all others, and save() writes to them.
-void setHotelPathResolver(std::function<QString(const QString &name)> path);
+// Sets the function that returns the path of the workstation's own version of a locale file, even if there is none.
+void setWorkstationPathResolver(std::function<QString(const QString &name)> resolver);
+// Sets the same function for the current hotel's versions. Their texts take precedence over all others, and save()
+// writes to them.
+void setHotelPathResolver(std::function<QString(const QString &name)> resolver);
 
 QList<Locale> locales();
 

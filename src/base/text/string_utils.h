@@ -41,7 +41,7 @@ QString swapCase(QString text);
 QString stripTags(QString text);
 QString quote(QString text);
 inline QString appendline(const QString &text, const QString &line) { return text + line + u'\n'; }
-// Shortens the text at the end of a word, and appends the suffix.
+// If the text is too long, cuts it off at the end of a word and appends the suffix.
 QString truncate(const QString &text, int length, const QString &suffix = QStringLiteral("..."));
 // Cuts the text off at the given width. Characters above U+00FF, such as Chinese ones, count twice.
 QString getLimitString(QString text, int width);
