@@ -44,7 +44,7 @@ private:
         std::vector<ValueType> fields;
     };
 
-    void writeValue(const ValueType &shape, const void *value);
+    void writeValue(const ValueType &valueType, const void *value);
     void writeRecord(const RecordType &type, const void *row);
     void writeMap(const QVariantMap &map);
     void writeVariant(const QVariant &value);
@@ -83,14 +83,16 @@ private:
     struct FieldMapping
     {
         const RecordField *field = nullptr; // nullptr if the record lacks the field
-        ValueType shape;
+        ValueType valueType;
     };
     struct RecordMapping
     {
         const RecordType *type;
         std::vector<FieldMapping> fields;
     };
-    struct Traits
+    // The definition of a class in the data. AMF calls a class external if its objects have a format of their own, and
+    // dynamic if its objects may have further fields.
+    struct ClassTraits
     {
         QString name;
         bool external = false, dynamic = false;
@@ -99,8 +101,8 @@ private:
         std::vector<std::unique_ptr<RecordMapping>> mappings;
         std::vector<int> sortedFieldOrder; // indexes of the fields in the order of their names
     };
-    // The numbers of texts, classes and objects before a position in the data. AMF refers to repeated ones by these
-    // numbers.
+    // How many texts, classes and objects precede a position in the data. If one of them is repeated, AMF only sends
+    // its index.
     struct ReferenceCounts
     {
         quint32 texts = 0, classes = 0, objects = 0;
@@ -115,23 +117,25 @@ private:
     struct CachedValue
     {
         QVariant value;
-        qint64 memorySize = 0; // the size if none of its data were shared
+        qint64 memorySize = 0; // counts repeated objects each time
     };
     class ObjectScope;
 
-    bool readInto(const ValueType &shape, void *target);
-    bool readComposite(int marker, const uchar *start, const ValueType &shape, void *target);
-    bool readContent(int marker, quint32 rest, quint32 index, const ValueType &shape, void *target);
-    bool readReference(quint32 object, const ValueType &shape, void *target);
-    bool readArray(quint32 size, const ValueType &shape, void *target);
-    bool readVector(int marker, quint32 size, const ValueType &shape, void *target);
-    bool readObject(quint32 head, const ValueType &shape, void *target);
-    bool storeNumber(double number, const ValueType &shape, void *target);
+    // The `header` of a value contains its size, or the flags of an object. Later references identify an object by its
+    // `index`.
+    bool readInto(const ValueType &valueType, void *target);
+    bool readComposite(int marker, const uchar *start, const ValueType &valueType, void *target);
+    bool readContent(int marker, quint32 header, quint32 index, const ValueType &valueType, void *target);
+    bool readReference(quint32 index, const ValueType &valueType, void *target);
+    bool readArray(quint32 size, const ValueType &valueType, void *target);
+    bool readVector(int marker, quint32 size, const ValueType &valueType, void *target);
+    bool readObject(quint32 header, const ValueType &valueType, void *target);
+    bool storeNumber(double number, const ValueType &valueType, void *target);
     void readField(const FieldMapping &mapping, void *row);
-    void readFields(Traits &traits, const RecordType &type, void *row);
-    QVariantMap readMap(Traits &traits);
-    Traits *readTraits(quint32 head);
-    const RecordMapping &mappingFor(Traits &traits, const RecordType &type);
+    void readFields(ClassTraits &traits, const RecordType &type, void *row);
+    QVariantMap readMap(ClassTraits &traits);
+    ClassTraits *readTraits(quint32 header);
+    const RecordMapping &mappingFor(ClassTraits &traits, const RecordType &type);
 
     bool fail(const char *reason);
     bool checkAvailable(quint64 size) { return size <= quint64(end - cursor) || fail("cut off"); }
@@ -148,13 +152,13 @@ private:
     qint64 memoryLeft; // bytes that may still be allocated
     int depth = 0;
     int skipDepth = 0;             // greater than 0 while an object is parsed only to skip it
-    quint32 skippedReferences = 0; // references to an object that contains them, which can't be followed
+    quint32 skippedReferences = 0; // references from an object to itself, directly or through others
     qint64 sharedBytes = 0;        // bytes that weren't decoded again, because their value was cached
     qint64 referencedMemory = 0;   // total size of all objects read by reference
     QString errorText;
     ReferenceCounts readCounts;
     std::vector<QString> texts;
-    std::deque<Traits> classes;
+    std::deque<ClassTraits> classes;
     std::vector<ObjectReference> objects;
     std::unordered_map<quint32, CachedValue> cachedValues;
 };

@@ -26,24 +26,26 @@ bool isWrapper(const QString &name)
 // order mark at the beginning, because a field name may consist of it. QString::fromUtf8() would remove it.
 QString decodeText(QByteArrayView bytes)
 {
-    const auto isHalf = [&](qsizetype i) {
+    const auto isSurrogate = [&](qsizetype i) {
         return i + 2 < bytes.size() && uchar(bytes[i]) == 0xed && uchar(bytes[i + 1]) >= 0xa0;
     };
-    const auto plain = [](QByteArrayView bytes) {
-        QString marks;
+    const auto decodeUtf8 = [](QByteArrayView bytes) {
+        QString byteOrderMarks;
         for (; bytes.startsWith("\xef\xbb\xbf"); bytes = bytes.sliced(3))
-            marks += QChar(QChar::ByteOrderMark);
-        return marks.isEmpty() ? QString::fromUtf8(bytes) : marks + QString::fromUtf8(bytes);
+            byteOrderMarks += QChar(QChar::ByteOrderMark);
+        return byteOrderMarks.isEmpty() ? QString::fromUtf8(bytes) : byteOrderMarks + QString::fromUtf8(bytes);
     };
     QString text;
     qsizetype done = 0;
     for (qsizetype i = bytes.indexOf('\xed'); i >= 0; i = bytes.indexOf('\xed', i + 1)) {
-        if (!isHalf(i))
+        if (!isSurrogate(i))
             continue;
-        const auto half = [&](qsizetype i) { return QChar(0xd000 | (bytes[i + 1] & 63) << 6 | (bytes[i + 2] & 63)); };
-        text += plain(bytes.sliced(done, i - done));
-        if (isHalf(i + 3) && half(i).isHighSurrogate() && half(i + 3).isLowSurrogate()) {
-            text.append(half(i)).append(half(i + 3));
+        const auto surrogate = [&](qsizetype i) {
+            return QChar(0xd000 | (bytes[i + 1] & 63) << 6 | (bytes[i + 2] & 63));
+        };
+        text += decodeUtf8(bytes.sliced(done, i - done));
+        if (isSurrogate(i + 3) && surrogate(i).isHighSurrogate() && surrogate(i + 3).isLowSurrogate()) {
+            text.append(surrogate(i)).append(surrogate(i + 3));
             i += 3;
         } else {
             text += QChar(QChar::ReplacementCharacter);
@@ -51,13 +53,13 @@ QString decodeText(QByteArrayView bytes)
         i += 2;
         done = i + 1;
     }
-    return done ? text + plain(bytes.sliced(done)) : plain(bytes);
+    return done ? text + decodeUtf8(bytes.sliced(done)) : decodeUtf8(bytes);
 }
 
 const ValueType &variantType()
 {
-    static const ValueType shape(QMetaType::fromType<QVariant>());
-    return shape;
+    static const ValueType valueType(QMetaType::fromType<QVariant>());
+    return valueType;
 }
 
 } // namespace
@@ -184,17 +186,17 @@ const QString &Reader::readText()
     return texts[readCounts.texts++];
 }
 
-static bool storeValue(const ValueType &shape, void *target, QVariant value)
+static bool storeValue(const ValueType &valueType, void *target, QVariant value)
 {
-    if (!shape.isVariant)
-        return convertTo(shape.type, target, value);
+    if (!valueType.isVariant)
+        return convertTo(valueType.type, target, value);
     *static_cast<QVariant *>(target) = std::move(value);
     return true;
 }
 
-bool Reader::readInto(const ValueType &shape, void *target)
+bool Reader::readInto(const ValueType &valueType, void *target)
 {
-    if (shape.isVariant) {
+    if (valueType.isVariant) {
         auto &any = *static_cast<QVariant *>(target);
         if (any.isValid()) {
             const bool fits = readInto(ValueType(any.metaType()), any.data());
@@ -211,36 +213,36 @@ bool Reader::readInto(const ValueType &shape, void *target)
         return errorText.isEmpty();
     case False:
     case True:
-        if (shape.kind != RecordField::Flag)
-            return storeValue(shape, target, marker == True);
+        if (valueType.kind != RecordField::Flag)
+            return storeValue(valueType, target, marker == True);
         *static_cast<bool *>(target) = marker == True;
         return true;
     case Integer: {
         const int value = int(readU29() << 3) >> 3;
-        if (shape.kind == RecordField::Any)
-            return storeValue(shape, target, value);
-        return storeNumber(value, shape, target);
+        if (valueType.kind == RecordField::Any)
+            return storeValue(valueType, target, value);
+        return storeNumber(value, valueType, target);
     }
     case Double:
-        return storeNumber(readDouble(), shape, target);
+        return storeNumber(readDouble(), valueType, target);
     case String: {
         const auto &value = readText();
-        if (shape.kind == RecordField::Text) {
+        if (valueType.kind == RecordField::Text) {
             *static_cast<QString *>(target) = value;
             return true;
         }
         bool isNumber = false;
-        const double converted = shape.kind == RecordField::Any ? 0 : value.toDouble(&isNumber);
-        return isNumber ? storeNumber(converted, shape, target) : storeValue(shape, target, value);
+        const double converted = valueType.kind == RecordField::Any ? 0 : value.toDouble(&isNumber);
+        return isNumber ? storeNumber(converted, valueType, target) : storeValue(valueType, target, value);
     }
     default:
-        return readComposite(marker, start, shape, target);
+        return readComposite(marker, start, valueType, target);
     }
 }
 
-bool Reader::storeNumber(double number, const ValueType &shape, void *target)
+bool Reader::storeNumber(double number, const ValueType &valueType, void *target)
 {
-    switch (shape.kind) {
+    switch (valueType.kind) {
     case RecordField::Real:
         *static_cast<Num *>(target) = number;
         return true;
@@ -265,67 +267,68 @@ bool Reader::storeNumber(double number, const ValueType &shape, void *target)
         *static_cast<QString *>(target) = Num(number).toString();
         return true;
     default:
-        return storeValue(shape, target, number);
+        return storeValue(valueType, target, number);
     }
 }
 
-bool Reader::readComposite(int marker, const uchar *start, const ValueType &shape, void *target)
+bool Reader::readComposite(int marker, const uchar *start, const ValueType &valueType, void *target)
 {
     if (marker > ObjectVector)
         return fail("unknown kind of value");
-    const auto head = readU29();
-    const auto rest = head >> 1;
-    if (!(head & 1))
-        return readReference(rest, shape, target);
+    const auto number = readU29();
+    const auto header = number >> 1;
+    if (!(number & 1))
+        return readReference(header, valueType, target);
     const ObjectScope scope(*this, start);
     if (!errorText.isEmpty())
         return false;
     if (!scope.wasBeingRead)
-        return readContent(marker, rest, scope.index, shape, target);
+        return readContent(marker, header, scope.index, valueType, target);
     QVariant discarded;
-    readContent(marker, rest, scope.index, variantType(), &discarded);
+    readContent(marker, header, scope.index, variantType(), &discarded);
     ++skippedReferences;
     return false;
 }
 
-bool Reader::readContent(int marker, quint32 rest, quint32 index, const ValueType &shape, void *target)
+bool Reader::readContent(int marker, quint32 header, quint32 index, const ValueType &valueType, void *target)
 {
     switch (marker) {
     case Date: {
         const auto &date = this->readDate();
-        if (shape.kind != RecordField::Date)
-            return storeValue(shape, target, date);
+        if (valueType.kind != RecordField::Date)
+            return storeValue(valueType, target, date);
         *static_cast<QDateTime *>(target) = date;
         return true;
     }
     case Bytes:
     case Xml:
     case XmlDocument: {
-        if (!checkAvailable(rest))
+        if (!checkAvailable(header))
             return false;
         auto &known = cachedValues[index].value;
         if (known.isValid()) {
-            sharedBytes += rest;
+            sharedBytes += header;
         } else {
-            if (!reserveMemory(rest))
+            if (!reserveMemory(header))
                 return false;
-            const QByteArrayView bytes(cursor, rest);
+            const QByteArrayView bytes(cursor, header);
             known = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(decodeText(bytes));
         }
-        cursor += rest;
-        return storeValue(shape, target, known);
+        cursor += header;
+        return storeValue(valueType, target, known);
     }
     case Array:
-        return readArray(rest, shape, target);
+        return readArray(header, valueType, target);
     case Object:
-        return readObject(rest, shape, target);
+        return readObject(header, valueType, target);
     default:
-        return readVector(marker, rest, shape, target);
+        return readVector(marker, header, valueType, target);
     }
 }
 
-// Reads an object that was already sent before. It is decoded again, because each reference may need another type.
-bool Reader::readReference(quint32 index, const ValueType &shape, void *target)
+// Reads a reference to an earlier object in the data. Usually decodes that object again, because each reference may
+// need another type.
+bool Reader::readReference(quint32 index, const ValueType &valueType, void *target)
 {
     if (index >= readCounts.objects)
         return fail("refers to an object that is not there");
@@ -333,33 +336,33 @@ bool Reader::readReference(quint32 index, const ValueType &shape, void *target)
         ++skippedReferences;
         return false;
     }
-    if (shape.isVariant && cachedValues[index].value.isValid()) {
+    if (valueType.isVariant && cachedValues[index].value.isValid()) {
         referencedMemory += cachedValues[index].memorySize;
         return (referencedMemory < maxReferencedMemory || fail("takes too much memory")) && reserveMemory(64) &&
-               storeValue(shape, target, cachedValues[index].value);
+               storeValue(valueType, target, cachedValues[index].value);
     }
     const auto resume = cursor;
     const auto counts = readCounts;
     const auto sharedBefore = sharedBytes;
-    const auto cyclesBefore = skippedReferences;
+    const auto skippedBefore = skippedReferences;
     const auto memoryBefore = referencedMemory;
     cursor = objects[index].start;
     readCounts = objects[index].countsBefore;
-    const bool fits = readInto(shape, target);
+    const bool fits = readInto(valueType, target);
     const auto length = 64 + (cursor - objects[index].start) - (sharedBytes - sharedBefore);
     if (reserveMemory(length) && errorText.isEmpty()) {
         cursor = resume;
         readCounts = counts;
-        // Another reference to this object may be able to follow the references that were skipped here. A value with
-        // skipped references therefore isn't cached.
+        // If references inside this object were skipped, its value is incomplete and isn't cached. Another reference to
+        // the object may be able to follow them.
         referencedMemory += length;
-        if (shape.isVariant && skippedReferences == cyclesBefore)
+        if (valueType.isVariant && skippedReferences == skippedBefore)
             cachedValues[index] = {*static_cast<const QVariant *>(target), referencedMemory - memoryBefore};
     }
     return fits;
 }
 
-bool Reader::readArray(quint32 size, const ValueType &shape, void *target)
+bool Reader::readArray(quint32 size, const ValueType &valueType, void *target)
 {
     QVariantMap named;
     for (auto name = readText(); !name.isEmpty() && reserveMemory(128); name = readText())
@@ -367,15 +370,15 @@ bool Reader::readArray(quint32 size, const ValueType &shape, void *target)
     if (!checkAvailable(size)) // each value takes at least one byte
         return false;
 
-    if (shape.kind == RecordField::List && shape.record) {
+    if (valueType.kind == RecordField::List && valueType.record) {
         ValueType row;
-        row.type = shape.record->type;
+        row.type = valueType.record->type;
         row.kind = RecordField::Nested;
-        row.record = shape.record;
+        row.record = valueType.record;
         const auto width = row.type.sizeOf();
         if (!reserveMemory(size * width))
             return false;
-        auto *rows = static_cast<char *>(shape.record->list.resize(target, size));
+        auto *rows = static_cast<char *>(valueType.record->list.resize(target, size));
         bool fits = true;
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i)
             fits &= readInto(row, rows + i * width);
@@ -388,15 +391,15 @@ bool Reader::readArray(quint32 size, const ValueType &shape, void *target)
             if (value.isValid() && reserveMemory(128))
                 named.insert(QString::number(i), value);
         }
-        return storeValue(shape, target, named);
+        return storeValue(valueType, target, named);
     }
     QVariantList list;
     for (quint32 i = 0; i < size && reserveMemory(sizeof(QVariant)); ++i)
         readInto(variantType(), &list.emplaceBack());
-    return storeValue(shape, target, list);
+    return storeValue(valueType, target, list);
 }
 
-bool Reader::readVector(int marker, quint32 size, const ValueType &shape, void *target)
+bool Reader::readVector(int marker, quint32 size, const ValueType &valueType, void *target)
 {
     readByte(); // whether the length is fixed
     if (marker == ObjectVector)
@@ -416,22 +419,22 @@ bool Reader::readVector(int marker, quint32 size, const ValueType &shape, void *
             cursor += 4;
         }
     }
-    return storeValue(shape, target, list);
+    return storeValue(valueType, target, list);
 }
 
-Reader::Traits *Reader::readTraits(quint32 head)
+Reader::ClassTraits *Reader::readTraits(quint32 header)
 {
-    if (!(head & 1)) {
-        if (head >> 1 < readCounts.classes)
-            return &classes[head >> 1];
+    if (!(header & 1)) {
+        if (header >> 1 < readCounts.classes)
+            return &classes[header >> 1];
         fail("refers to a class that is not there");
         return nullptr;
     }
-    Traits traits;
-    traits.external = head & 2;
-    traits.dynamic = head & 4;
+    ClassTraits traits;
+    traits.external = header & 2;
+    traits.dynamic = header & 4;
     traits.name = readText();
-    const auto count = traits.external ? 0 : head >> 3;
+    const auto count = traits.external ? 0 : header >> 3;
     if (!checkAvailable(count))
         return nullptr;
     for (quint32 i = 0; i < count && errorText.isEmpty(); ++i)
@@ -444,30 +447,30 @@ Reader::Traits *Reader::readTraits(quint32 head)
     return &classes[readCounts.classes++];
 }
 
-bool Reader::readObject(quint32 head, const ValueType &shape, void *target)
+bool Reader::readObject(quint32 header, const ValueType &valueType, void *target)
 {
-    auto *traits = this->readTraits(head);
+    auto *traits = this->readTraits(header);
     if (!traits || !errorText.isEmpty())
         return false;
     if (traits->external)
-        return isWrapper(traits->name) ? readInto(shape, target) : fail("a class with a format of its own");
-    if (shape.kind == RecordField::Nested || shape.kind == RecordField::Part) {
-        readFields(*traits, *shape.record, shape.part ? shape.part->emplace(target) : target);
+        return isWrapper(traits->name) ? readInto(valueType, target) : fail("a class with a format of its own");
+    if (valueType.kind == RecordField::Nested || valueType.kind == RecordField::Part) {
+        readFields(*traits, *valueType.record, valueType.part ? valueType.part->emplace(target) : target);
         return true;
     }
     if (!traits->recordType)
-        return storeValue(shape, target, readMap(*traits));
+        return storeValue(valueType, target, readMap(*traits));
     if (!reserveMemory(traits->recordType->type.sizeOf()))
         return false;
     QVariant record(traits->recordType->type);
     readFields(*traits, *traits->recordType, record.data());
-    return storeValue(shape, target, record);
+    return storeValue(valueType, target, record);
 }
 
 // Inserts the entries in the order of their names, which is fastest for a QVariantMap. The rows of a list usually have
 // the same names, so the order is only determined for the first row. Rows with other names are also read correctly, but
 // take longer.
-QVariantMap Reader::readMap(Traits &traits)
+QVariantMap Reader::readMap(ClassTraits &traits)
 {
     std::vector<std::pair<QString, QVariant>> entries;
     entries.reserve(std::max(traits.fields.size(), traits.sortedFieldOrder.size()));
@@ -490,7 +493,7 @@ QVariantMap Reader::readMap(Traits &traits)
     return map;
 }
 
-const Reader::RecordMapping &Reader::mappingFor(Traits &traits, const RecordType &type)
+const Reader::RecordMapping &Reader::mappingFor(ClassTraits &traits, const RecordType &type)
 {
     for (const auto &mapping : traits.mappings)
         if (mapping->type == &type)
@@ -505,7 +508,7 @@ const Reader::RecordMapping &Reader::mappingFor(Traits &traits, const RecordType
     return *traits.mappings.back();
 }
 
-void Reader::readFields(Traits &traits, const RecordType &type, void *row)
+void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
 {
     for (const auto &mapping : mappingFor(traits, type).fields)
         readField(mapping, row);
@@ -519,7 +522,7 @@ void Reader::readFields(Traits &traits, const RecordType &type, void *row)
 void Reader::readField(const FieldMapping &mapping, void *row)
 {
     const auto readAndWrite = [&](auto value) {
-        readInto(mapping.shape, &value);
+        readInto(mapping.valueType, &value);
         mapping.field->write(row, &value);
     };
     if (!mapping.field) {
@@ -527,7 +530,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         return;
     }
     const int marker = cursor < end ? int(*cursor) : Undefined;
-    switch (mapping.shape.kind) {
+    switch (mapping.valueType.kind) {
     case RecordField::Text:
         if (marker == String) {
             ++cursor;
@@ -556,17 +559,17 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     default:
         break;
     }
-    if (!reserveMemory(mapping.shape.type.sizeOf()))
+    if (!reserveMemory(mapping.valueType.type.sizeOf()))
         return;
-    void *value = mapping.shape.type.create();
-    if (mapping.shape.isVariant)
+    void *value = mapping.valueType.type.create();
+    if (mapping.valueType.isVariant)
         mapping.field->read(row, value);
     // Some servers send an empty text instead of a missing list.
     const bool isText = marker == String && cursor + 1 < end && cursor[1] != 1;
-    if (!readInto(mapping.shape, value) && isText && mapping.shape.kind == RecordField::List)
+    if (!readInto(mapping.valueType, value) && isText && mapping.valueType.kind == RecordField::List)
         fail("a text in place of a list");
     mapping.field->write(row, value);
-    mapping.shape.type.destroy(value);
+    mapping.valueType.type.destroy(value);
 }
 
 Decoded decode(QByteArrayView bytes)

@@ -13,22 +13,22 @@ constexpr qint64 minInteger = -(1 << 28), maxInteger = (1 << 28) - 1;
 static QByteArray encodeText(const QString &text)
 {
     auto utf8 = text.toUtf8();
-    const auto isLong = [](char c) { return uchar(c) >= 0xf0; };
-    if (std::none_of(utf8.cbegin(), utf8.cend(), isLong))
+    const auto isFourByteStart = [](char c) { return uchar(c) >= 0xf0; };
+    if (std::none_of(utf8.cbegin(), utf8.cend(), isFourByteStart))
         return utf8;
-    QByteArray halves;
+    QByteArray encoded;
     for (qsizetype i = 0; i < utf8.size(); ++i) {
-        if (!isLong(utf8[i])) {
-            halves.append(utf8[i]);
+        if (!isFourByteStart(utf8[i])) {
+            encoded.append(utf8[i]);
             continue;
         }
         const char32_t character =
             (utf8[i] & 7) << 18 | (utf8[i + 1] & 63) << 12 | (utf8[i + 2] & 63) << 6 | (utf8[i + 3] & 63);
         i += 3;
-        for (const int half : {QChar::highSurrogate(character), QChar::lowSurrogate(character)})
-            halves.append(char(0xed)).append(char(0x80 | (half >> 6 & 63))).append(char(0x80 | (half & 63)));
+        for (const int surrogate : {QChar::highSurrogate(character), QChar::lowSurrogate(character)})
+            encoded.append(char(0xed)).append(char(0x80 | (surrogate >> 6 & 63))).append(char(0x80 | (surrogate & 63)));
     }
-    return halves;
+    return encoded;
 }
 
 ValueType::ValueType(const QMetaType &type)
@@ -139,29 +139,29 @@ void Writer::writeRecord(const RecordType &type, const void *row)
         known = classes.emplace(&type, WrittenClass{classCount++, {}}).first;
         writeU29(quint32(type.fields.size()) << 4 | 3);
         writeText(QString::fromLatin1(type.wireName));
-        const QVariant fresh(type.type);
+        const QVariant defaultRecord(type.type);
         for (const auto &field : type.fields) {
             writeText(QString::fromLatin1(field.name));
-            auto &shape = known->second.fields.emplace_back(field.type);
-            shape.isNeverNull = listFormat == Request && field.kind == RecordField::Text &&
-                                !field.value(fresh.constData()).toString().isNull();
+            auto &valueType = known->second.fields.emplace_back(field.type);
+            valueType.isNeverNull = listFormat == Request && field.kind == RecordField::Text &&
+                                    !field.value(defaultRecord.constData()).toString().isNull();
         }
     }
-    const auto &shapes = known->second.fields;
+    const auto &valueTypes = known->second.fields;
     for (qsizetype i = 0; i < type.fields.size(); ++i) {
-        void *memory = shapes[i].type.create();
+        void *memory = valueTypes[i].type.create();
         type.fields[i].read(row, memory);
-        writeValue(shapes[i], memory);
-        shapes[i].type.destroy(memory);
+        writeValue(valueTypes[i], memory);
+        valueTypes[i].type.destroy(memory);
     }
 }
 
-void Writer::writeValue(const ValueType &shape, const void *value)
+void Writer::writeValue(const ValueType &valueType, const void *value)
 {
-    switch (shape.kind) {
+    switch (valueType.kind) {
     case RecordField::Text: {
         const auto &string = *static_cast<const QString *>(value);
-        if (string.isNull() && !shape.isNeverNull)
+        if (string.isNull() && !valueType.isNeverNull)
             return writeMarker(Null);
         writeMarker(String);
         return writeText(string);
@@ -196,26 +196,27 @@ void Writer::writeValue(const ValueType &shape, const void *value)
         return;
     }
     case RecordField::Nested:
-        return writeRecord(*shape.record, value);
+        return writeRecord(*valueType.record, value);
     case RecordField::Part: {
-        const auto *inner = shape.part->get(value);
-        return inner ? writeRecord(*shape.record, inner) : writeMarker(Null);
+        const auto *inner = valueType.part->get(value);
+        return inner ? writeRecord(*valueType.record, inner) : writeMarker(Null);
     }
     case RecordField::List:
-        if (shape.record) {
-            const auto rows = shape.record->list.rows(value);
+        if (valueType.record) {
+            const auto rows = valueType.record->list.rows(value);
             beginList(rows.count);
             for (qsizetype row = 0; row < rows.count; ++row)
-                writeRecord(*shape.record, static_cast<const char *>(rows.first) + row * shape.record->type.sizeOf());
+                writeRecord(*valueType.record,
+                            static_cast<const char *>(rows.first) + row * valueType.record->type.sizeOf());
             return;
         }
         break;
     case RecordField::Any:
-        if (shape.isVariant)
+        if (valueType.isVariant)
             return writeVariant(*static_cast<const QVariant *>(value));
         break;
     }
-    const QVariant other(shape.type, value);
+    const QVariant other(valueType.type, value);
     if (other.metaType() == QMetaType::fromType<QVariantMap>()) {
         writeMap(*static_cast<const QVariantMap *>(value));
     } else if (other.canConvert<QVariantList>()) {

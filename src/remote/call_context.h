@@ -28,7 +28,7 @@ private:
     const BackgroundScope *const outer;
 };
 
-// Background calls whose failures are ignored.
+// While this object exists, remote calls are sent in the background, and their failures are ignored.
 struct IgnoreFailures : BackgroundScope
 {
     IgnoreFailures();
@@ -44,7 +44,7 @@ public:
     struct Action
     {
         Callback<Fault> failed{};
-        std::shared_ptr<void> token{}; // is released when no call of the action is pending any more
+        std::shared_ptr<void> token{}; // destroyed when no call of the action is pending any more
         std::shared_ptr<bool> hasChanged = std::make_shared<bool>(false); // set when a call that changes data is sent
     };
     explicit ActionScope(const Action &action);
@@ -59,7 +59,8 @@ private:
     const Action outer;
 };
 
-// Remembers the BackgroundScope and the ActionScope that are active when it is created.
+// Stores the BackgroundScope and the ActionScope that are active when it is created, so that later code can restore
+// them.
 class CallContext
 {
 public:
@@ -69,7 +70,7 @@ public:
         if (const auto *background = BackgroundScope::current())
             backgroundFailure = background->onFailure;
     }
-    // Restores both scopes during its lifetime.
+    // Restores both scopes while this object exists.
     class Scope
     {
     public:

@@ -20,7 +20,7 @@ QByteArray deflate(const QByteArray &data)
     return result.first(qsizetype(size));
 }
 
-// Returns an error, if any.
+// Uncompresses the data into `result`. Returns an error, or an empty text on success.
 QByteArray inflate(QByteArrayView data, Format format, QByteArray &result)
 {
     z_stream stream{};
@@ -30,10 +30,10 @@ QByteArray inflate(QByteArrayView data, Format format, QByteArray &result)
     stream.avail_in = uInt(data.size());
     int state = Z_OK;
     while (state == Z_OK && result.size() < maxUncompressedSize) {
-        const auto done = result.size();
-        result.resize(qMax<qsizetype>(4 * data.size(), 2 * done) + 64);
-        stream.next_out = reinterpret_cast<Bytef *>(result.data() + done);
-        stream.avail_out = uInt(result.size() - done);
+        const auto previousSize = result.size();
+        result.resize(qMax<qsizetype>(4 * data.size(), 2 * previousSize) + 64);
+        stream.next_out = reinterpret_cast<Bytef *>(result.data() + previousSize);
+        stream.avail_out = uInt(result.size() - previousSize);
         state = ::inflate(&stream, Z_NO_FLUSH);
         result.resize(result.size() - stream.avail_out);
     }

@@ -28,8 +28,8 @@ QByteArray writePacket(const QString &target, const QString &response, const QBy
 {
     QByteArray bytes;
     append<quint16>(bytes, 3); // version
-    append<quint16>(bytes, 0); // headers
-    append<quint16>(bytes, 1); // messages
+    append<quint16>(bytes, 0); // number of headers
+    append<quint16>(bytes, 1); // number of messages
     for (const auto &address : {target.toUtf8(), response.toUtf8()}) {
         append(bytes, quint16(address.size()));
         bytes.append(address);
@@ -54,13 +54,13 @@ struct PacketReader
         isDamaged |= size > bytes.size();
         if (isDamaged)
             return {};
-        const auto taken = bytes.first(size);
+        const auto result = bytes.first(size);
         bytes = bytes.sliced(size);
-        return taken;
+        return result;
     }
     QString readText() { return QString::fromUtf8(readBytes(readNumber<quint16>())); }
 
-    // Headers contain simple values, none of which is needed.
+    // Skips the value of a header. The program needs no headers.
     void skipValue()
     {
         switch (readNumber<quint8>()) {
@@ -103,7 +103,7 @@ QByteArray packRequest(const QVariant &message)
 
 QByteArray packReply(const Packet &request, const QVariant &resultOrError)
 {
-    const auto fill = [&](AcknowledgeMessage &reply) {
+    const auto fillHeader = [&](AcknowledgeMessage &reply) {
         reply.correlationId = value(request.message, "messageId").toString();
         reply.destination = value(request.message, "destination").toString();
         reply.messageId = newId();
@@ -115,12 +115,12 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
     const bool failed = resultOrError.metaType() == QMetaType::fromType<ErrorMessage>();
     if (failed) {
         auto reply = resultOrError.value<ErrorMessage>();
-        fill(reply);
+        fillHeader(reply);
         message.setValue(reply);
     } else {
         AcknowledgeMessage reply;
         reply.body = resultOrError;
-        fill(reply);
+        fillHeader(reply);
         message.setValue(reply);
     }
     return writePacket(request.response + QLatin1String(failed ? "/onStatus" : "/onResult"), QStringLiteral("null"),

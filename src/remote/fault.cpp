@@ -35,12 +35,13 @@ QString faultText(const Fault &fault)
     QString text;
     if (StringUtils::isNotEmpty(fault.faultString))
         text = fault.faultString;
-    if (StringUtils::isNotEmpty(fault.faultDetail) && !text.endsWith(fault.faultDetail)) // often part of the text
+    if (StringUtils::isNotEmpty(fault.faultDetail) &&
+        !text.endsWith(fault.faultDetail)) // the text often ends with the details
         text += (text.isEmpty() ? QString() : QStringLiteral("\n")) + fault.faultDetail;
     // Omits the code of a business fault, because its text is sufficient for the user.
     if (StringUtils::isNotEmpty(fault.faultCode) && (text.isEmpty() || fault.kind != Fault::Business))
         text += QLatin1String(" - ") + fault.faultCode;
-    // These are the endpoints of the group server and of the member server.
+    // The text may contain the address of the hotel group's server or of the member server.
     if (text.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
         return Language::text(QStringLiteral("zuv_groupserver_unable_connect"));
     if (text.indexOf(QLatin1String("dodurozuzo/messagebroker/amf")) > 0)

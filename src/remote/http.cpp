@@ -34,10 +34,10 @@ void deleteManagers() { qDeleteAll(qApp->findChildren<QNetworkAccessManager *>(Q
 
 QNetworkAccessManager *newManager()
 {
-    [[maybe_unused]] static const bool ends = (qAddPostRoutine(deleteManagers), true);
+    [[maybe_unused]] static const bool isRegistered = (qAddPostRoutine(deleteManagers), true);
     auto *manager = new QNetworkAccessManager(qApp);
     manager->setCookieJar(cookies());
-    cookies()->setParent(qApp); // all managers share it, but setCookieJar() has made this one its owner
+    cookies()->setParent(qApp); // setCookieJar() has made this manager the owner, but all managers share the cookies
     return manager;
 }
 
@@ -55,9 +55,9 @@ QNetworkReply *startRequest(const Options &options, const std::function<QNetwork
 {
     if (!options.ownConnection)
         return send(manager(options));
-    auto *own = newManager();
-    auto *reply = send(own);
-    QObject::connect(reply, &QObject::destroyed, own, &QObject::deleteLater);
+    auto *manager = newManager();
+    auto *reply = send(manager);
+    QObject::connect(reply, &QObject::destroyed, manager, &QObject::deleteLater);
     return reply;
 }
 
@@ -75,11 +75,11 @@ public:
     bool seek(qint64 position) override { return position == pos(); }
 
 protected:
-    qint64 readData(char *data, qint64 most) override
+    qint64 readData(char *data, qint64 maxSize) override
     {
-        const auto piece = QByteArrayView(body).sliced(pos(), qMin(most, size() - pos()));
-        std::copy(piece.begin(), piece.end(), data);
-        return piece.size();
+        const auto chunk = QByteArrayView(body).sliced(pos(), qMin(maxSize, size() - pos()));
+        std::copy(chunk.begin(), chunk.end(), data);
+        return chunk.size();
     }
     qint64 writeData(const char *, qint64) override { return -1; }
 
@@ -105,14 +105,14 @@ Transfer handleReply(QNetworkReply *reply, Done done, const Options &options, co
     });
     auto timedOut = std::make_shared<bool>(false);
     if (options.timeout.count() > 0) {
-        auto *limit = new QTimer(reply); // deleted with the reply, unlike the timer of QTimer::singleShot()
-        limit->setSingleShot(true);
-        limit->callOnTimeout(reply, [=] {
+        auto *timeoutTimer = new QTimer(reply); // deleted with the reply, unlike the timer of QTimer::singleShot()
+        timeoutTimer->setSingleShot(true);
+        timeoutTimer->callOnTimeout(reply, [=] {
             qCInfo(log).noquote().nospace() << "加载:" << address << " 超时";
             *timedOut = true;
             reply->abort();
         });
-        limit->start(options.timeout);
+        timeoutTimer->start(options.timeout);
     }
     if (const auto progress = options.progress) {
         const bool upload = reply->operation() == QNetworkAccessManager::PostOperation;
@@ -121,22 +121,22 @@ Transfer handleReply(QNetworkReply *reply, Done done, const Options &options, co
     }
     QObject::connect(reply, &QNetworkReply::finished, reply, [=] {
         reply->deleteLater();
-        Response answer;
-        answer.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-        answer.body = reply->isOpen() ? reply->readAll() : QByteArray();
-        answer.mayHaveArrived = !posted || posted->pos() > 0;
-        answer.timedOut = *timedOut;
-        answer.networkError = reply->error();
-        if (answer.networkError != QNetworkReply::NoError) {
+        Response response;
+        response.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+        response.body = reply->isOpen() ? reply->readAll() : QByteArray();
+        response.mayHaveArrived = !posted || posted->pos() > 0;
+        response.timedOut = *timedOut;
+        response.networkError = reply->error();
+        if (response.networkError != QNetworkReply::NoError) {
             // Qt's own text would contain the URL with its query.
             const auto reason = reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
-            answer.error = address + QLatin1String(": ") +
-                           (answer.timedOut        ? QStringLiteral("no answer in time")
-                            : answer.status >= 400 ? QStringLiteral("HTTP %1 %2").arg(answer.status).arg(reason)
-                                                   : reply->errorString());
-            qCWarning(log).noquote() << answer.error;
+            response.error = address + QLatin1String(": ") +
+                             (response.timedOut        ? QStringLiteral("no answer in time")
+                              : response.status >= 400 ? QStringLiteral("HTTP %1 %2").arg(response.status).arg(reason)
+                                                       : reply->errorString());
+            qCWarning(log).noquote() << response.error;
         }
-        done(answer);
+        done(response);
     });
     return reply;
 }

@@ -35,12 +35,12 @@ public:
         callAtEndpoint({}, arguments..., std::move(success), std::move(failure));
     }
 
-    // `both` handles success and failure, like the CompletionHandler of an action.
-    template <class Both>
-    requires requires(const Both &both) { both.failed(); }
-    void operator()(const Arguments &...arguments, const Both &both) const
+    // `completion` handles success and failure, like the CompletionHandler of an action.
+    template <class Completion>
+    requires requires(const Completion &completion) { completion.failed(); }
+    void operator()(const Arguments &...arguments, const Completion &completion) const
     {
-        callAtEndpoint({}, arguments..., Success(both), both.failed());
+        callAtEndpoint({}, arguments..., Success(completion), completion.failed());
     }
 
     void callAtEndpoint(const QString &endpoint, const Arguments &...arguments, Success success = {},

@@ -9,15 +9,15 @@ QString messageEndpoint, GROUP_URL, FACADE_TXT;
 
 namespace {
 
-QString current;
+QString currentEndpoint;
 QHash<QString, EndpointVO> facades;
 
 void readFacades()
 {
     facades.clear();
-    if (current.isEmpty())
+    if (currentEndpoint.isEmpty())
         return;
-    const auto tail = current.section(QStringLiteral("://"), 1).section(u'/', 2);
+    const auto endpointPath = currentEndpoint.section(QStringLiteral("://"), 1).section(u'/', 2);
     for (const auto &row : FACADE_TXT.split(u'\n')) {
         const auto line = row.trimmed();
         if (line.isEmpty() || line.startsWith(u'#'))
@@ -27,7 +27,7 @@ void readFacades()
         facade.destination = fields[0];
         if (fields.size() > 1)
             facade.endpoint =
-                fields[1].isEmpty() ? url.value() : fields[1] + (fields[1].endsWith(u'/') ? "" : "/") + tail;
+                fields[1].isEmpty() ? url.value() : fields[1] + (fields[1].endsWith(u'/') ? "" : "/") + endpointPath;
         const auto seconds = int(qBound(0.0, fields.value(2).trimmed().toDouble(), 1e6));
         if (seconds > 0)
             facade.requestTimeout = seconds;
@@ -37,17 +37,17 @@ void readFacades()
 
 } // namespace
 
-QString endpoint() { return current; }
+QString endpoint() { return currentEndpoint; }
 
 void setEndpoint(const QString &endpoint)
 {
-    if (endpoint == current)
+    if (endpoint == currentEndpoint)
         return;
-    current = endpoint;
+    currentEndpoint = endpoint;
     readFacades();
 }
 
-QString context() { return current.first(qMax(0, current.indexOf(QLatin1String("messagebroker")))); }
+QString context() { return currentEndpoint.first(qMax(0, currentEndpoint.indexOf(QLatin1String("messagebroker")))); }
 
 std::pair<QByteArray, QByteArray> languageURLRequestHeader()
 {

@@ -43,7 +43,7 @@ struct PendingCall
     bool isRetried = false;
     bool isFromLostSession = false; // was sent in a session that was lost and has been resumed
 
-    bool showsBusy() const { return !(call.options & (NoBusyMask | FireAndForget)); }
+    bool blocksWindow() const { return !(call.options & (NoBusyMask | FireAndForget)); }
     // Whether the call only reads data, so that it may be sent again. This is defined by its options, or without them
     // by the first word of the method's name.
     bool isReadOnly() const
@@ -57,18 +57,18 @@ struct PendingCall
     }
 };
 QHash<QString, std::shared_ptr<PendingCall>> pendingCalls; // by message id
-// Cancelled calls that the server may still execute, with the callbacks of notifyWhenEnded().
+// Cancelled calls that the server may still execute, with the callbacks that run when their connections are closed.
 QHash<QString, QList<Callback<>>> abandonedCalls;
 // Calls that are queued until the user has restored the session.
 QList<std::shared_ptr<PendingCall>> callsForNextSession;
 bool isSessionLost = false;
 
-void runLater(std::function<void()> answer)
+void callLater(std::function<void()> function)
 {
-    QMetaObject::invokeMethod(Service::dispatcher(), std::move(answer), Qt::QueuedConnection);
+    QMetaObject::invokeMethod(Service::dispatcher(), std::move(function), Qt::QueuedConnection);
 }
 
-Fault refusal(const RemoteCall &call)
+Fault noSessionFault(const RemoteCall &call)
 {
     Fault fault;
     fault.kind = Fault::NoSession;
@@ -103,15 +103,15 @@ Fault serverFault(const ErrorMessage &error)
     fault.faultCode = error.faultCode;
     fault.faultString = error.faultString;
     fault.faultDetail = error.faultDetail;
-    const bool isOfHotel = error.extendedData.value(QStringLiteral("from")) == QLatin1String("VY");
-    fault.kind = fault.isSessionLost() ? Fault::NoSession : isOfHotel ? Fault::Business : Fault::Server;
+    const bool isBusinessFault = error.extendedData.value(QStringLiteral("from")) == QLatin1String("VY");
+    fault.kind = fault.isSessionLost() ? Fault::NoSession : isBusinessFault ? Fault::Business : Fault::Server;
     fault.extendedData = error.extendedData;
     return fault;
 }
 
 void rejectCall(const RemoteCall &call)
 {
-    runLater([fault = refusal(call), failure = call.failure] { failure(fault); });
+    callLater([fault = noSessionFault(call), failure = call.failure] { failure(fault); });
 }
 
 bool queueForNextSession(const std::shared_ptr<PendingCall> &pending)
@@ -133,7 +133,7 @@ bool queueForNextSession(const std::shared_ptr<PendingCall> &pending)
     return true;
 }
 
-void fail(const std::shared_ptr<PendingCall> &pending, Fault fault)
+void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
 {
     fault.messageId = pending->message.messageId;
     fault.destination = pending->message.destination;
@@ -142,27 +142,27 @@ void fail(const std::shared_ptr<PendingCall> &pending, Fault fault)
     fault.isReadOnly = pending->isReadOnly() && !(pending->action.hasChanged && *pending->action.hasChanged);
     if (pending->call.options & FireAndForget)
         return;
-    const bool isOfAction = !pending->failureIsHandled && pending->action.failed && !pending->isReadOnly();
+    const bool isHandledByAction = !pending->failureIsHandled && pending->action.failed && !pending->isReadOnly();
     runCatchingErrors(
-        [&] { Q_EMIT Service::dispatcher()->serviceError(fault, !pending->failureIsHandled && !isOfAction); });
+        [&] { Q_EMIT Service::dispatcher()->serviceError(fault, !pending->failureIsHandled && !isHandledByAction); });
     if (!fault.isSessionLost() || !queueForNextSession(pending))
-        (isOfAction ? pending->action.failed : pending->call.failure)(fault);
+        (isHandledByAction ? pending->action.failed : pending->call.failure)(fault);
 }
 
 void handleReply(const QString &id, const Http::Response &http);
 
-void giveUp(const PendingCall &pending, const char *why)
+void abandonCall(const PendingCall &pending, const char *reason)
 {
     auto transfer = pending.transfer;
-    // If the call changes data, the server may finish it. But each of these calls occupies one of the few connections,
-    // so only three are allowed.
+    // If the call changes data, its connection stays open, so that the server can finish it. Qt allows only a few
+    // connections, so at most three calls may do this.
     if (pending.isReadOnly() || abandonedCalls.size() >= 3)
         transfer.abort();
     else
         abandonedCalls[pending.message.messageId];
     Http::Response timeout;
     timeout.timedOut = true;
-    timeout.error = QLatin1String(why);
+    timeout.error = QLatin1String(reason);
     handleReply(pending.message.messageId, timeout);
 }
 
@@ -170,24 +170,24 @@ void giveUp(const PendingCall &pending, const char *why)
 // small request in time. If it doesn't, the connection is broken, and the call fails without waiting for its timeout.
 void watchConnection(const std::shared_ptr<PendingCall> &pending, int attempt = 1)
 {
-    const auto awaitedCall = [call = std::weak_ptr(pending), transfer = pending->transfer] {
+    const auto findAwaitedCall = [call = std::weak_ptr(pending), transfer = pending->transfer] {
         const auto pending = call.lock();
         return pending && transfer.isAwaitingResponse() ? pending : nullptr;
     };
-    const auto checkReply = [awaitedCall, attempt](const Http::Response &answer) {
-        const auto pending = awaitedCall();
+    const auto checkReply = [findAwaitedCall, attempt](const Http::Response &answer) {
+        const auto pending = findAwaitedCall();
         if (!pending)
             return;
         // After eight checks, the request was probably lost. But if it was already repeated and blocks the window, the
         // user can decide how long to wait.
-        const bool mayBeLost = attempt >= 8 && !(pending->isRetried && pending->showsBusy());
+        const bool mayBeLost = attempt >= 8 && !(pending->isRetried && pending->blocksWindow());
         if (answer.status == 0 || mayBeLost)
-            giveUp(*pending, "no sign of an answer");
+            abandonCall(*pending, "no sign of an answer");
         else
             watchConnection(pending, attempt + 1);
     };
-    QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [awaitedCall, checkReply] {
-        if (const auto pending = awaitedCall())
+    QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [findAwaitedCall, checkReply] {
+        if (const auto pending = findAwaitedCall())
             Http::get(QUrl(pending->endpoint), {Service::dispatcher(), checkReply},
                       {.timeout = connectionCheckDelay, .ownConnection = true});
     });
@@ -220,7 +220,7 @@ void handleReply(const QString &id, const Http::Response &http)
                 post(repeated);
         });
     pendingCalls.remove(id);
-    const UserActionScope later(pending->userAction);
+    const UserActionScope userActionScope(pending->userAction);
     const auto type = pending->call.replyType;
     ErrorMessage expected;
     if (type.isValid())
@@ -255,16 +255,17 @@ void handleReply(const QString &id, const Http::Response &http)
     pending->busy.reset();
 
     const bool hasChanged = !pending->isReadOnly() && (!fault || fault->isReplyLost());
-    const QScopedValueRollback follows(isAfterWrite, pending->followsWrite || hasChanged);
+    const QScopedValueRollback afterWriteScope(isAfterWrite, pending->followsWrite || hasChanged);
     // If data was saved and only loading it again fails, the message must not say that saving has failed. Otherwise,
     // the user would repeat it.
     if (fault && !http && pending->isReadOnly())
-        // faultText() recognizes the group and member servers by their address.
+        // For other servers, the fault contains the address. By this address, faultText() recognizes the hotel group's
+        // server and the member server.
         fault =
             connectionFault(pending->followsWrite ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
                             pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
     if (fault)
-        return fail(pending, *fault);
+        return failCall(pending, *fault);
     const ActionScope action(pending->action.failed, pending->action.token);
     const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
     pending->call.success.call(&body);
@@ -283,11 +284,11 @@ QVariantMap headers(CallOptions options, const QString &endpoint)
     return headers;
 }
 
-void ask(const std::shared_ptr<PendingCall> &pending)
+void startCall(const std::shared_ptr<PendingCall> &pending)
 {
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(pending->call.destination);
     const auto &message = pending->message;
-    if (pending->showsBusy())
+    if (pending->blocksWindow())
         pending->busy = Service::showBusy();
     pending->packet = amf::packRequest(QVariant::fromValue(message));
     pending->timeout =
@@ -385,11 +386,11 @@ void Service::send(RemoteCall call)
         return;
     }
     if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
-        auto fault = refusal(pending->call);
+        auto fault = noSessionFault(pending->call);
         fault.faultDetail = QStringLiteral("SESSION_INVALID");
-        return runLater([pending, fault] { fail(pending, fault); });
+        return callLater([pending, fault] { failCall(pending, fault); });
     }
-    ask(pending);
+    startCall(pending);
 }
 
 void Service::endSession()
@@ -410,7 +411,7 @@ void Service::resumeSession()
         pending->isFromLostSession = true;
     for (const auto &pending : std::exchange(callsForNextSession, {}))
         if (pending->call.success || pending->call.failure) // the caller still exists
-            ask(pending);
+            startCall(pending);
 }
 
 void Service::clearChannelSet()
@@ -431,12 +432,12 @@ void Service::clearChannelSet()
     }
 }
 
-BusyToken Service::showBusy(const Callback<> &stopped)
+BusyToken Service::showBusy(const Callback<> &cancelled)
 {
     static int last = 0;
     const int number = ++last;
-    if (stopped)
-        cancelCallbacks.insert(number, stopped);
+    if (cancelled)
+        cancelCallbacks.insert(number, cancelled);
     if (++busyCalls == 1)
         Q_EMIT dispatcher()->busyStarted();
     // Callers test the token, so it must not be null.
@@ -451,17 +452,17 @@ BusyToken Service::showBusy(const Callback<> &stopped)
 bool Service::hasAwaitedCalls()
 {
     return !cancelCallbacks.isEmpty() || std::any_of(pendingCalls.begin(), pendingCalls.end(),
-                                                     [](const auto &pending) { return pending->showsBusy(); });
+                                                     [](const auto &pending) { return pending->blocksWindow(); });
 }
 
 void Service::cancelAwaitedCalls()
 {
-    for (const auto callbacks = std::exchange(cancelCallbacks, {}); const auto &stopped : callbacks)
-        stopped();
+    for (const auto callbacks = std::exchange(cancelCallbacks, {}); const auto &cancelled : callbacks)
+        cancelled();
     for (const auto &id : pendingCalls.keys())
-        if (const auto pending = pendingCalls.value(id); pending && pending->showsBusy()) {
+        if (const auto pending = pendingCalls.value(id); pending && pending->blocksWindow()) {
             pending->isRetried = true; // prevents an automatic retry
-            giveUp(*pending, "not awaited any longer");
+            abandonCall(*pending, "not awaited any longer");
         }
 }
 

@@ -124,28 +124,31 @@ public:
     static bool session_invalid;
     // Must be called after a logout. Calls that wait for the next session fail.
     static void endSession();
-    // Called when the session is lost, until the user has entered the password again. Meanwhile, calls that only read
-    // data are queued and sent by resumeSession(), so that no screen stays empty. All other calls fail.
+    // Must be called when the session is lost. Until the user has entered the password again, calls that only read data
+    // are queued, so that no screen stays empty. All other calls fail.
     static void suspendSession();
+    // Sends the queued calls.
     static void resumeSession();
     // The time when the user locked the workstation. Half an hour later, all calls fail as if the session had been
     // lost.
     static QDateTime lockTime;
 
-    // Clears the cookies, client ids and lock time of the current login. Its pending calls fail.
+    // Clears the cookies, client ids and lock time of the current login. Pending calls of this login fail.
     static void clearChannelSet();
 
-    // Blocks the window. `stopped` is called if the user cancels the wait.
-    [[nodiscard]] static BusyToken showBusy(const Callback<> &stopped = {});
-    // Whether calls are pending that block the window. cancelAwaitedCalls() makes them fail as if they had timed out.
+    // Blocks the window with the busy mask. `cancelled` is called if the user cancels the wait.
+    [[nodiscard]] static BusyToken showBusy(const Callback<> &cancelled = {});
+    // Whether pending calls block the window. The next function makes these calls fail as if they had timed out.
     static bool hasAwaitedCalls();
     static void cancelAwaitedCalls();
+    // Returns the number of tokens that block the window.
     static int num();
     // Calls `ended` when the connection of a cancelled call is closed. Until then, the server may still execute the
     // call.
     static void notifyWhenEnded(const QString &messageId, const Callback<> &ended);
 
-    // Set by the session. They return the user's data for the header "userDtoBytes" and the ids of the hotel.
+    // These functions are set by the login session (hotel/staff/session.cpp). They return the user's data for the
+    // header "userDtoBytes", and the ids of the hotel.
     static std::function<QString()> userHeaderText;
     static std::function<HotelIds()> hotelIds;
 
