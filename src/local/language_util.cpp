@@ -10,7 +10,7 @@
 
 namespace {
 
-const auto storeKey = QStringLiteral("language");
+const auto languageSettingKey = QStringLiteral("language");
 
 } // namespace
 
@@ -18,9 +18,9 @@ void LanguageUtil::initLocale()
 {
     LocaleFiles::setWorkstationPathResolver(
         [](const QString &name) { return ResourceUtil::getInstance().workstationPath(name); });
-    QString code = EncryptedLocalStoreUtil::getItem(storeKey);
+    QString code = EncryptedLocalStoreUtil::getItem(languageSettingKey);
     if (code.isEmpty())
-        EncryptedLocalStoreUtil::setItem(storeKey, code = QStringLiteral("zh_CN"));
+        EncryptedLocalStoreUtil::setItem(languageSettingKey, code = QStringLiteral("zh_CN"));
     Language::setLocale(code);
 }
 
@@ -38,7 +38,7 @@ void LanguageUtil::changeLocale(const QString &code)
 {
     if (code == Language::locale())
         return;
-    EncryptedLocalStoreUtil::setItem(storeKey, code);
+    EncryptedLocalStoreUtil::setItem(languageSettingKey, code);
     Language::setLocale(code);
 }
 

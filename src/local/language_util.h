@@ -18,7 +18,7 @@ QString localizedName(const QString &chinese, const QString &english);
 QList<Locale> getLocales();
 std::optional<Locale> getLocale(const QString &code);
 
-// Uses the texts of this hotel from now on. A workstation may serve several hotels, each with its own texts.
+// Loads the hotel's own texts. A workstation may serve several hotels, each with its own texts.
 void selectHotel(const QString &hotelCode);
 
 // Saves texts of a language and returns whether that succeeded. If it is the current language, the user interface is

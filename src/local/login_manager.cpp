@@ -64,15 +64,16 @@ void LoginManager::disableAutoLogin()
 
 QString currentHotelCode()
 {
-    if (const auto &given = LoginManager::getInstance(); given.isAuto)
-        return given.hotelCode;
+    if (const auto &commandLine = LoginManager::getInstance(); commandLine.isAuto)
+        return commandLine.hotelCode;
     using namespace EncryptedLocalStoreUtil;
-    const auto chosen = getItem(HOTEL_OR_GROUP_CODE);
+    const auto selectedCode = getItem(HOTEL_OR_GROUP_CODE);
     if (hasItem(HOTEL_OR_GROUP_CODE))
-        return chosen;
-    // No hotel is stored, for example because the file was damaged. Uses the hotel that was registered last.
+        return selectedCode;
+    // No hotel has been selected yet, or the file with the selection was damaged. Uses the hotel that was registered
+    // last.
     const auto hotels = EncryptedLocalStoreUtil::listRegisteredHotel();
-    return hotels.isEmpty() ? chosen : hotels.last().code;
+    return hotels.isEmpty() ? selectedCode : hotels.last().code;
 }
 
 std::optional<RegisterHotel> currentHotel()
@@ -82,14 +83,14 @@ std::optional<RegisterHotel> currentHotel()
     for (const auto &known : EncryptedLocalStoreUtil::listRegisteredHotel())
         if (!hotel && known.code == code)
             hotel = known;
-    const auto &given = LoginManager::getInstance();
-    if (given.isAuto && !code.isEmpty()) {
+    const auto &commandLine = LoginManager::getInstance();
+    if (commandLine.isAuto && !code.isEmpty()) {
         if (!hotel)
-            hotel = RegisterHotel{{}, given.hotelId.toDouble(), code, code};
-        if (!given.hotelDescript.isEmpty())
-            hotel->descript = given.hotelDescript;
-        if (!given.url.isEmpty())
-            hotel->url = given.url;
+            hotel = RegisterHotel{{}, commandLine.hotelId.toDouble(), code, code};
+        if (!commandLine.hotelDescript.isEmpty())
+            hotel->descript = commandLine.hotelDescript;
+        if (!commandLine.url.isEmpty())
+            hotel->url = commandLine.url;
     }
     return hotel;
 }

@@ -15,7 +15,8 @@ public:
     // Returns the options without the password.
     QStringList getArray() const;
     QString toString() const { return getArray().join(u' '); }
-    // Called after the automatic login, or if the user wants to log in with other data. The next login is done by hand.
+    // Must be called after the automatic login, or if the user wants to log in with other data. From then on, the user
+    // enters the user name and password in the login form.
     void disableAutoLogin();
 
     bool isAuto = false;

@@ -17,7 +17,7 @@ QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item,
 QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item,
                                            const QString &fallback = QStringLiteral("F"));
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
-// Returns only options for this program.
+// Omits options for other programs.
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
 // Returns an item of the catalog "interface", such as the address of a device gateway. The setting of this workstation
 // takes precedence over the hotel's. If neither is set, or both are "config", returns the fallback.

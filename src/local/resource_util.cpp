@@ -22,7 +22,7 @@ constexpr QLatin1String listingName{"resource.xml"};
 
 QString folder() { return storageFolder() + "/assets/" + folderName + '/'; }
 
-std::optional<ResourceUtil::ResourceList> parse(const QByteArray &text)
+std::optional<ResourceUtil::ResourceList> parseList(const QByteArray &text)
 {
     QXmlStreamReader xml(text);
     if (!xml.readNextStartElement())
@@ -50,7 +50,7 @@ std::optional<ResourceUtil::ResourceList> parse(const QByteArray &text)
     return xml.hasError() ? std::nullopt : std::optional(listing);
 }
 
-QByteArray write(const ResourceUtil::ResourceList &listing)
+QByteArray toXml(const ResourceUtil::ResourceList &listing)
 {
     QByteArray text;
     QXmlStreamWriter xml(&text);
@@ -98,7 +98,7 @@ ResourceUtil::ResourceUtil()
 {
     QFile file(folder() + listingName);
     if (file.open(QFile::ReadOnly))
-        localList = parse(file.readAll());
+        localList = parseList(file.readAll());
 }
 
 QString ResourceUtil::workstationPath(const QString &name) const
@@ -134,7 +134,7 @@ void ResourceUtil::check()
     qCInfo(log).noquote() << "Checking... URL:" << remoteResourceXmlUrl;
     Http::get(QUrl(remoteResourceXmlUrl),
               {this, latest([this](const Http::Response &answer) {
-                   const auto listing = answer ? parse(answer.body) : std::nullopt;
+                   const auto listing = answer ? parseList(answer.body) : std::nullopt;
                    if (!listing) {
                        qCInfo(log) << "Checking Fault";
                        Q_EMIT checkFault();
@@ -164,9 +164,9 @@ QString ResourceUtil::fileUrl(const ResourceFile &entry) const
     if (!address.contains("hotelCode="))
         return address;
     // The server generates this file separately for each hotel, under another path.
-    const QString from = '/' + folderName + '/';
-    if (const auto place = address.indexOf(from); place >= 0)
-        address.replace(place, from.size(), '/' + LoadConfig::varoContext + '/');
+    const QString commonFolder = '/' + folderName + '/';
+    if (const auto position = address.indexOf(commonFolder); position >= 0)
+        address.replace(position, commonFolder.size(), '/' + LoadConfig::varoContext + '/');
     return address + QString::fromLatin1(QUrl::toPercentEncoding(currentHotelCode()));
 }
 
@@ -209,15 +209,15 @@ void ResourceUtil::finishUpdate()
     available = false;
     // Files that the server no longer lists are deleted. Locale files are kept, because the hotel may have added its
     // own texts to them.
-    const auto holdsHotelTexts = [](const QString &name) {
+    const auto isLocaleFile = [](const QString &name) {
         const auto locales = LocaleFiles::locales();
         return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });
     };
     for (const auto &old : localList ? localList->files : QList<ResourceFile>())
-        if (!remoteList.find(old.name) && !(isForCurrentHotel() && holdsHotelTexts(old.name)))
+        if (!remoteList.find(old.name) && !(isForCurrentHotel() && isLocaleFile(old.name)))
             QFile::remove(workstationPath(old.name));
     localList = remoteList;
-    if (!save(folder() + listingName, write(remoteList)))
+    if (!save(folder() + listingName, toXml(remoteList)))
         qCWarning(log) << "The list of files can't be written";
     qCInfo(log) << "Updating Result";
     Q_EMIT updateResult();

@@ -6,14 +6,14 @@
 
 RECORDS(RegisterHotel, ListProvinceVO, ListCityVO, server_url)
 
-static Database &hotels()
+static Database &hotelDatabase()
 {
     auto &database = Database::of<RegisterHotel>();
     database.loadClass<RegisterHotel>();
     return database;
 }
 
-static std::optional<server_url> line(const QString &code)
+static std::optional<server_url> selectedLine(const QString &code)
 {
     const auto lines =
         Database::of<server_url>().select<server_url>("WHERE code = ? ORDER BY isSelected = 'T' DESC, id", {code});
@@ -26,52 +26,54 @@ void registerHotel(const QStringList &fields)
 {
     if (fields.size() != 5)
         return;
-    const auto id = hotels().value(QStringLiteral("SELECT min(id) FROM RegisterHotel WHERE code = ?"), {fields[0]});
+    const auto id =
+        hotelDatabase().value(QStringLiteral("SELECT min(id) FROM RegisterHotel WHERE code = ?"), {fields[0]});
     RegisterHotel hotel{{},       id.isValid() ? Num(id.toDouble()) : Num(), fields[0], fields[1], fields[2], fields[3],
                         fields[4]};
-    hotels().saveOrUpdate(hotel);
+    hotelDatabase().saveOrUpdate(hotel);
 }
 
 QList<RegisterHotel> listRegisteredHotel() { return listRegisteredHotelByAddr({}, {}); }
 
 QList<RegisterHotel> listRegisteredHotelByAddr(const QString &province, const QString &city)
 {
-    return hotels().select<RegisterHotel>(
+    return hotelDatabase().select<RegisterHotel>(
         "WHERE province IS ifnull(?, province) AND city IS ifnull(?, city) ORDER BY id", {province, city});
 }
 
 QList<ListProvinceVO> listProvince()
 {
-    return hotels().find<ListProvinceVO>(
+    return hotelDatabase().find<ListProvinceVO>(
         QStringLiteral("SELECT province FROM RegisterHotel GROUP BY province ORDER BY min(id)"));
 }
 
 QList<ListCityVO> listCity(const QString &province)
 {
-    return hotels().find<ListCityVO>(QStringLiteral("SELECT province, city FROM RegisterHotel WHERE province IS ? "
-                                                    "GROUP BY city ORDER BY min(id)"),
-                                     {province});
+    return hotelDatabase().find<ListCityVO>(
+        QStringLiteral("SELECT province, city FROM RegisterHotel WHERE province IS ? "
+                       "GROUP BY city ORDER BY min(id)"),
+        {province});
 }
 
 void setServerItem(const QString &code, const QString &url, Num speed)
 {
     if (code.isNull())
         return;
-    auto chosen = line(code).value_or(server_url{{}, {}, code});
-    chosen.url = url;
-    chosen.speed = speed;
-    chosen.isSys = chosen.isSelected = QStringLiteral("T");
+    auto serverLine = selectedLine(code).value_or(server_url{{}, {}, code});
+    serverLine.url = url;
+    serverLine.speed = speed;
+    serverLine.isSys = serverLine.isSelected = QStringLiteral("T");
     auto &database = Database::of<server_url>();
     database.transaction([&] {
         database.execute(QStringLiteral("UPDATE server_url SET isSelected = 'F' WHERE code = ?"), {code});
-        database.saveOrUpdate(chosen);
+        database.saveOrUpdate(serverLine);
     });
 }
 
 QString getServerItem(const QString &code)
 {
-    const auto chosen = line(code);
-    return chosen ? chosen->url : QStringLiteral("");
+    const auto serverLine = selectedLine(code);
+    return serverLine ? serverLine->url : QStringLiteral("");
 }
 
 } // namespace EncryptedLocalStoreUtil

@@ -48,7 +48,8 @@ struct server_url : Record
 
 // The hotels registered on this workstation, and their server lines.
 namespace EncryptedLocalStoreUtil {
-// `fields` must contain the code, description, province, city and URLs. Otherwise, nothing is registered.
+// Registers a hotel. `fields` must contain its code, description, province, city and URLs, in this order. Otherwise,
+// the function does nothing.
 void registerHotel(const QStringList &fields);
 QList<RegisterHotel> listRegisteredHotel();
 // A null province or city matches all.

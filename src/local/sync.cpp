@@ -22,28 +22,28 @@ namespace {
 using Progress = std::function<void(int percent)>;
 
 // Replaces all rows of a table, including those of other hotels. Skips invalid rows.
-void replaceRows(Database &database, const RecordType &type, QVariantList &rows, const std::function<void()> &stored)
+void replaceRows(Database &database, const RecordType &type, QVariantList &rows, const std::function<void()> &countRow)
 {
     const auto *order = type.field("listOrder");
     const auto *id = type.field("id");
     database.execute(QLatin1String("DELETE FROM ") + QLatin1String(type.name));
-    int refused = 0;
+    int skippedCount = 0;
     for (auto &row : rows) {
-        stored();
+        countRow();
         if (row.metaType() != type.type || !(id->value(row.constData()).value<Num>() > 0)) {
-            ++refused;
+            ++skippedCount;
             continue;
         }
-        bool number = true;
+        bool isNumber = true;
         if (order && order->kind == RecordField::Text)
             if (const QString text = order->value(row.constData()).toString(); !text.isEmpty())
-                text.toDouble(&number);
-        if (!number)
+                text.toDouble(&isNumber);
+        if (!isNumber)
             order->setValue(row.data(), QStringLiteral("0"));
         database.insert(type, row.data(), Database::Replace);
     }
-    if (refused)
-        qWarning().noquote() << refused << "rows left out of" << type.name;
+    if (skippedCount)
+        qWarning().noquote() << skippedCount << "rows left out of" << type.name;
 }
 
 const RecordType *findTable(const QString &entityName)
@@ -54,9 +54,10 @@ const RecordType *findTable(const QString &entityName)
     return nullptr;
 }
 
-QString unpack(const QByteArray &packed, QVariant &content, const QMetaType &expected)
+// Uncompresses and decodes a reply. Returns an error text, which is empty on success.
+QString unpack(const QByteArray &compressed, QVariant &content, const QMetaType &expected)
 {
-    const QByteArray bytes = SimpleBytesCompress::uncompress(packed);
+    const QByteArray bytes = SimpleBytesCompress::uncompress(compressed);
     const auto decoded = amf::decode(bytes);
     content = decoded.value;
     if (bytes.isEmpty() || !decoded.error.isEmpty() || content.metaType() != expected)
@@ -66,10 +67,10 @@ QString unpack(const QByteArray &packed, QVariant &content, const QMetaType &exp
 
 // Stores the tables of a reply. Returns an error text, which is empty on success. After an error, the database is
 // unchanged.
-QString storeTables(const QString &path, const QByteArray &packed, bool all, const Progress &progress)
+QString storeTables(const QString &path, const QByteArray &compressed, bool all, const Progress &progress)
 {
     QVariant content;
-    if (const QString error = unpack(packed, content, QMetaType::fromType<QVariantMap>()); !error.isEmpty())
+    if (const QString error = unpack(compressed, content, QMetaType::fromType<QVariantMap>()); !error.isEmpty())
         return error;
     auto tables = content.toMap();
     qsizetype total = 0, done = 0;
@@ -98,7 +99,7 @@ QString storeTables(const QString &path, const QByteArray &packed, bool all, con
             });
             auto stamp = tables.value(QLatin1String("time.") + entry.key());
             if (stamp.metaType() != QMetaType::fromType<CodeCache>())
-                continue; // without its time, the table is fetched again at the next synchronisation
+                continue; // without this time, the next synchronisation fetches the table again
             const auto &cache = *static_cast<const CodeCache *>(stamp.constData());
             database.execute("DELETE FROM CodeCache WHERE entityName = ? AND hotelGroupId = ? AND hotelId = ?",
                              {entry.key(), cache.hotelGroupId.toDouble(), cache.hotelId.toDouble()});
@@ -107,11 +108,11 @@ QString storeTables(const QString &path, const QByteArray &packed, bool all, con
     });
 }
 
-QString storeTable(const QString &path, const QByteArray &packed, const RecordType &type, const HotelIds &hotel,
+QString storeTable(const QString &path, const QByteArray &compressed, const RecordType &type, const HotelIds &hotel,
                    const QDateTime &modified)
 {
     QVariant content;
-    if (const QString error = unpack(packed, content, QMetaType::fromType<QVariantList>()); !error.isEmpty())
+    if (const QString error = unpack(compressed, content, QMetaType::fromType<QVariantList>()); !error.isEmpty())
         return error;
     auto rows = content.toList();
     Database database(path);
@@ -138,7 +139,7 @@ void runInBackground(const std::function<QString()> &work, const std::function<v
         [work, then, cache = CodeTableCache::instance(), action = UserAction::current()] {
             const QString error = work();
             QMetaObject::invokeMethod(cache, [error, then, action] {
-                const UserActionScope later(action);
+                const UserActionScope actionScope(action);
                 if (error.isEmpty())
                     CodeTableCache::invalidate();
                 then(error);
@@ -190,7 +191,7 @@ void SyncDBUtil::run()
     if (all)
         setItem(DB_BUILD_FLAG, "true"); // is reset when all tables are stored
 
-    const auto stored = [self = QPointer(this), all, lastTrain](const QString &error) {
+    const auto finish = [self = QPointer(this), all, lastTrain](const QString &error) {
         if (all && error.isEmpty()) {
             setItem(LAST_IS_TRAIN, lastTrain);
             setItem(DB_BUILD_FLAG, "false");
@@ -200,7 +201,7 @@ void SyncDBUtil::run()
         else if (self)
             Q_EMIT self->syncFailed(error + u'\n' + Language::text("synchronize_error"));
     };
-    const auto progressed = [self = QPointer(this)](int percent) {
+    const auto reportProgress = [self = QPointer(this)](int percent) {
         QMetaObject::invokeMethod(CodeTableCache::instance(), [self, percent] {
             if (self)
                 Q_EMIT self->progress(percent);
@@ -209,12 +210,12 @@ void SyncDBUtil::run()
     CodeCacheFacadeService::listCompressedCache(
         all ? QVariant() : QVariant(times),
         {this,
-         [=, path = database.path](const QByteArray &packed) {
-             runInBackground([=] { return storeTables(path, packed, all, progressed); }, stored);
+         [=, path = database.path](const QByteArray &compressed) {
+             runInBackground([=] { return storeTables(path, compressed, all, reportProgress); }, finish);
          }},
         {this, [this](const Fault &fault) {
-             // The usual message for a lost reply asks the user to check whether data was saved. That would be
-             // confusing here, because nothing is lost and the tables can be fetched again.
+             // The usual message for a lost reply asks the user to check whether data was saved. Here, nothing was to
+             // be saved, so the message only says that the server can't be reached.
              Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
          }});
 }
@@ -228,7 +229,7 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
     if (!type || stamp == timestamps.end() || modifyDatetime <= stamp->modifyDatetime)
         return false;
 
-    const auto stored = [](const QString &error) {
+    const auto finish = [](const QString &error) {
         if (!error.isEmpty()) {
             qWarning().noquote() << error;
             setItem(DB_BUILD_FLAG, "true"); // the next run fetches all tables
@@ -237,10 +238,10 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
     CodeCacheFacadeService::findCompressedCache(
         {}, entityName,
         {CodeTableCache::instance(),
-         [=, path = Database::getInstance().path](const QByteArray &packed) {
-             runInBackground([=] { return storeTable(path, packed, *type, hotel, modifyDatetime); }, stored);
+         [=, path = Database::getInstance().path](const QByteArray &compressed) {
+             runInBackground([=] { return storeTable(path, compressed, *type, hotel, modifyDatetime); }, finish);
          }},
-        {CodeTableCache::instance(), [=](const Fault &fault) { stored(faultText(fault)); }});
+        {CodeTableCache::instance(), [=](const Fault &fault) { finish(faultText(fault)); }});
     return true;
 }
 

@@ -18,12 +18,12 @@ public:
     // Called when the server has announced that a table was changed. If the local copy is older, fetches the table and
     // returns true.
     bool asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime);
-    // Clears the cached rows if another instance on this workstation has stored new ones in the database.
+    // Clears the cached rows if another instance of the program on this workstation has updated the database.
     static void reloadIfChanged();
 
 Q_SIGNALS:
     void progress(int percent);
     void syncSuccess();
-    // The old tables remain usable.
+    // The program can go on with the old tables.
     void syncFailed(const QString &message);
 };

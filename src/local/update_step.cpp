@@ -2,11 +2,11 @@
 
 #include <QRegularExpression>
 
-QString resolveUrl(const QString &address, const QString &file)
+QString resolveUrl(const QString &address, const QString &fileUrl)
 {
     const bool absolute =
         address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
-    return absolute || address.isEmpty() ? address : file.left(file.lastIndexOf(u'/') + 1) + address;
+    return absolute || address.isEmpty() ? address : fileUrl.left(fileUrl.lastIndexOf(u'/') + 1) + address;
 }
 
 bool isPlainFileName(const QString &name)

@@ -2,18 +2,20 @@
 
 #include <QObject>
 
-// Updates one thing from the server: the program, its resource files or the hotel's own texts.
+// Base class for updates from the server. There is one for the program, for its resource files and for the hotel's own
+// texts.
 class UpdateStep : public QObject
 {
     Q_OBJECT
 
 public:
+    // Asks the server for an update, and emits checkResult() or checkFault().
     virtual void check() = 0;
     // Downloads the update that check() found.
     virtual void update() = 0;
 
-    bool available = false;
-    bool force = false; // the user can't log in without this update
+    bool available = false; // the last check() has found an update
+    bool force = false;     // the user can't log in without this update
 
 Q_SIGNALS:
     void checkResult();
@@ -23,7 +25,8 @@ Q_SIGNALS:
     void updateFault();
 };
 
-// Returns the absolute URL for an address in a file. The address may be relative to the file's own URL.
-QString resolveUrl(const QString &address, const QString &file);
+// Returns the absolute URL for an address that a downloaded file contains. The address may be relative to the file's
+// URL.
+QString resolveUrl(const QString &address, const QString &fileUrl);
 // Returns false if the name contains a path, so that a downloaded file can't be written outside its folder.
 bool isPlainFileName(const QString &name);

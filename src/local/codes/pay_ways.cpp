@@ -69,14 +69,14 @@ void setStages(PayWay &way, const QList<CodeTransaction> &codes, const StagedPay
         else if (stage == QLatin1Char(kind.out))
             way.outTa = code;
     }
-    const auto any = way.preTa ? way.preTa : way.inTa;
+    const auto fallback = way.preTa ? way.preTa : way.inTa;
     for (auto *stage : {&way.preTa, &way.inTa, &way.outTa})
         if (!*stage)
-            *stage = any;
+            *stage = fallback;
 }
 
 template <class Test>
-void setFirst(PayWay &way, const QList<CodeTransaction> &codes, Test test)
+void setFirstMatch(PayWay &way, const QList<CodeTransaction> &codes, Test test)
 {
     const auto found = std::find_if(codes.begin(), codes.end(), test);
     if (found != codes.end())
@@ -87,13 +87,13 @@ void setFirst(PayWay &way, const QList<CodeTransaction> &codes, Test test)
 // separated by ",". In this example, only the users ANN and BOB may use the code 9001.
 QStringList codesReservedForOthers()
 {
-    static const QRegularExpression form("^[^{]*\\{([^:}]+):([^:}]+)\\}");
+    static const QRegularExpression entryPattern("^[^{]*\\{([^:}]+):([^:}]+)\\}");
     // Finds the user's code only as a whole word. The separator between the users may be any character.
-    const QRegularExpression user("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(localUser().code) +
-                                  "(?![\\p{L}\\p{N}])");
+    const QRegularExpression userPattern("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(localUser().code) +
+                                         "(?![\\p{L}\\p{N}])");
     QStringList codes;
     for (const auto &entry : getSysOptionByCatalogItem("account", "payTaCodeControl").split(u','))
-        if (const auto match = form.match(entry); match.hasMatch() && !match.captured(2).contains(user))
+        if (const auto match = entryPattern.match(entry); match.hasMatch() && !match.captured(2).contains(userPattern))
             codes.append(match.captured(1));
     return codes;
 }
@@ -169,7 +169,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
             ways.append(way);
     };
     const auto staged = [&](const StagedPayment &kind) { return [&](PayWay &way) { setStages(way, codes, kind); }; };
-    const auto first = [&](auto test) { return [&codes, test](PayWay &way) { setFirst(way, codes, test); }; };
+    const auto first = [&](auto test) { return [&codes, test](PayWay &way) { setFirstMatch(way, codes, test); }; };
 
     add("now_money", filter.normal, staged(cash));
     add("bank_card", filter.normal, staged(bankCard));
@@ -181,7 +181,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     add("check_bill", filter.normal, staged(cheque));
     add("fy_shua_card_pay", includesTerminal(filter), first(isTerminal));
     add("vip_user_saving_card", includesMemberCards(filter), [&](PayWay &way) {
-        setFirst(way, codes, isMember);
+        setFirstMatch(way, codes, isMember);
         way.outTa.reset();
     });
     add("AR_hanging_off", filter.receivables, first(isReceivable));
@@ -201,7 +201,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
                 setStages(way, all, category.flag == u'A' ? cash : cheque);
         } else if (category.flag == u'J') {
             if (filter.receivables)
-                setFirst(way, all, isReceivable);
+                setFirstMatch(way, all, isReceivable);
         } else {
             way.flag = QString();
             for (const auto &code : single)

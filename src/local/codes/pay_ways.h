@@ -10,18 +10,18 @@ namespace LocalDBUtil {
 struct PaymentFilter
 {
     bool preAuth = true;
-    bool terminal = false; // the bank-card terminal, if the hotel uses one
+    bool terminal = false; // payments at the card terminal, if the hotel uses one
     bool members = false;  // stored value and points
     bool receivables = false;
     bool normal = true; // cash, bank card, cheque and internal transfer; if false, only payments by card are included
     bool beforeCheckoutOnly = false; // excludes payments that are only allowed at check-out
     QString scope = QStringLiteral("FAP");
-    bool tba = false;
+    bool tba = false; // payments of the posting category "TBA"
     bool scanPay = true;
 };
 
-// Returns false for pre-authorisations, and for the cash code that is used at check-out. With the latter, money may
-// also be paid back to the guest.
+// Whether the hotel receives money at once. Returns false for pre-authorisations, and for the cash code that is used at
+// check-out, because this code is also used to pay money back to the guest.
 bool isImmediatePayment(const CodeTransaction &code);
 // Hotels may have different codes for cash and cheques before arrival, during the stay and at departure. Returns "cash"
 // or "cheque" for such a code, otherwise an empty text.

@@ -15,7 +15,7 @@ enum class PaymentKind {
     ReceivableAccount,      // charged to a receivable account
     UnsupportedReceivable,  // also charged to a receivable account, but this program doesn't offer it
     Folio,                  // charged to another folio
-    Tba,                    // offered only if PaymentFilter::tba is set
+    Tba,                    // of the posting category "TBA", which is only offered if PaymentFilter::tba is set
     Refund,                 // posted as a negative amount
 };
 PaymentKind kindOf(const CodeTransaction &code);

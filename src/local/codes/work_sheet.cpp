@@ -15,8 +15,8 @@ QList<const RecordType *> workSheetTables()
 // Returns the statuses or buttons that are assigned to a sheet. If there are none, returns `all`, which are those of
 // the top sheet.
 template <class Row, class Choice>
-static QList<Row> chosen(const WorkSheet &sheet, const QList<Row> &all, Num Choice::*id,
-                         const std::function<void(Row &, const Choice &)> &adapt)
+static QList<Row> assignedRows(const WorkSheet &sheet, const QList<Row> &all, Num Choice::*id,
+                               const std::function<void(Row &, const Choice &)> &adapt)
 {
     const auto choices = CodeTableCache::rows<Choice>("workSheetId = ?", {sheet.id.toDouble()});
     if (choices.isEmpty())
@@ -35,30 +35,31 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
 {
     if (localUser().isGroupLogin)
         return {};
-    const bool known =
+    const bool isKnownModule =
         codeRow<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode}).has_value();
-    const auto top = codeRow<WorkSheet>("parentId IS NULL AND moduCode = ? AND winName = ?",
-                                        {known ? moduleCode.trimmed() : QStringLiteral("00"), winName.trimmed()});
-    if (!top)
+    const auto topSheet =
+        codeRow<WorkSheet>("parentId IS NULL AND moduCode = ? AND winName = ?",
+                           {isKnownModule ? moduleCode.trimmed() : QStringLiteral("00"), winName.trimmed()});
+    if (!topSheet)
         return QList<WorkSheetDto>();
 
-    const QVariantList id{top->id.toDouble()};
+    const QVariantList id{topSheet->id.toDouble()};
     const auto statuses = CodeTableCache::rows<WorkStatus>("workSheetId = ? ORDER BY listOrder", id);
     const auto buttons = CodeTableCache::rows<WorkBtn>("workSheetId = ? AND isHalt = 'F' ORDER BY listOrder", id);
-    const auto parts = CodeTableCache::rows<WorkSheet>("parentId = ? ORDER BY listOrder", id);
+    const auto subSheets = CodeTableCache::rows<WorkSheet>("parentId = ? ORDER BY listOrder", id);
     QList<WorkSheetDto> sheets;
-    for (const auto &sheet : parts.isEmpty() ? QList{*top} : parts) {
-        auto &shown = sheets.emplaceBack();
-        copyFields(sheet, shown);
+    for (const auto &sheet : subSheets.isEmpty() ? QList{*topSheet} : subSheets) {
+        auto &dto = sheets.emplaceBack();
+        copyFields(sheet, dto);
         if (!(sheet.sysListMetaIdShow > 0))
-            shown.sysListMetaIdShow = top->sysListMetaIdShow.toString();
-        shown.workStatuses = parts.isEmpty() ? statuses
-                                             : chosen<WorkStatus, WorkSheetStatusCfg>(
-                                                   sheet, statuses, &WorkSheetStatusCfg::workStatusId,
-                                                   [](auto &row, auto &choice) { row.isDefault = choice.isDefault; });
-        shown.workBtns = parts.isEmpty() ? buttons
-                                         : chosen<WorkBtn, WorkSheetBtnCfg>(sheet, buttons, &WorkSheetBtnCfg::workBtnId,
-                                                                            [](auto &, auto &) {});
+            dto.sysListMetaIdShow = topSheet->sysListMetaIdShow.toString();
+        dto.workStatuses = subSheets.isEmpty() ? statuses
+                                               : assignedRows<WorkStatus, WorkSheetStatusCfg>(
+                                                     sheet, statuses, &WorkSheetStatusCfg::workStatusId,
+                                                     [](auto &row, auto &choice) { row.isDefault = choice.isDefault; });
+        dto.workBtns = subSheets.isEmpty() ? buttons
+                                           : assignedRows<WorkBtn, WorkSheetBtnCfg>(
+                                                 sheet, buttons, &WorkSheetBtnCfg::workBtnId, [](auto &, auto &) {});
     }
     return sheets;
 }

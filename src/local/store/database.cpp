@@ -102,21 +102,21 @@ QString Database::attempt(const std::function<void()> &work)
 
 QString Database::transaction(const std::function<void()> &work)
 {
-    const bool inner = file && !sqlite3_get_autocommit(file);
-    bool begun = false;
-    const auto undo = qScopeGuard([&] {
-        if (begun)
-            sqlite3_exec(file, inner ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr, nullptr,
+    const bool isNested = file && !sqlite3_get_autocommit(file);
+    bool hasBegun = false;
+    const auto rollBack = qScopeGuard([&] {
+        if (hasBegun)
+            sqlite3_exec(file, isNested ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr, nullptr,
                          nullptr);
     });
     return attempt([&] {
-        execute(inner ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
-        begun = firstError->isEmpty();
-        if (!begun)
+        execute(isNested ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
+        hasBegun = firstError->isEmpty();
+        if (!hasBegun)
             return;
         work();
-        execute(inner ? QStringLiteral("RELEASE inner_work") : QStringLiteral("COMMIT"));
-        begun = !firstError->isEmpty();
+        execute(isNested ? QStringLiteral("RELEASE inner_work") : QStringLiteral("COMMIT"));
+        hasBegun = !firstError->isEmpty();
     });
 }
 
@@ -253,7 +253,7 @@ const Database::Table *Database::table(const RecordType &type)
         return nullptr;
     }
     // Returns the statements that create missing tables, columns and indexes.
-    const auto missing = [&] {
+    const auto findMissingStatements = [&] {
         QSet<QString> present;
         for (const auto &row : rows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
                                                    "UNION ALL SELECT name FROM pragma_index_list(?1)"),
@@ -276,7 +276,7 @@ const Database::Table *Database::table(const RecordType &type)
         }
         return statements;
     };
-    auto statements = missing();
+    auto statements = findMissingStatements();
     if (!file)
         return nullptr;
     for (int attempts = 0; !statements.isEmpty(); ++attempts) {
@@ -288,7 +288,7 @@ const Database::Table *Database::table(const RecordType &type)
             break;
         // Another instance of the program may have created the table at the same time. Only tries again if something
         // was created.
-        const auto remaining = missing();
+        const auto remaining = findMissingStatements();
         if (attempts > 2 || remaining == statements) {
             fail(error);
             return nullptr;
@@ -310,18 +310,18 @@ void Database::drop(const RecordType &type)
     tables.erase(&type);
 }
 
-int Database::insert(const RecordType &type, void *record, OnConflict existing)
+int Database::insert(const RecordType &type, void *record, OnConflict onConflict)
 {
     const auto *table = this->table(type);
     auto *statement =
-        table ? prepare((existing == Replace ? QLatin1String("REPLACE") : QLatin1String("INSERT")) + table->insert)
+        table ? prepare((onConflict == Replace ? QLatin1String("REPLACE") : QLatin1String("INSERT")) + table->insert)
               : nullptr;
     if (!statement)
         return 0;
-    int place = 0;
+    int parameter = 0;
     for (const auto &field : type.fields)
         if (&field != table->id || !table->hasAutoId)
-            SqlValues::bind(statement, ++place, field, record);
+            SqlValues::bind(statement, ++parameter, field, record);
     const int changed = run(statement);
     if (changed && table->hasAutoId)
         table->id->setValue(record, qint64(sqlite3_last_insert_rowid(file)));
@@ -334,11 +334,11 @@ int Database::update(const RecordType &type, const void *record)
     auto *statement = table ? prepare(table->update) : nullptr;
     if (!statement)
         return 0;
-    int place = 0;
+    int parameter = 0;
     for (const auto &field : type.fields)
         if (&field != table->id)
-            SqlValues::bind(statement, ++place, field, record);
-    SqlValues::bind(statement, ++place, *table->id, record);
+            SqlValues::bind(statement, ++parameter, field, record);
+    SqlValues::bind(statement, ++parameter, *table->id, record);
     return run(statement);
 }
 

@@ -106,7 +106,7 @@ public:
     }
 
     enum OnConflict { Reject, Replace };
-    int insert(const RecordType &type, void *record, OnConflict existing = Reject);
+    int insert(const RecordType &type, void *record, OnConflict onConflict = Reject);
     int update(const RecordType &type, const void *record);
     int saveOrUpdate(const RecordType &type, void *record);
     int remove(const RecordType &type, const void *record);

@@ -39,7 +39,7 @@ QByteArray readKey()
 }
 
 // AES-256-GCM, which also detects modified data. Encrypts if the tag is empty, otherwise decrypts.
-QByteArray run(const QByteArray &nonce, const QByteArray &input, QByteArray &tag)
+QByteArray encryptOrDecrypt(const QByteArray &nonce, const QByteArray &input, QByteArray &tag)
 {
     const auto key = readKey();
     const bool encrypts = tag.isEmpty();
@@ -68,7 +68,7 @@ QByteArray Encryption::encrypt(const QByteArray &plain)
 {
     const auto nonce = randomBytes(nonceSize);
     QByteArray tag;
-    const auto content = run(nonce, plain, tag);
+    const auto content = encryptOrDecrypt(nonce, plain, tag);
     return content.isEmpty() ? QByteArray() : nonce + tag + content;
 }
 
@@ -77,6 +77,6 @@ std::optional<QByteArray> Encryption::decrypt(const QByteArray &sealed)
     if (sealed.size() <= nonceSize + tagSize)
         return {};
     auto tag = sealed.mid(nonceSize, tagSize);
-    const auto plain = run(sealed.left(nonceSize), sealed.mid(nonceSize + tagSize), tag);
+    const auto plain = encryptOrDecrypt(sealed.left(nonceSize), sealed.mid(nonceSize + tagSize), tag);
     return plain.isEmpty() ? std::nullopt : std::optional(plain);
 }

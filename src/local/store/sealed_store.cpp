@@ -37,7 +37,7 @@ Database &store()
     return database;
 }
 
-using Place = std::pair<QString, QString>; // owner and key
+using OwnerAndKey = std::pair<QString, QString>;
 
 // A change that couldn't be written to the file yet. If `value` is invalid, the stored value will be deleted.
 struct PendingWrite
@@ -48,25 +48,25 @@ struct PendingWrite
     int replacedId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingWrite>> pendingWrites;
-// A value gets a version number when it is saved. If it can only be written to the file later, versions() still returns
-// this number, since the value hasn't changed.
+// A value that could only be written to the file after a retry. versions() still returns the version number from before
+// the retry, since the value hasn't changed.
 struct DelayedWrite
 {
     int id, version;
 };
-QHash<Place, DelayedWrite> delayedWrites;
+QHash<OwnerAndKey, DelayedWrite> delayedWrites;
 
-QSet<Place> claimed; // values that this instance has reserved
+QSet<OwnerAndKey> claimedValues; // values that this instance has reserved
 
 // Stores the process id in the row, so that other instances know that the value is reserved.
-void mark(const QString &owner, const QString &key, qint64 pid)
+void storeProcessId(const QString &owner, const QString &key, qint64 pid)
 {
     store().attempt([&] {
         store().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {pid, owner, key});
     });
 }
 
-int idOf(const QString &owner, const QString &key)
+int findRowId(const QString &owner, const QString &key)
 {
     return store().value("SELECT id FROM KeptWork WHERE owner = ? AND key = ?", {owner, key}).toInt();
 }
@@ -78,7 +78,7 @@ QString write(const QString &owner, const QString &key, const QByteArray &conten
     kept.owner = owner;
     kept.key = key;
     kept.until = until;
-    kept.program = claimed.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
+    kept.program = claimedValues.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
     kept.content = content.isEmpty() ? content : Encryption::encrypt(content);
     if (kept.content.isEmpty() != content.isEmpty())
         return QStringLiteral("no key to seal with");
@@ -100,25 +100,25 @@ QString write(const QString &owner, const QString &key, const QByteArray &conten
 
 void retryPendingWrites()
 {
-    QMap<int, Place> places; // the oldest first
+    QMap<int, OwnerAndKey> retryOrder; // the oldest first
     for (auto owner = pendingWrites.cbegin(); owner != pendingWrites.cend(); ++owner)
         for (auto pending = owner->cbegin(); pending != owner->cend(); ++pending)
-            places.insert(-pending->version, {owner.key(), pending.key()});
-    for (const auto &place : std::as_const(places)) {
-        const auto &[owner, key] = place;
+            retryOrder.insert(-pending->version, {owner.key(), pending.key()});
+    for (const auto &ownerAndKey : std::as_const(retryOrder)) {
+        const auto &[owner, key] = ownerAndKey;
         const auto [value, until, version, replaced] = pendingWrites[owner][key];
-        if (idOf(owner, key) != replaced) // another instance has stored a newer value
+        if (findRowId(owner, key) != replaced) // another instance has stored a newer value
             pendingWrites[owner].remove(key);
         else if (write(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until).isEmpty() &&
                  value.isValid())
-            delayedWrites.insert(place, {idOf(owner, key), version});
+            delayedWrites.insert(ownerAndKey, {findRowId(owner, key), version});
     }
 }
 
 void queueWrite(const QString &owner, const QString &key, const QVariant &value, const QDateTime &until = {})
 {
     static int version = 0;
-    pendingWrites[owner][key] = {value, until, --version, idOf(owner, key)};
+    pendingWrites[owner][key] = {value, until, --version, findRowId(owner, key)};
     static QTimer *retryTimer = nullptr;
     if (!retryTimer) {
         retryTimer = new QTimer(QCoreApplication::instance());
@@ -152,13 +152,13 @@ void SealedStore::save(const QString &owner, const QString &key, const QVariant 
 {
     const auto content = amf::encode(value);
     const auto error = write(owner, key, content, until);
-    static bool isTold = false;
+    static bool isUserInformed = false;
     if (error.isEmpty()) {
-        isTold = false;
+        isUserInformed = false;
         return;
     }
     queueWrite(owner, key, amf::decode(content).value, until);
-    if (std::exchange(isTold, true))
+    if (std::exchange(isUserInformed, true))
         return;
     qWarning().noquote() << "Work isn't kept:" << error;
     runCatchingErrors([&] { throw std::runtime_error(Language::text("work_not_written").toStdString()); });
@@ -176,9 +176,9 @@ void SealedStore::removeAll(const QString &owner)
         remove(owner, key);
 }
 
-void SealedStore::changeOwner(const QString &owner, const QString &to)
+void SealedStore::changeOwner(const QString &owner, const QString &newOwner)
 {
-    store().attempt([&] { store().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {to, owner}); });
+    store().attempt([&] { store().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {newOwner, owner}); });
 }
 
 QVariantList SealedStore::loadAll(const QString &owner)
@@ -217,7 +217,7 @@ QHash<QString, int> SealedStore::versions(const QString &owner)
 bool SealedStore::isClaimed(const QString &owner, const QString &key)
 {
     const auto other = store().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
-    return claimed.contains({owner, key}) ||
+    return claimedValues.contains({owner, key}) ||
            (other.toLongLong() != QCoreApplication::applicationPid() && isMivoProcess(other.toLongLong()));
 }
 
@@ -230,8 +230,8 @@ SealedStore::Claim::Claim(const QString &owner, const QString &key)
     : owner(owner)
     , key(key)
 {
-    claimed.insert({owner, key});
-    mark(owner, key, QCoreApplication::applicationPid());
+    claimedValues.insert({owner, key});
+    storeProcessId(owner, key, QCoreApplication::applicationPid());
 }
 
 void SealedStore::Claim::release()
@@ -239,8 +239,8 @@ void SealedStore::Claim::release()
     // When the program exits, this isn't necessary: reservations of a process that has ended are ignored.
     if (std::exchange(isReleased, true) || !QCoreApplication::instance())
         return;
-    claimed.remove({owner, key});
-    mark(owner, key, 0);
+    claimedValues.remove({owner, key});
+    storeProcessId(owner, key, 0);
 }
 
 #include "sealed_store.moc"

@@ -18,7 +18,7 @@ void save(const QString &owner, const QString &key, const QVariant &value, const
 inline std::chrono::milliseconds retryInterval{60000};
 void remove(const QString &owner, const QString &key);
 void removeAll(const QString &owner);
-void changeOwner(const QString &owner, const QString &to);
+void changeOwner(const QString &owner, const QString &newOwner);
 // Returns the values of an owner, the latest first.
 QVariantList loadAll(const QString &owner);
 QVariant load(const QString &owner, const QString &key);

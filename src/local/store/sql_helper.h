@@ -33,7 +33,8 @@ public:
     void setFirstResult(int row) { first = row < -1 ? first : row; }
     QString getSQL() const;
 
-    bool nesting = false; // whether getCountSQL() counts the rows of the statement
+    // If true, getCountSQL() returns a statement that counts the rows. Otherwise, it returns the statement itself.
+    bool nesting = false;
     QString getCountSQL() const;
 
 private:

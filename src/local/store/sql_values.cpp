@@ -29,7 +29,7 @@ void bindBytes(sqlite3_stmt *statement, int place, const QByteArray &bytes)
         sqlite3_bind_blob64(statement, place, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
 }
 
-QString text(sqlite3_stmt *statement, int column)
+QString readText(sqlite3_stmt *statement, int column)
 {
     const auto *utf8 = reinterpret_cast<const char *>(sqlite3_column_text(statement, column));
     return QString::fromUtf8(utf8, sqlite3_column_bytes(statement, column));
@@ -123,7 +123,7 @@ QVariant SqlValues::read(sqlite3_stmt *statement, int column)
     case SQLITE_FLOAT:
         return sqlite3_column_double(statement, column);
     case SQLITE_TEXT:
-        return text(statement, column);
+        return readText(statement, column);
     case SQLITE_BLOB:
         return bytes(statement, column);
     default:
@@ -133,15 +133,15 @@ QVariant SqlValues::read(sqlite3_stmt *statement, int column)
 
 void SqlValues::read(sqlite3_stmt *statement, int column, const RecordField &field, void *record)
 {
-    const bool missing = sqlite3_column_type(statement, column) == SQLITE_NULL;
+    const bool isNull = sqlite3_column_type(statement, column) == SQLITE_NULL;
     const auto write = [&](auto value) {
-        if (missing)
+        if (isNull)
             value = {};
         field.write(record, &value);
     };
     switch (field.kind) {
     case RecordField::Text:
-        return write(text(statement, column));
+        return write(readText(statement, column));
     case RecordField::Real:
         return write(Num(sqlite3_column_double(statement, column)));
     case RecordField::Amount:
@@ -153,9 +153,9 @@ void SqlValues::read(sqlite3_stmt *statement, int column, const RecordField &fie
     case RecordField::Flag:
         return write(sqlite3_column_int(statement, column) != 0);
     case RecordField::Date:
-        return write(missing ? QDateTime() : date(statement, column));
+        return write(isNull ? QDateTime() : date(statement, column));
     case RecordField::Bytes:
-        return write(missing ? QByteArray() : bytes(statement, column));
+        return write(isNull ? QByteArray() : bytes(statement, column));
     default:
         field.setValue(record, read(statement, column));
     }

@@ -6,19 +6,20 @@
 #include <QTemporaryFile>
 #include <fcntl.h>
 
-static QString chosenFolder;
+static QString selectedFolder;
 static std::function<void(const QString &, const QString &)> dataLossHandler;
 
 namespace {
 
-// This is enough for all code tables of a large hotel.
+// Enough for all code tables of a large hotel, in bytes.
 constexpr qint64 requiredSpace = 64 << 20;
 
 bool isFolderWritable(const QString &folder)
 {
     const QDir databases(folder + u'/' + QLatin1String(FilePathUtil::DB_DIRECTORY));
-    QTemporaryFile probe(databases.filePath("room"));
-    if (!QDir().mkpath(databases.path()) || !probe.open() || posix_fallocate(probe.handle(), 0, requiredSpace) != 0)
+    QTemporaryFile testFile(databases.filePath("room"));
+    if (!QDir().mkpath(databases.path()) || !testFile.open() ||
+        posix_fallocate(testFile.handle(), 0, requiredSpace) != 0)
         return false;
     const auto files = databases.entryInfoList({"*.db"}, QDir::Files);
     return std::all_of(files.begin(), files.end(), [](const QFileInfo &file) { return file.isWritable(); });
@@ -43,14 +44,14 @@ void copyContents(const QDir &from, const QDir &to)
 
 QString storageFolder()
 {
-    if (chosenFolder.isEmpty())
-        chosenFolder = qEnvironmentVariable("MIVO_STORAGE");
-    if (chosenFolder.isEmpty())
-        chosenFolder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QLatin1String("/mivo");
-    return chosenFolder;
+    if (selectedFolder.isEmpty())
+        selectedFolder = qEnvironmentVariable("MIVO_STORAGE");
+    if (selectedFolder.isEmpty())
+        selectedFolder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QLatin1String("/mivo");
+    return selectedFolder;
 }
 
-void setStorageFolder(const QString &folder) { chosenFolder = folder; }
+void setStorageFolder(const QString &folder) { selectedFolder = folder; }
 
 bool useMemoryIfDiskUnwritable()
 {

@@ -14,8 +14,8 @@ bool useMemoryIfDiskUnwritable();
 
 // Renames a damaged file, so that the program can create a new one.
 void quarantineFile(const QString &path);
-// `handler` informs the user of lost data. It gets the path of the file, and the path to which the damaged file was
-// renamed. It may be called on any thread.
+// Sets the function that informs the user of lost data. It gets the path of the file, and the path to which the damaged
+// file was renamed. Any thread may call it.
 void setDataLossHandler(std::function<void(const QString &path, const QString &renamedPath)> handler);
 void reportDataLoss(const QString &path, const QString &renamedPath);
 
