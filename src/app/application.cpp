@@ -50,13 +50,14 @@ QString ApplicationWindow::initialize()
     // Only the current user may open the storage folder. The files in it keep their permissions, because one of its
     // folders may be shared with a device.
     QFile::setPermissions(storageFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    setDataLossHandler([](const QString &path, const QString &kept) {
+    setDataLossHandler([](const QString &path, const QString &renamedPath) {
         // Other files aren't listed, because their data is fetched from the server again automatically.
-        static const QHash<QString, const char *> losses{
+        static const QHash<QString, const char *> messageKeys{
             {"LocalStore.db", "lost_settings"}, {"RegisterHotel.db", "lost_hotels"}, {"Kept.db", "lost_work"}};
-        if (const auto *text = losses.value(QFileInfo(path).fileName()))
-            QTimer::singleShot(0, qApp, [text, kept] {
-                TheAlert::show(LanguageUtil::getMessage(BasicLanguage::text(text), kept), Language::warningAlert());
+        if (const auto *text = messageKeys.value(QFileInfo(path).fileName()))
+            QTimer::singleShot(0, qApp, [text, renamedPath] {
+                TheAlert::show(LanguageUtil::getMessage(BasicLanguage::text(text), renamedPath),
+                               Language::warningAlert());
             });
     });
     LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
@@ -77,18 +78,18 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
 {
     setWindowTitle(StaticVar::appName);
     setWindowIcon(icon("program"));
-    const auto room = screen()->availableSize();
+    const auto screenSize = screen()->availableSize();
     const QSize design(1024, 768);
-    resize(design.scaled(room, Qt::KeepAspectRatio));
-    // If the window with its title bar would be higher than the screen, maximizes it. fitScreen() sets a smaller size
-    // for when the user restores it.
-    if (height() > room.height() * 0.95) {
+    resize(design.scaled(screenSize, Qt::KeepAspectRatio));
+    // If the window with its title bar would be higher than the screen, maximizes it. fitScreen() sets the smaller size
+    // that the window gets if the user restores it.
+    if (height() > screenSize.height() * 0.95) {
         fitScreen();
         setWindowState(Qt::WindowMaximized);
     }
     // On a large screen, the views have a larger minimum height. That is ignored, because the user may move the window
     // to a smaller screen.
-    setMinimumHeight(std::min(540, room.height() * 9 / 10));
+    setMinimumHeight(std::min(540, screenSize.height() * 9 / 10));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this, [this](const QString &command) { switchWindow(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     switchTo(Login);
@@ -108,8 +109,8 @@ ApplicationWindow::~ApplicationWindow()
 
 void ApplicationWindow::fitScreen()
 {
-    const auto room = screen()->availableGeometry();
-    setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, room.size() * 0.9, room));
+    const auto screenArea = screen()->availableGeometry();
+    setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, screenArea.size() * 0.9, screenArea));
 }
 
 // When the user restores a maximized window, it gets its previous size. This may be too large if the screen has changed

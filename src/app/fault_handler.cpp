@@ -9,7 +9,7 @@ namespace ExceptUtil {
 
 namespace {
 
-void sessionInvalid()
+void lockProgram()
 {
     // If several calls are pending when the session is lost, they all fail with this fault. Only the first one must
     // lock the program.
@@ -42,7 +42,7 @@ ErrorText errorText(const Fault &fault)
 void errorMessageHandler(const Fault &fault, bool showAlert)
 {
     if (fault.isSessionLost()) {
-        sessionInvalid();
+        lockProgram();
         return;
     }
     if (!showAlert || fault.kind == Fault::NoSession)

@@ -57,7 +57,7 @@ bool refuseWhileEncoding()
     return true;
 }
 
-void leave(const QString &hotelCode)
+void finishLogout(const QString &hotelCode)
 {
     if (!hotelCode.isEmpty()) {
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, hotelCode);
@@ -74,14 +74,14 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
     if (refuseWhileEncoding())
         return;
     if (!saveWorkToTray())
-        return leave(hotelCode);
+        return finishLogout(hotelCode);
     // If the user presses Esc instead of a button, nothing happens, and they stay logged in.
     TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), TheAlert::OK | TheAlert::YES,
                    nullptr,
                    {UserManager::sessionContext(),
                     [hotelCode, button = QPointer(trayButton)](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
-                            leave(hotelCode);
+                            finishLogout(hotelCode);
                         else if (pressed == TheAlert::OK && windowHooks.tray)
                             windowHooks.tray(button);
                     }},
@@ -102,12 +102,12 @@ static void confirmAndExit()
     auto text = Language::text("system_not_check_out_program");
     if (saveWorkToTray())
         text += u'\n' + Language::text("tray_kept");
-    const auto end = [] {
+    const auto exitProgram = [] {
         WorkStationStatusFacadeService::exitWorkStation();
         // Waits until the request above has been sent.
         QTimer::singleShot(200, [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
     };
-    question = TheAlert::confirm(text, {UserManager::sessionContext(), end});
+    question = TheAlert::confirm(text, {UserManager::sessionContext(), exitProgram});
 }
 
 void closeProgram() { confirmScreenLeave({UserManager::sessionContext(), confirmAndExit}); }

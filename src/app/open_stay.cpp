@@ -8,15 +8,15 @@
 #include "hotel/stay/stay_desk.h"
 #include "ui/panels/the_alert.h"
 
-void openStay(Num id, OpenStay as, const QString &step, const std::function<void(FMasterDto &)> &prepare)
+void openStay(Num id, OpenStay mode, const QString &step, const std::function<void(FMasterDto &)> &prepare)
 {
     if (!Views::hasClient(StaticConst::CLIENT_MASTER))
         return;
     auto *owner = UserManager::sessionContext();
-    StayDesk::load(id, as == OpenStay::History,
+    StayDesk::load(id, mode == OpenStay::History,
                    {owner,
                     [=](std::optional<FMasterDto> stay) {
-                        if (!stay && as == OpenStay::Any) // the stay may have been archived
+                        if (!stay && mode == OpenStay::Any) // the stay may have been archived
                             return openStay(id, OpenStay::History, step, prepare);
                         if (!stay) {
                             TheAlert::show(Language::text("data_error"));
@@ -28,7 +28,7 @@ void openStay(Num id, OpenStay as, const QString &step, const std::function<void
                         if (prepare)
                             prepare(*stay);
                         const auto screen =
-                            as == OpenStay::InHouse ? StaticConst::CLIENT_MASTER : StayDesk::screenFor(*stay);
+                            mode == OpenStay::InHouse ? StaticConst::CLIENT_MASTER : StayDesk::screenFor(*stay);
                         if (Views::hasClient(screen))
                             Views::openClient(screen, QVariant::fromValue(*stay));
                         else

@@ -22,27 +22,27 @@ QString pendingReportsText(qsizetype count)
 }
 
 // Shows a notice instead of a dialog, because a dialog would interrupt a user who is already entering the next guest.
-void tell(const QString &name, const QString &text, const QList<NoticeBar::Answer> &answers = {})
+void showPoliceNotice(const QString &name, const QString &text, const QList<NoticeBar::Answer> &answers = {})
 {
     NoticeBar::showNotice("police " + name, text, answers);
 }
 
-void takeBack(const QString &name) { NoticeBar::removeNotice("police " + name); }
+void removePoliceNotice(const QString &name) { NoticeBar::removeNotice("police " + name); }
 
 // Returns the name of the notice for a report. It contains the id of the stay instead of the guest's name, since the
 // name may be corrected later.
-QString nameOf(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
+QString deviceNoticeName(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
 
 const char *const serverReportCategory = "police/server";
 
-PendingTask reportOf(const QString &point, Num stay) { return {serverReportCategory, point + stay.toString()}; }
+PendingTask serverReportTask(const QString &point, Num stay) { return {serverReportCategory, point + stay.toString()}; }
 
-void send(const QString &point, Num stay)
+void sendServerReport(const QString &point, Num stay)
 {
-    const auto report = reportOf(point, stay);
+    const auto report = serverReportTask(point, stay);
     const auto done = [=] {
         report.markDone();
-        send(point, stay); // sends another report if the guest was changed again meanwhile
+        sendServerReport(point, stay); // sends another report if the guest was changed again meanwhile
     };
     const auto failed = [=](const Fault &fault) {
         report.release();
@@ -50,13 +50,14 @@ void send(const QString &point, Num stay)
             return; // the report is sent after the next login at its hotel
         if (fault.kind == Fault::Business) {
             done();
-            return tell("refused " + point + stay.toString(), faultText(fault));
+            return showPoliceNotice("refused " + point + stay.toString(), faultText(fault));
         }
         // Doesn't show a notice while the program is locked. If only the reply was lost, the notice contains no reason.
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
         if (fault.kind != Fault::NoSession && !std::exchange(isFailureReported, true))
-            tell("waiting", (reason + pendingReportsText(PendingTask::all(serverReportCategory).size())).trimmed());
-        PendingTask::retryLater([=] { send(point, stay); });
+            showPoliceNotice("waiting",
+                             (reason + pendingReportsText(PendingTask::all(serverReportCategory).size())).trimmed());
+        PendingTask::retryLater([=] { sendServerReport(point, stay); });
     };
     report.runWhenUnclaimed([=] {
         // Runs in the background, so that the user can continue typing.
@@ -66,7 +67,7 @@ void send(const QString &point, Num stay)
                                                                     {PoliceReportQueue::instance(),
                                                                      [done] {
                                                                          isFailureReported = false;
-                                                                         takeBack("waiting");
+                                                                         removePoliceNotice("waiting");
                                                                          done();
                                                                      }},
                                                                     {PoliceReportQueue::instance(), failed});
@@ -78,19 +79,20 @@ void send(const QString &point, Num stay)
 void PoliceReporting::start()
 {
     const auto *reports = PoliceReportQueue::instance();
-    const auto failed = [](const QString &error) { return Language::text("public_data_upload_fault") + error; };
-    QObject::connect(reports, &PoliceReportQueue::failed, qApp, [reports, failed](const QString &error) {
-        tell("device", failed(error) + pendingReportsText(reports->pendingCount()));
+    const auto failureText = [](const QString &error) { return Language::text("public_data_upload_fault") + error; };
+    QObject::connect(reports, &PoliceReportQueue::failed, qApp, [reports, failureText](const QString &error) {
+        showPoliceNotice("device", failureText(error) + pendingReportsText(reports->pendingCount()));
     });
     QObject::connect(reports, &PoliceReportQueue::rejected, qApp,
-                     [reports, failed](const PoliceReport &report, const QString &error) {
-                         tell(nameOf(report), failed(report.name + u' ' + error),
-                              {{"underway_send", {reports, [] { MasterUtil::resumePoliceReports(); }}},
-                               {"close_label", {reports, [report] { MasterUtil::discardPoliceReport(report); }}}});
+                     [reports, failureText](const PoliceReport &report, const QString &error) {
+                         showPoliceNotice(
+                             deviceNoticeName(report), failureText(report.name + u' ' + error),
+                             {{"underway_send", {reports, [] { MasterUtil::resumePoliceReports(); }}},
+                              {"close_label", {reports, [report] { MasterUtil::discardPoliceReport(report); }}}});
                      });
     QObject::connect(reports, &PoliceReportQueue::sent, qApp, [](const PoliceReport &report) {
-        takeBack("device");
-        takeBack(nameOf(report));
+        removePoliceNotice("device");
+        removePoliceNotice(deviceNoticeName(report));
     });
     // Clears the queue at a logout, because the next user may work for another hotel with another police system. The
     // reports remain stored, and are sent after the next login at their hotel.
@@ -100,13 +102,13 @@ void PoliceReporting::start()
         MasterUtil::resumePoliceReports();
         for (const auto &report : PendingTask::all(serverReportCategory)) {
             const auto data = report.data();
-            send(value(data, "point").toString(), value(data, "stay").toDouble());
+            sendServerReport(value(data, "point").toString(), value(data, "stay").toDouble());
         }
     });
 }
 
 std::function<void()> PoliceReporting::queueReport(const QString &point, Num stay)
 {
-    reportOf(point, stay).save(QVariantMap{{"point", point}, {"stay", stay.toDouble()}});
-    return [=] { send(point, stay); };
+    serverReportTask(point, stay).save(QVariantMap{{"point", point}, {"stay", stay.toDouble()}});
+    return [=] { sendServerReport(point, stay); };
 }

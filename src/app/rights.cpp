@@ -13,7 +13,10 @@
 
 namespace {
 
-QString described(const UserAuth &right) { return LanguageUtil::localizedName(right.descript, right.descriptEn); }
+QString localizedRightName(const UserAuth &right)
+{
+    return LanguageUtil::localizedName(right.descript, right.descriptEn);
+}
 
 QString missingRightsText(const QString &keys, const QList<UserAuth> &known)
 {
@@ -29,8 +32,8 @@ QString missingRightsText(const QString &keys, const QList<UserAuth> &known)
             continue;
         }
         const auto parent = find(right->parentCode);
-        parts.append((parent == known.end() ? QString() : described(*parent) + " - ") + key +
-                     (Language::locale().startsWith("zh") ? "" : " ") + described(*right));
+        parts.append((parent == known.end() ? QString() : localizedRightName(*parent) + " - ") + key +
+                     (Language::locale().startsWith("zh") ? "" : " ") + localizedRightName(*right));
     }
     return unknown.isEmpty() ? LanguageUtil::getMessage(Language::text("no_authority"), parts.join(" | "))
                              : LanguageUtil::getMessage(Language::text("no_authority_define"), unknown.join(u','));
@@ -61,7 +64,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
     const auto isGiven = [=] { return !isGive->isChecked() || !password->text().trimmed().isEmpty(); };
     auto *dialog = new FormDialog(
         "supervisor_title", QVariantMap(),
-        {{"", "supervisor_right", new QLabel(described(right))},
+        {{"", "supervisor_right", new QLabel(localizedRightName(right))},
          {"", "guest_name", guests},
          {"supervisor", "supervisor_code", supervisor, {.check = required("basic:username_required", isKnown)}},
          {"password", "basic:password", password, {.check = required("basic:password_required", isGiven)}},
@@ -123,11 +126,11 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, C
              if (grantable)
                  promptSupervisor(*right, affected, granted, refused);
              else if (alert)
-                 TheAlert::show(
-                     right ? LanguageUtil::getMessage(Language::text("right_refused"), right->code, described(*right))
-                           : LanguageUtil::getMessage(Language::text("no_authority_define"), key),
-                     Language::text("right_refused_title"), TheAlert::OK, nullptr,
-                     {owner, [refused](TheAlert::Button) { refused(); }});
+                 TheAlert::show(right ? LanguageUtil::getMessage(Language::text("right_refused"), right->code,
+                                                                 localizedRightName(*right))
+                                      : LanguageUtil::getMessage(Language::text("no_authority_define"), key),
+                                Language::text("right_refused_title"), TheAlert::OK, nullptr,
+                                {owner, [refused](TheAlert::Button) { refused(); }});
              else
                  refused();
          }},

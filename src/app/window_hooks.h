@@ -28,16 +28,16 @@ struct WindowHooks
     OpenPanelAt tray, dayUse, staffLink, userInfo, changePassword;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<Version()> latestVersion;
-    std::function<QWidget *()> marquee; // below the top bar, controlled by EventTypes::MARQUEE
+    std::function<QWidget *()> marquee; // the hotel's scrolling announcements; EventTypes::MARQUEE shows and hides them
 
     std::function<void()> lock;         // shows the lock window when the session is lost
     std::function<void()> checkVersion; // runs periodically, and only reports a new version
 
     // These functions return the window that they open. Their keyboard shortcut also works while that window is open.
     std::function<Popup *()> readDoorCard; // opens the small door-card window and reads the card on the encoder
-    // `picked` gets an action and the card.
-    std::function<Popup *(const QString &use, Callback<QString, QVariant> picked)> findMember;
-    std::function<Popup *(bool choose)> rebuildReports;
+    // `purpose` is what the current screen does with the member. `picked` gets the user's action and the member's card.
+    std::function<Popup *(const QString &purpose, Callback<QString, QVariant> picked)> findMember;
+    std::function<Popup *(bool choose)> rebuildReports; // if `choose` is true, the user selects the reports
 
     std::function<void(const InvoiceAccount &account)> invoice;
 };

@@ -10,7 +10,8 @@
 
 using namespace std::chrono;
 
-// Unsolicited messages of a device go to its newest channel, which is the last one here.
+// The open channels of all devices, the newest last. Messages that a device sends on its own go to its newest
+// channel.
 static QList<DeviceChannel *> openChannels;
 
 // All devices share a gateway that accepts one command per second.
@@ -45,7 +46,7 @@ DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandle
     sendTimer.setSingleShot(true);
     sendTimer.setTimerType(Qt::PreciseTimer);
     connectTimer.setSingleShot(true);
-    connect(&sendTimer, &QTimer::timeout, this, &DeviceChannel::work);
+    connect(&sendTimer, &QTimer::timeout, this, &DeviceChannel::sendNextCommand);
     connect(&connectTimer, &QTimer::timeout, this,
             [this] { handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayName)); });
 }
@@ -98,7 +99,7 @@ void DeviceChannel::scheduleNextCommand()
         sendTimer.start(reserveSendSlot());
 }
 
-void DeviceChannel::work()
+void DeviceChannel::sendNextCommand()
 {
     if (queue.isEmpty())
         return;
@@ -171,14 +172,14 @@ void DeviceChannel::readReplies()
                 .arg(text.size()));
         if (reply.field(0) != channel)
             continue;
-        const UserActionScope later(pendingReplies > 0 ? lastSendAction : UserAction());
+        const UserActionScope actionScope(pendingReplies > 0 ? lastSendAction : UserAction());
         auto *receiver = this;
         if (pendingReplies > 0)
             --pendingReplies;
         else if (openChannels.contains(this))
-            for (auto *holder : std::as_const(openChannels))
-                if (holder->channel == channel)
-                    receiver = holder;
+            for (auto *other : std::as_const(openChannels))
+                if (other->channel == channel)
+                    receiver = other;
         // Copies the handler, because it may destroy its object.
         if (const auto answered = receiver->replyHandler)
             runCatchingErrors([&] { answered(reply); });

@@ -48,7 +48,7 @@ private:
 
     QQueue<QueuedReport> reports;
     std::unique_ptr<DeviceChannel> channel;
-    QTimer errorReplyTimer; // if it ends without an error from the gateway, the report counts as sent
+    QTimer errorReplyTimer; // runs after sending; without an error until its end, the report counts as sent
     QTimer retryTimer;
     bool isSending = false;
     bool isFailureReported = false;

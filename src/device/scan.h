@@ -14,7 +14,7 @@ struct ScannedGuest
     QDate birth;
     QString rmno, serialNo; // only from the police system
     QString scanText;       // the original text from the device
-    QByteArray pic{};       // the photo, which arrives later
+    QByteArray pic{};       // the photo, which arrives in a later reply
     QString name2{};        // in Latin letters, as the hotel spells it
 };
 

@@ -36,7 +36,7 @@ protected:
 } // namespace
 
 // When the window of an action closes, the focus returns to the action's button. If the user has pressed Enter twice by
-// accident, the second press must not trigger the action again, so parkFocusOn() ignores it.
+// accident, the second press must not trigger the action again, so the button ignores it.
 static void parkFocusWhenDone(ActionList *actions, QWidget *view)
 {
     QObject::connect(actions, &ActionList::done, view, [view] {
@@ -96,18 +96,18 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         grid->setColumnStretch(int(buttons.size()) + hasMore, 1);
     const auto show = [actions, buttons, grid, moreGrid, columns] {
         constexpr int moreColumns = 3;
-        int place = 0, morePlace = 0;
+        int position = 0, morePosition = 0;
         for (int i = 0; i < buttons.size(); ++i) {
             const bool shown = actions->state(i).shown;
             // In a bar with a "More" menu, the other buttons keep their place if one is hidden. In all other bars, they
             // move up.
             if (actions->entries()[i].isInMoreMenu) {
                 if (shown)
-                    moreGrid->addWidget(buttons[i], morePlace / moreColumns, morePlace % moreColumns);
-                morePlace += shown;
+                    moreGrid->addWidget(buttons[i], morePosition / moreColumns, morePosition % moreColumns);
+                morePosition += shown;
             } else if (columns && (shown || moreGrid)) {
-                grid->addWidget(buttons[i], place / columns, place % columns);
-                ++place;
+                grid->addWidget(buttons[i], position / columns, position % columns);
+                ++position;
             } else if (!columns && grid->indexOf(buttons[i]) < 0)
                 grid->addWidget(buttons[i], 0, i);
             buttons[i]->setVisible(actions->state(i).shown);

@@ -62,7 +62,7 @@ struct Action
     QKeySequence keys{}; // a single letter is combined with Alt
     Rule isShown{};      // if not set, the action is always shown
     Rule isEnabled{};
-    bool isEnabledInHistory = false;       // also enabled if the context's field `history` is true (read-only)
+    bool isEnabledInHistory = false;       // also enabled for archived records (context.history is true)
     Text permission{};                     // comma-separated rights, all of which are required
     bool allowsSupervisorOverride = false; // a supervisor can allow it once
     std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{}; // recorded with the override
@@ -122,11 +122,12 @@ public:
     // Updates the states of all actions. Must be called when the context has changed.
     void refresh();
     // Updates the actions when the selection changes. Pressing Enter or double-clicking a row runs the action with the
-    // caption `picked`. A ListView is also reloaded after each successful action (see app/records/list_actions.h).
-    void bindToSelection(Grid *grid, const char *picked = nullptr);
+    // caption `defaultAction`. A ListView is also reloaded after each successful action (see
+    // app/records/list_actions.h).
+    void bindToSelection(Grid *grid, const char *defaultAction = nullptr);
     // Adds the names of the selected rows to the questions that actions ask.
     void showSelectionInQuestions(Grid *grid);
-    void bindToSelection(ListView *list, const char *picked = nullptr);
+    void bindToSelection(ListView *list, const char *defaultAction = nullptr);
     void trigger(int action);
     void run(const QString &caption);
 
@@ -196,9 +197,9 @@ protected:
     {
         const auto &action = actions[number];
         const auto current = context();
-        std::function<void(const CompletionHandler &)> first;
+        std::function<void(const CompletionHandler &)> prepare;
         if (action.prepare)
-            first = [&action, current](const CompletionHandler &done) { action.prepare(current, done); };
+            prepare = [&action, current](const CompletionHandler &done) { action.prepare(current, done); };
         auto question = action.question(current);
         if (action.question.isConstant) {
             if constexpr (requires { current.names(); })
@@ -208,7 +209,7 @@ protected:
         }
         check({action.permission(current), action.allowsSupervisorOverride,
                action.affectedRecords ? action.affectedRecords(current) : CheckUserAuth::AffectedRecords(),
-               action.refusalReason(current), std::move(first), question},
+               action.refusalReason(current), std::move(prepare), question},
               [this, &action, current, number] {
                   if (action.makeForm)
                       Q_EMIT formRequested(number);

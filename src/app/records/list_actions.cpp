@@ -3,21 +3,21 @@
 // The captions of actions that add a row. The new row is selected afterwards.
 static const QSet<QString> addingActions{"add_label", "invoice_new"};
 
-void ActionList::bindToSelection(Grid *grid, const char *picked)
+void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
 {
     showSelectionInQuestions(grid);
     connect(grid, &Grid::rowsSelected, this, &ActionList::refresh);
-    if (picked)
-        connect(grid, &Grid::picked, this, [this, picked] { run(picked); });
+    if (defaultAction)
+        connect(grid, &Grid::picked, this, [this, defaultAction] { run(defaultAction); });
     connect(this, &ActionList::done, grid, [grid] {
-        if (auto *place = grid->hasFocus() ? OCContainer::containerOf(grid) : nullptr)
-            place->parkFocusOn(grid);
+        if (auto *container = grid->hasFocus() ? OCContainer::containerOf(grid) : nullptr)
+            container->parkFocusOn(grid);
     });
 }
 
-void ActionList::bindToSelection(ListView *list, const char *picked)
+void ActionList::bindToSelection(ListView *list, const char *defaultAction)
 {
-    bindToSelection(list->grid, picked);
+    bindToSelection(list->grid, defaultAction);
     connect(this, &ActionList::done, list, [this, list](const QString &caption) {
         list->reloadAfterChange(!isOutcomeUnknown, addingActions.contains(caption));
     });

@@ -34,7 +34,7 @@ template <class Context = QVariant>
 class ListActions : public Actions<Context>
 {
 public:
-    ListActions(ListView *list, const QList<Action<Context>> &actions, const char *picked = nullptr)
+    ListActions(ListView *list, const QList<Action<Context>> &actions, const char *defaultAction = nullptr)
         : Actions<Context>(list, actions, [list] {
             if constexpr (std::is_same_v<Context, QVariant>)
                 return list->grid->selectedItem();
@@ -42,7 +42,7 @@ public:
                 return list->selected();
         })
     {
-        this->bindToSelection(list, picked);
+        this->bindToSelection(list, defaultAction);
     }
 };
 

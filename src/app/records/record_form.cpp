@@ -19,10 +19,10 @@ QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArr
             {part, "modify_colon", new ElidedLabel, {.text = modifiedByText}}};
 }
 
-QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALine)
+QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsPerRow)
 {
     auto *form = new QWidget, *page = new QWidget;
-    fields->form(pairsALine).attachTo(form);
+    fields->form(pairsPerRow).attachTo(form);
     auto *bar = new ActionBar(actions);
     for (auto *button : bar->findChildren<QPushButton *>())
         if (button->text() == Language::text("save")) {

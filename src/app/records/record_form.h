@@ -16,7 +16,7 @@
 
 // Creates a page with the fields of a record and the buttons of the actions below them. If there isn't enough space,
 // the fields can be scrolled.
-QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALine);
+QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsPerRow);
 // These functions return the users who created and last changed a record, with the time. The third one returns them as
 // two fields for the record's form, or none if the record doesn't contain this data. `part` is the nested record that
 // contains it, such as "masterBase".
@@ -110,7 +110,7 @@ public:
         this->connect(list, &ListView::filled, this, [this, grid] {
             if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
                 grid->selectKey(key);
-            if (const auto oldKeys = std::exchange(rowsBefore, std::nullopt))
+            if (const auto oldKeys = std::exchange(keysBeforeSave, std::nullopt))
                 return grid->selectAdded(*oldKeys);
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
@@ -122,7 +122,7 @@ public:
     FieldTable *const fields;
     const T &shownRecord() const { return record; }
     bool isEdited() const { return editing; }
-    QWidget *page(int pairsALine = 2) { return recordPage(fields, this, pairsALine); }
+    QWidget *page(int pairsPerRow = 2) { return recordPage(fields, this, pairsPerRow); }
 
     void show(const T &newRecord) { show(newRecord, false); }
     void edit(const T &from)
@@ -176,15 +176,15 @@ private:
             action.isShown = [form, shows = action.isShown](const T &record) {
                 return !form->editing && (!shows || shows(record));
             };
-        const auto whileEdited = [form](const T &) { return form->editing; };
+        const auto isShownWhileEditing = [form](const T &) { return form->editing; };
         return actions << Action<T>{.caption = "save",
                                     .icon = "save",
                                     .keys = 'S',
-                                    .isShown = whileEdited,
+                                    .isShown = isShownWhileEditing,
                                     .call = [form](const T &, const CompletionHandler &done) { form->save(done); }}
                        << Action<T>{.caption = "cancelLabel",
                                     .icon = "undo",
-                                    .isShown = whileEdited,
+                                    .isShown = isShownWhileEditing,
                                     .call = [form](const T &, const CompletionHandler &) { form->discardEdits(); }};
     }
 
@@ -208,15 +208,15 @@ private:
 
     void save(const CompletionHandler &done)
     {
-        const auto then = std::exchange(afterSave, {});
+        const auto runAfterSave = std::exchange(afterSave, {});
         const ActionScope scope(done.failed());
-        table.stored.save({fields}, {this, [this, done, then](const T &saved) {
+        table.stored.save({fields}, {this, [this, done, runAfterSave](const T &saved) {
                                          show(saved);
                                          savedKey = valueToText(value(QVariant::fromValue(saved), table.stored.key));
                                          if (savedKey.isEmpty() && list)
-                                             rowsBefore = list->grid->keys();
+                                             keysBeforeSave = list->grid->keys();
                                          done();
-                                         then();
+                                         runAfterSave();
                                      }});
     }
 
@@ -226,7 +226,7 @@ private:
     QString savedKey; // of the record to select after the list is reloaded
     // Set if a new record was saved, but the server hasn't returned its id. The new row is the one that isn't among
     // these.
-    std::optional<QSet<QString>> rowsBefore;
+    std::optional<QSet<QString>> keysBeforeSave;
     QPointer<ListView> list;
     Callback<> afterSave;                  // runs after saving, for example to leave the screen
     QPointer<QWidget> focusWhenNotEditing; // gets the focus when the user has finished editing
@@ -250,10 +250,10 @@ class RecordScreen : public HistroyClient
 {
 public:
     using Form = RecordForm<T>;
-    RecordScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsALine = 2)
+    RecordScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsPerRow = 2)
     {
         setUp(rows, table);
-        Column{{Row{noMargin, {list, 2}, {form->page(pairsALine), 2 * pairsALine}}, 1}}.attachTo(this);
+        Column{{Row{noMargin, {list, 2}, {form->page(pairsPerRow), 2 * pairsPerRow}}, 1}}.attachTo(this);
     }
 
     void opened() override

@@ -18,10 +18,10 @@ namespace {
 class BusyMask : public QObject
 {
 public:
-    explicit BusyMask(std::chrono::milliseconds wait)
+    explicit BusyMask(std::chrono::milliseconds cancelOfferDelay)
         : slowServerBox(this)
     {
-        timeout.setInterval(wait);
+        timeout.setInterval(cancelOfferDelay);
         connect(&timeout, &QTimer::timeout, this, [this] { offerToStopWaiting(); });
         connect(Service::dispatcher(), &Service::busyStarted, this, [this] {
             isActive = true;
@@ -116,11 +116,11 @@ BusyMask *mask = nullptr;
 
 namespace FullScreenMask {
 
-void start(std::chrono::milliseconds patience)
+void start(std::chrono::milliseconds cancelOfferDelay)
 {
     TypeAhead::start();
     if (!mask)
-        mask = new BusyMask(patience);
+        mask = new BusyMask(cancelOfferDelay);
 }
 
 bool hasMask() { return mask && mask->isActive; }

@@ -3,8 +3,8 @@
 #include <chrono>
 
 // Blocks the keyboard and the mouse while the user waits for a reply of the server. If that takes longer than
-// `patience`, the user can cancel the request.
+// `cancelOfferDelay`, the user can cancel the request.
 namespace FullScreenMask {
-void start(std::chrono::milliseconds patience = std::chrono::seconds(10));
+void start(std::chrono::milliseconds cancelOfferDelay = std::chrono::seconds(10));
 bool hasMask();
 } // namespace FullScreenMask

@@ -127,17 +127,17 @@ void MainView::addShortcuts()
 
 void MainView::addWindowShortcut(const QKeySequence &keys, std::function<Popup *()> open)
 {
-    const auto press = std::make_shared<std::function<void()>>();
-    *press = [this, keys, open = std::move(open), press = std::weak_ptr(press)] {
+    const auto runShortcut = std::make_shared<std::function<void()>>();
+    *runShortcut = [this, keys, open = std::move(open), runShortcut = std::weak_ptr(runShortcut)] {
         auto *window = open();
         if (!window && !Popup::covers(this)) // if there is a popup, it already shows the reason
             TypeAhead::rejectAction(keys.toString(QKeySequence::NativeText));
         if (!window || window->property("shortKey").isValid())
             return;
         window->setProperty("shortKey", true);
-        bindShortcut(window, keys, *press.lock());
+        bindShortcut(window, keys, *runShortcut.lock());
     };
-    bindShortcut(this, keys, [press] { (*press)(); });
+    bindShortcut(this, keys, [runShortcut] { (*runShortcut)(); });
 }
 
 Popup *MainView::findMember()
@@ -149,10 +149,10 @@ Popup *MainView::findMember()
         showMissingFeature("vip_no");
         return nullptr;
     }
-    const auto use = client->memberSearchPurpose();
-    const auto &event = use == "use" ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
+    const auto purpose = client->memberSearchPurpose();
+    const auto &event = purpose == "use" ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
     // If the current screen can't use a member card, the search only displays the card's data.
-    return windowHooks.findMember(EventLocator::hasEventListener(event) ? use : "list",
+    return windowHooks.findMember(EventLocator::hasEventListener(event) ? purpose : "list",
                                   {this, [event](const QString &action, const QVariant &card) {
                                        if (action != "close")
                                            EventLocator::dispatchEvent(event, action, card);

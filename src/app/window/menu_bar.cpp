@@ -13,19 +13,19 @@
 namespace {
 
 constexpr int moreColumns = 4;
-constexpr int widestEntry = 200;
+constexpr int maxEntryWidth = 200;
 
 } // namespace
 
 MivoMenuBar::MivoMenuBar()
     : callout(new CalloutPanel("more", this))
-    , backOffice(new QGridLayout(callout->content()))
+    , moreGrid(new QGridLayout(callout->content()))
     , more(makeMenuEntry("more", icon("more", Theme::Accent)))
 {
     Row bar{noMargin};
     // Limits the width of the buttons, so that a few of them don't fill the whole window.
     const auto add = [&bar](QWidget *button) {
-        button->setMaximumWidth(Theme::size(widestEntry));
+        button->setMaximumWidth(Theme::size(maxEntryWidth));
         bar->addWidget(button, 100);
     };
     for (const auto &command : commands()) {
@@ -59,16 +59,16 @@ void MivoMenuBar::opened() { showEntries(); }
 void MivoMenuBar::showEntries()
 {
     int count = 0;
-    bool any = false;
+    bool isAnyVisible = false;
     for (const auto &[command, button] : std::as_const(entries)) {
         const bool shown = command->isVisible() && command->isEnabled();
         button->setVisible(shown);
-        any |= shown;
+        isAnyVisible |= shown;
         if (command->menuPosition != Command::MenuBar && shown) {
-            backOffice->addWidget(button, count / moreColumns, count % moreColumns);
+            moreGrid->addWidget(button, count / moreColumns, count % moreColumns);
             ++count;
         }
     }
     more->setVisible(count > 0);
-    setVisible(any);
+    setVisible(isAnyVisible);
 }

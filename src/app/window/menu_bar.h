@@ -21,7 +21,7 @@ private:
     void showEntries();
 
     CalloutPanel *callout;
-    QGridLayout *backOffice;
+    QGridLayout *moreGrid;
     QPushButton *more;
     QList<QPair<const Command *, QPushButton *>> entries;
 };

@@ -37,14 +37,14 @@ QWidget *lastUsedList(const QWidget *screen)
         return focused;
     const bool isAction = focused && qobject_cast<ActionBar *>(focused->parentWidget());
     const auto lists = isAction ? screen->findChildren<QAbstractItemView *>() : QList<QAbstractItemView *>();
-    const auto isChosenFrom = [](const QAbstractItemView *list) {
+    const auto hasSelection = [](const QAbstractItemView *list) {
         return list->isVisible() && list->selectionModel() && list->selectionModel()->hasSelection();
     };
-    const auto chosen = std::ranges::find_if(lists, isChosenFrom);
-    return chosen == lists.end() ? nullptr : *chosen;
+    const auto selectedList = std::ranges::find_if(lists, hasSelection);
+    return selectedList == lists.end() ? nullptr : *selectedList;
 }
 
-bool isText(const QWidget *field)
+bool isTextField(const QWidget *field)
 {
     return qobject_cast<const QLineEdit *>(field) && !qobject_cast<const DropField *>(field->parentWidget());
 }
@@ -131,9 +131,9 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
     if (isReopened && !current->opensNewRecord())
         return;
     const auto open = [this, key, data, isReopened] {
-        const auto *left = current;
+        const auto *closedScreen = current;
         closeCurrent();
-        const bool isFinished = isReopened && !left->openTrayItemId().isSet();
+        const bool isFinished = isReopened && !closedScreen->openTrayItemId().isSet();
         // If the record was finished, the new one replaces it in the history.
         history.resize(isFinished ? position : position + 1);
         if (history.size() == maxHistoryLength)
@@ -177,18 +177,18 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
     }
     if (field && field->hasFocus()) {
         // The editor of a table cell closes, so the focus returns to the table.
-        QPointer<QWidget> place = Control::tableOf(field);
-        if (!place)
-            place = field;
-        const auto selection = Selection::of(place);
+        QPointer<QWidget> focusTarget = Control::tableOf(field);
+        if (!focusTarget)
+            focusTarget = field;
+        const auto selection = Selection::of(focusTarget);
         const QPointer code = qobject_cast<SuggestDataInput *>(field->parentWidget());
         const auto typed = code ? code->text() : QString();
         field->clearFocus();
-        if (place) {
-            place->setFocus(Qt::PopupFocusReason);
+        if (focusTarget) {
+            focusTarget->setFocus(Qt::PopupFocusReason);
             // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the
             // next key press overwrites it.
-            (code && code->text() != typed ? Selection::all(place) : selection).restore(place);
+            (code && code->text() != typed ? Selection::all(focusTarget) : selection).restore(focusTarget);
         }
     }
     current ? FieldTable::runAfterCodesLoaded(current, then) : then();
@@ -196,10 +196,10 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
 
 void MiddleContent::openEntry(HistoryEntry entry)
 {
-    ProgressView building;
+    ProgressView loadingBox;
     if (!screensByKey.contains(entry.key)) {
-        building.setText(Language::text("basic:module_loading"));
-        building.show();
+        loadingBox.setText(Language::text("basic:module_loading"));
+        loadingBox.show();
     }
     auto *next = findOrCreateScreen(entry.key, entry.data.value<TrayData>().id);
     current = next;
@@ -217,7 +217,7 @@ void MiddleContent::openEntry(HistoryEntry entry)
         const bool isVisible = focused && focused->isVisible();
         // If the user has gone back to a list, the list gets the focus, so that they can continue at the last row. If a
         // search field already has the focus, it keeps it.
-        if (list && list->isVisible() && !(isVisible && isText(focused)))
+        if (list && list->isVisible() && !(isVisible && isTextField(focused)))
             return OCContainer::containerOf(list)->parkFocusOn(list);
         if (auto *first = isVisible ? nullptr : nextField(next, next))
             first->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar

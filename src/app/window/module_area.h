@@ -118,10 +118,10 @@ private:
     };
 
     void requestLeave(std::function<void()> go);
-    void openEntry(HistoryEntry visit);
+    void openEntry(HistoryEntry entry);
     void closeCurrent();
     void moveInHistory(int step);
-    HistroyClient *findOrCreateScreen(const QString &key, Num work);
+    HistroyClient *findOrCreateScreen(const QString &key, Num trayItem);
 
     QList<Screen> screens;
     QHash<QString, QList<HistroyClient *>> screensByKey;

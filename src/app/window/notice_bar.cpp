@@ -100,8 +100,9 @@ QList<NoticeBar::Notice> NoticeBar::extractNotices(const QString &name)
 // click it, and an update of the bar would move it away.
 bool NoticeBar::isButtonHovered()
 {
-    const auto *under = QApplication::widgetAt(QCursor::pos());
-    if (!qobject_cast<const QAbstractButton *>(under) || under->window() != window() || isAncestorOf(under))
+    const auto *hoveredWidget = QApplication::widgetAt(QCursor::pos());
+    if (!qobject_cast<const QAbstractButton *>(hoveredWidget) || hoveredWidget->window() != window() ||
+        isAncestorOf(hoveredWidget))
         hoveredSince.invalidate();
     else if (!hoveredSince.isValid())
         hoveredSince.start();
@@ -120,17 +121,17 @@ void NoticeBar::updateContent()
         shownSince.start();
     text->setText(notice.text);
     more->setVisible(notices.size() > 1);
-    auto behind = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
+    auto hiddenNoticesText = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
     for (const auto topic : {MoneyOrBusinessDay, General, WaitingGuest}) {
         const auto next =
             std::find_if(notices.begin() + 1, notices.end(), [&](const Notice &other) { return other.topic == topic; });
         if (next == notices.end())
             continue;
-        behind += QStringLiteral(": ") +
-                  more->fontMetrics().elidedText(next->text.section(u'\n', 0, 0), Qt::ElideRight, Theme::size(300));
+        hiddenNoticesText += QStringLiteral(": ") + more->fontMetrics().elidedText(next->text.section(u'\n', 0, 0),
+                                                                                   Qt::ElideRight, Theme::size(300));
         break;
     }
-    more->setText(behind);
+    more->setText(hiddenNoticesText);
     for (int i = 0; i < buttons.size(); ++i) {
         buttons[i]->setVisible(i < notice.answers.size());
         buttons[i]->setText(i < notice.answers.size() ? Language::text(notice.answers[i].textKey) : QString());

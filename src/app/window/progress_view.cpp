@@ -56,10 +56,10 @@ public:
         title->setText(view->title);
         title->setVisible(!view->title.isEmpty());
         text->setText(view->text);
-        const bool buttons = view->ok || view->cancel, asks = view->ok && view->cancel;
-        setLook(text, asks ? "question" : "");
-        setMinimumHeight(Theme::size(asks ? 190 : 150));
-        bar->setVisible(!buttons);
+        const bool hasButtons = view->ok || view->cancel, isQuestion = view->ok && view->cancel;
+        setLook(text, isQuestion ? "question" : "");
+        setMinimumHeight(Theme::size(isQuestion ? 190 : 150));
+        bar->setVisible(!hasButtons);
         bar->setRange(0, view->endless ? 0 : 1000);
         bar->setValue(view->permille);
         ok->setVisible(bool(view->ok));
@@ -152,10 +152,10 @@ void ProgressView::showWithoutFocus(Callback<> cancelPressed)
     ProgressBox::instance().add(this);
 }
 
-bool ProgressView::containsPoint(QPoint place) const
+bool ProgressView::containsPoint(QPoint globalPosition) const
 {
     const auto &box = ProgressBox::instance();
-    return box.isOpen() && box.rect().contains(box.mapFromGlobal(place));
+    return box.isOpen() && box.rect().contains(box.mapFromGlobal(globalPosition));
 }
 
 void ProgressView::setValue(double value, double total)

@@ -21,7 +21,7 @@ public:
     // Shows the box without moving the focus to it. The user may be typing, and these keys must not press a button of
     // the box.
     void showWithoutFocus(Callback<> cancel);
-    bool containsPoint(QPoint place) const;
+    bool containsPoint(QPoint globalPosition) const;
     void setValue(double value, double total);
     void hide();
 

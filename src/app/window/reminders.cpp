@@ -37,7 +37,7 @@ Reminders::Reminders(QObject *parent)
     : QObject(parent)
     , alarmTask(61, [this] { showDueAlarms(); })
     , reportTask(1800, [this] { checkReports(); })
-    , auditOptionTask(1, [this] { tickAuditTask(); })
+    , auditOptionTask(1, [this] { tickAuditTaskIfEnabled(); })
     , auditTask(30, [this] { warnIfAuditOverdue(); })
     , businessDayTask(30, [] { BusinessDay::refresh(); })
 {
@@ -74,19 +74,19 @@ QString Reminders::settingOfferText(const AsyncMessageUtil::Setting &setting, co
 // printer.
 void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation)
 {
-    // Stores the offer until it is answered. This may also be done by another user who logs in later.
+    // Stores the offer until it is answered. Another user who logs in later may also answer it.
     const auto path = hotelStorePath("offered settings");
     SealedStore::save(path, setting.key,
                       QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", workStation}});
-    const auto forget = [path, key = setting.key] { SealedStore::remove(path, key); };
+    const auto removeOffer = [path, key = setting.key] { SealedStore::remove(path, key); };
     NoticeBar::showNotice("setting" + setting.key, settingOfferText(setting, workStation),
                           {{"yesLabel",
                             {this,
                              [=] {
                                  LocalSettings::store(setting.key, setting.value);
-                                 forget();
+                                 removeOffer();
                              }}},
-                           {"noLabel", {this, forget}}});
+                           {"noLabel", {this, removeOffer}}});
 }
 
 void Reminders::start()
@@ -118,14 +118,14 @@ QList<AlarmClock> Reminders::filterDue(QList<AlarmClock> alarms, const QDateTime
     return alarms;
 }
 
-void Reminders::showDueAlarms(AlarmFilter which)
+void Reminders::showDueAlarms(AlarmFilter filter)
 {
     const auto nameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
     const auto isShown = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(nameOf(alarm)); };
     auto alarms = filterDue(StaticVar::timesArray, DateUtils::toServerTime(DateUtils::localTime()),
                             minutesOption("messageTiQian"), minutesOption("messageYanHou"));
     const auto isNew = [&](const AlarmClock &alarm) {
-        return which == All || !shownAlarmTimes.contains(alarm.id.toString());
+        return filter == All || !shownAlarmTimes.contains(alarm.id.toString());
     };
     if (std::ranges::none_of(alarms, isNew))
         return;
@@ -180,7 +180,7 @@ void Reminders::rebuildReports(bool choose)
         showMissingFeature("handle_report_again");
 }
 
-void Reminders::tickAuditTask()
+void Reminders::tickAuditTaskIfEnabled()
 {
     const auto hours = hoursUntilAudit();
     if (!hours.isNull() && hours != "0")
@@ -221,8 +221,8 @@ void Reminders::handleNewBusinessDay()
 
 void Reminders::showLoginReminders()
 {
-    for (const auto &kept : SealedStore::loadAll(hotelStorePath("offered settings"))) {
-        const auto text = [&](const char *field) { return value(kept, field).toString(); };
+    for (const auto &offer : SealedStore::loadAll(hotelStorePath("offered settings"))) {
+        const auto text = [&](const char *field) { return value(offer, field).toString(); };
         offerSetting({{}, text("key"), {}, text("value")}, text("workStation"));
     }
     if (isTimeZoneDifferent(DateUtils::bizDate))

@@ -32,10 +32,11 @@ public:
 private:
     // New alarms are shown immediately. All alarms are shown again every minute until the user has answered them.
     enum AlarmFilter { All, New };
-    void showDueAlarms(AlarmFilter which = All);
+    void showDueAlarms(AlarmFilter filter = All);
     void offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation);
     void checkReports();
-    void tickAuditTask();
+    // Called every second. Runs auditTask only if the hotel has turned on the warning.
+    void tickAuditTaskIfEnabled();
     void warnIfAuditOverdue();
     void handleNewBusinessDay();
     void rebuildReports(bool choose);

@@ -30,7 +30,7 @@
 
 namespace {
 
-QToolButton *tool(const char *iconName, const char *tipKey, std::function<void(QToolButton *button)> pressed)
+QToolButton *makeToolButton(const char *iconName, const char *tipKey, std::function<void(QToolButton *button)> onClick)
 {
     auto *button = new QToolButton;
     button->setIcon(icon(iconName));
@@ -38,17 +38,17 @@ QToolButton *tool(const char *iconName, const char *tipKey, std::function<void(Q
     button->setFocusPolicy(Qt::NoFocus);
     setTip(button, tipKey);
     // The button is hidden if this version of the program lacks the function.
-    if (pressed)
-        QObject::connect(button, &QToolButton::clicked, button, [=] { runCatchingErrors([&] { pressed(button); }); });
+    if (onClick)
+        QObject::connect(button, &QToolButton::clicked, button, [=] { runCatchingErrors([&] { onClick(button); }); });
     else
         button->hide();
     return button;
 }
 
 template <class Panel>
-QToolButton *menu(const char *iconName, const char *tipKey)
+QToolButton *makePanelButton(const char *iconName, const char *tipKey)
 {
-    auto *button = tool(iconName, tipKey, [](auto) {});
+    auto *button = makeToolButton(iconName, tipKey, [](auto) {});
     auto *panel = new Panel(button);
     QObject::connect(button, &QToolButton::clicked, panel, [=] { panel->open(button); });
     return button;
@@ -59,19 +59,19 @@ QToolButton *menu(const char *iconName, const char *tipKey)
 TopContent::TopContent(MiddleContent *area, QWidget *parent)
     : OCContainer(parent)
     , area(area)
-    , back(tool("back", "back_label", [area](auto) { area->backward(); }))
-    , forward(tool("forward", "go_forward", [area](auto) { area->forward(); }))
-    , refresh(tool("refresh", "refurbish", [area](auto) { area->refresh(); }))
+    , back(makeToolButton("back", "back_label", [area](auto) { area->backward(); }))
+    , forward(makeToolButton("forward", "go_forward", [area](auto) { area->forward(); }))
+    , refresh(makeToolButton("refresh", "refurbish", [area](auto) { area->refresh(); }))
     , hotel(new ElidedLabel)
     , training(new QLabel)
     , search(windowHooks.quickSearch ? windowHooks.quickSearch() : new QWidget)
     , clock(new QLabel)
     , cashier(new QLabel)
-    , mail(tool("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
-    , tray(tool("tray", "tray_manager_title", windowHooks.tray))
-    , dayUse(tool("alarm", "day_use_room_str", windowHooks.dayUse))
-    , user(menu<UserMenu>("user", "user_info"))
-    , about(menu<AboutPanel>("info", "about"))
+    , mail(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
+    , tray(makeToolButton("tray", "tray_manager_title", windowHooks.tray))
+    , dayUse(makeToolButton("alarm", "day_use_room_str", windowHooks.dayUse))
+    , user(makePanelButton<UserMenu>("user", "user_info"))
+    , about(makePanelButton<AboutPanel>("info", "about"))
 {
     setLook(this, "band");
     setLook(hotel, "title");
@@ -81,10 +81,11 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     setText(training, "basic:training");
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
-    auto *home = tool("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *staffLink = tool("phone", "wechat_link", windowHooks.staffLink);
-    auto *smaller = tool("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
-    auto *leave = tool("logout", "logout", [this](auto) { logout(tray); });
+    auto *home = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
+    auto *staffLink = makeToolButton("phone", "wechat_link", windowHooks.staffLink);
+    auto *minimize =
+        makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
+    auto *leave = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
     auto *resetCache = new ResetCacheButton;
     resetCache->setAutoRaise(true);
     resetCache->setFocusPolicy(Qt::NoFocus);
@@ -106,17 +107,17 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
-    Column place{noMargin, stretch, hotel, Row{noMargin, clock, spacing(gap / 2), cashier, stretch}, stretch};
-    place->setSpacing(0);
-    place->setContentsMargins(0, 0, gap / 2, 0);
+    Column hotelAndClock{noMargin, stretch, hotel, Row{noMargin, clock, spacing(gap / 2), cashier, stretch}, stretch};
+    hotelAndClock->setSpacing(0);
+    hotelAndClock->setContentsMargins(0, 0, gap / 2, 0);
     training->setContentsMargins(0, 0, gap / 2, 0);
-    auto *help = menu<HelpPanel>("help", "help");
+    auto *help = makePanelButton<HelpPanel>("help", "help");
     Row bar{back,
             forward,
             refresh,
             home,
             spacing(gap / 2),
-            {place, 1},
+            {hotelAndClock, 1},
             training,
             search,
             spacing(gap / 2),
@@ -128,7 +129,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
             help,
             about,
             resetCache,
-            smaller,
+            minimize,
             leave};
     bar->setContentsMargins(gap, 0, gap, 0);
     bar->setSpacing(gap / 4);

@@ -29,16 +29,16 @@ const QList<TrayData> &TrayManager::trayStack()
         stack.clear();
         storedVersions.clear();
         if (!owner.isEmpty()) {
-            for (const auto &parked : SealedStore::loadAll(owner))
-                stack.append(toRecord<TrayData>(parked));
+            for (const auto &storedItem : SealedStore::loadAll(owner))
+                stack.append(toRecord<TrayData>(storedItem));
             storedVersions = SealedStore::versions(owner);
         }
     }
-    syncFromStore();
+    loadChangesFromStore();
     return stack;
 }
 
-void TrayManager::syncFromStore()
+void TrayManager::loadChangesFromStore()
 {
     const auto current = owner.isEmpty() ? storedVersions : SealedStore::versions(owner);
     if (current == storedVersions)
@@ -50,8 +50,8 @@ void TrayManager::syncFromStore()
     });
     for (auto item = current.begin(); item != current.end(); ++item)
         if (previous.value(item.key()) != item.value())
-            if (const auto parked = SealedStore::load(owner, item.key()); parked.isValid())
-                stack.prepend(toRecord<TrayData>(parked));
+            if (const auto storedItem = SealedStore::load(owner, item.key()); storedItem.isValid())
+                stack.prepend(toRecord<TrayData>(storedItem));
 }
 
 bool TrayManager::hasUnsaved()
@@ -60,7 +60,7 @@ bool TrayManager::hasUnsaved()
     return std::any_of(items.begin(), items.end(), [](const TrayData &item) { return !item.isSaved; });
 }
 
-void TrayManager::updateStore(const TrayData &item)
+void TrayManager::storeUnlessSaved(const TrayData &item)
 {
     const auto key = item.id.toString();
     if (!item.isSaved && !owner.isEmpty()) {
@@ -76,7 +76,7 @@ void TrayManager::updateTray(const TrayData &item)
     trayStack();
     if (const auto found = std::ranges::find(stack, item.id, &TrayData::id); found != stack.end()) {
         *found = item;
-        updateStore(item);
+        storeUnlessSaved(item);
     }
 }
 
@@ -85,7 +85,7 @@ void TrayManager::addTray(const TrayData &item)
     trayStack();
     stack.removeIf([&](const TrayData &other) { return item.id.isSet() && other.id == item.id; });
     stack.prepend(item);
-    updateStore(item);
+    storeUnlessSaved(item);
     // Items that are also saved on the server are only in the tray for convenience, so the oldest of them are removed.
     for (qsizetype i = stack.size() - 1, saved = std::count_if(stack.begin(), stack.end(), &isSaved);
          saved > maxSavedItems && i > 0; --i)

@@ -56,8 +56,9 @@ Q_SIGNALS:
     void changed();
 
 private:
-    void syncFromStore();
-    void updateStore(const TrayData &item);
+    void loadChangesFromStore();
+    // Stores an item on this workstation, unless it is saved on the server. In that case, removes the stored copy.
+    void storeUnlessSaved(const TrayData &item);
     std::optional<TrayData> removeItem(Num id);
 
     QString owner;
