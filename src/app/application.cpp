@@ -117,11 +117,11 @@ void ApplicationWindow::fitScreen()
 // meanwhile.
 bool ApplicationWindow::event(QEvent *event)
 {
-    const bool done = QStackedWidget::event(event);
+    const bool isHandled = QStackedWidget::event(event);
     const bool isResized = event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
     if (isResized && windowState() == Qt::WindowNoState && size().boundedTo(screen()->availableVirtualSize()) != size())
         fitScreen();
-    return done;
+    return isHandled;
 }
 
 void ApplicationWindow::closeEvent(QCloseEvent *event)

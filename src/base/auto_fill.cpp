@@ -40,11 +40,13 @@ void AutoFill::updateField(const Field &field, const QByteArray &source, const Q
         state.valuesBySource.insert(source, value);
     else
         state.valuesBySource.remove(source);
-    const auto first = std::find_if(field.sources.begin(), field.sources.end(),
-                                    [&](const QByteArray &name) { return state.valuesBySource.contains(name); });
-    const auto wanted = first == field.sources.end() ? state.originalValue : state.valuesBySource.value(*first);
-    if (!field.isRequired || !wanted.toString().isEmpty())
-        write(field.name, wanted);
+    const auto highestSource = std::find_if(field.sources.begin(), field.sources.end(), [&](const QByteArray &name) {
+        return state.valuesBySource.contains(name);
+    });
+    const auto newValue =
+        highestSource == field.sources.end() ? state.originalValue : state.valuesBySource.value(*highestSource);
+    if (!field.isRequired || !newValue.toString().isEmpty())
+        write(field.name, newValue);
     state.displayedValue = read(field.name);
     if (state.valuesBySource.isEmpty())
         states.remove(field.name);

@@ -42,13 +42,13 @@ struct TemporaryValue
 
 RecordField::Kind RecordField::kindOf(const QMetaType &type)
 {
-    static const QHash<int, RecordField::Kind> plain{
+    static const QHash<int, RecordField::Kind> kindsOfPlainTypes{
         {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::Real},
         {qMetaTypeId<Money>(), RecordField::Amount}, {qMetaTypeId<Quantity>(), RecordField::Count},
         {QMetaType::Double, RecordField::Double},    {QMetaType::Int, RecordField::Integer},
         {QMetaType::Bool, RecordField::Flag},        {QMetaType::QDateTime, RecordField::Date},
         {QMetaType::QByteArray, RecordField::Bytes}, {QMetaType::QVariantList, RecordField::Any}};
-    if (const auto known = plain.constFind(type.id()); known != plain.constEnd())
+    if (const auto known = kindsOfPlainTypes.constFind(type.id()); known != kindsOfPlainTypes.constEnd())
         return *known;
     if (QByteArrayView(type.name()).startsWith("std::optional<"))
         return RecordField::Part;
@@ -165,9 +165,9 @@ QVariant RecordField::value(const void *row) const
     }
     const TemporaryValue part(type);
     read(row, part.data);
-    const auto *inside = recordType();
-    const auto *inner = inside->part.get(part.data);
-    return inner ? QVariant(inside->type, inner) : QVariant();
+    const auto *partType = recordType();
+    const auto *partRecord = partType->part.get(part.data);
+    return partRecord ? QVariant(partType->type, partRecord) : QVariant();
 }
 
 bool RecordField::setValue(void *row, const QVariant &value) const
@@ -185,17 +185,17 @@ bool RecordField::setValue(void *row, const QVariant &value) const
 
 bool convertTo(const QMetaType &type, void *target, const QVariant &value)
 {
-    const auto take = [](const QMetaType &type, void *target, const void *value) {
+    const auto assign = [](const QMetaType &type, void *target, const void *value) {
         type.destruct(target);
         type.construct(target, value);
         return true;
     };
     if (type == QMetaType::fromType<QVariant>())
-        return take(type, target, &value);
+        return assign(type, target, &value);
     if (!value.isValid() || value.isNull())
         return true;
     if (value.metaType() == type)
-        return take(type, target, value.constData());
+        return assign(type, target, value.constData());
     const auto *record = RecordType::of(type);
     const bool isList = RecordField::kindOf(type) == RecordField::List;
     // Rejects texts, because Qt would convert them to a list of their characters.
@@ -213,18 +213,18 @@ bool convertTo(const QMetaType &type, void *target, const QVariant &value)
                 return false;
             view.addValue(row);
         }
-        return take(type, target, list.constData());
+        return assign(type, target, list.constData());
     }
     if (type == QMetaType::fromType<QVariantMap>() && RecordType::of(value.metaType())) {
         const auto map = toMap(value);
-        return take(type, target, &map);
+        return assign(type, target, &map);
     }
     if (!record)
         return QMetaType::convert(value.metaType(), value.constData(), type, target);
     const auto converted = toRecord(*record, value);
     const bool isPart = RecordField::kindOf(type) == RecordField::Part;
     return converted.isValid() &&
-           take(record->type, isPart ? record->part.emplace(target) : target, converted.constData());
+           assign(record->type, isPart ? record->part.emplace(target) : target, converted.constData());
 }
 
 bool equalRecords(const RecordType &type, const void *a, const void *b)

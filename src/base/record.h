@@ -266,6 +266,6 @@ T toRecord(const QVariant &row)
     const auto &type = RecordType::of<T>();
     if (row.metaType() == type.type)
         return *static_cast<const T *>(row.constData());
-    const auto made = toRecord(type, row);
-    return made.isValid() ? *static_cast<const T *>(made.constData()) : T();
+    const auto converted = toRecord(type, row);
+    return converted.isValid() ? *static_cast<const T *>(converted.constData()) : T();
 }

@@ -10,9 +10,9 @@ namespace {
 // Returns the text after a mark such as "TEXT:" in a successful reply.
 std::optional<QString> textAfterMark(const DeviceReply &reply, const QString &mark)
 {
-    const auto rest = reply.message();
-    const auto start = rest.indexOf(mark);
-    return reply.isSuccess() && start >= 0 ? std::optional(rest.mid(start + mark.size())) : std::nullopt;
+    const auto message = reply.message();
+    const auto start = message.indexOf(mark);
+    return reply.isSuccess() && start >= 0 ? std::optional(message.mid(start + mark.size())) : std::nullopt;
 }
 
 // Devices always send Chinese descriptions. An exact match takes precedence over a description that contains the text.

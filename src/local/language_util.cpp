@@ -28,7 +28,8 @@ void LanguageUtil::selectHotel(const QString &hotelCode)
 {
     static QString folder;
     const auto code = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode));
-    if (const auto own = storageFolder() + "/assets/hotel_" + code + '/'; std::exchange(folder, own) == own)
+    if (const auto hotelFolder = storageFolder() + "/assets/hotel_" + code + '/';
+        std::exchange(folder, hotelFolder) == hotelFolder)
         return;
     LocaleFiles::setHotelPathResolver([](const QString &name) { return folder + name; });
     Language::setLocale(Language::locale());
@@ -45,8 +46,8 @@ void LanguageUtil::changeLocale(const QString &code)
 QString LanguageUtil::localizedName(const QString &chinese, const QString &english)
 {
     const bool isChinese = Language::locale().startsWith("zh");
-    const auto &own = isChinese ? chinese : english;
-    return !own.isEmpty() ? own : isChinese ? english : chinese;
+    const auto &preferred = isChinese ? chinese : english;
+    return !preferred.isEmpty() ? preferred : isChinese ? english : chinese;
 }
 
 QList<Locale> LanguageUtil::getLocales() { return LocaleFiles::locales(); }

@@ -8,8 +8,8 @@
 // 0.
 static std::optional<SysOption> optionRow(const QString &condition, const QVariantList &values, const HotelIds &hotel)
 {
-    const auto own = codeRow<SysOption>(condition, values, hotel);
-    return own ? own : codeRow<SysOption>(condition, values, {hotel.group, 0});
+    const auto hotelOption = codeRow<SysOption>(condition, values, hotel);
+    return hotelOption ? hotelOption : codeRow<SysOption>(condition, values, {hotel.group, 0});
 }
 
 namespace SysOptionUtil {

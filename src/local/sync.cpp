@@ -187,12 +187,12 @@ void SyncDBUtil::run()
     for (const auto &stamp : tableTimestamps({}))
         times.insert(stamp.entityName, stamp.modifyDatetime);
     const QString lastTrain = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
-    const bool all = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != lastTrain;
-    if (all)
+    const bool fetchesAll = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != lastTrain;
+    if (fetchesAll)
         setItem(DB_BUILD_FLAG, "true"); // is reset when all tables are stored
 
-    const auto finish = [self = QPointer(this), all, lastTrain](const QString &error) {
-        if (all && error.isEmpty()) {
+    const auto finish = [self = QPointer(this), fetchesAll, lastTrain](const QString &error) {
+        if (fetchesAll && error.isEmpty()) {
             setItem(LAST_IS_TRAIN, lastTrain);
             setItem(DB_BUILD_FLAG, "false");
         }
@@ -208,10 +208,10 @@ void SyncDBUtil::run()
         });
     };
     CodeCacheFacadeService::listCompressedCache(
-        all ? QVariant() : QVariant(times),
+        fetchesAll ? QVariant() : QVariant(times),
         {this,
          [=, path = database.path](const QByteArray &compressed) {
-             runInBackground([=] { return storeTables(path, compressed, all, reportProgress); }, finish);
+             runInBackground([=] { return storeTables(path, compressed, fetchesAll, reportProgress); }, finish);
          }},
         {this, [this](const Fault &fault) {
              // The usual message for a lost reply asks the user to check whether data was saved. Here, nothing was to

@@ -158,12 +158,12 @@ QStringList block(const QString &text, int length, const QString &delimiter)
     for (qsizetype at = 0; at < text.size();) {
         const auto window = text.mid(at, length);
         const auto last = window.lastIndexOf(delimiter);
-        const auto taken = last < 0 ? window.size() : last + delimiter.size();
+        const auto pieceLength = last < 0 ? window.size() : last + delimiter.size();
         if (last < 0)
-            pieces << truncate(window, int(taken)) << Empty;
+            pieces << truncate(window, int(pieceLength)) << Empty;
         else
-            pieces << window.left(taken);
-        at += taken;
+            pieces << window.left(pieceLength);
+        at += pieceLength;
     }
     return pieces;
 }

@@ -168,24 +168,28 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         if (way.preTa)
             ways.append(way);
     };
-    const auto staged = [&](const StagedPayment &kind) { return [&](PayWay &way) { setStages(way, codes, kind); }; };
-    const auto first = [&](auto test) { return [&codes, test](PayWay &way) { setFirstMatch(way, codes, test); }; };
+    const auto fillStages = [&](const StagedPayment &kind) {
+        return [&](PayWay &way) { setStages(way, codes, kind); };
+    };
+    const auto fillFirstMatch = [&](auto test) {
+        return [&codes, test](PayWay &way) { setFirstMatch(way, codes, test); };
+    };
 
-    add("now_money", filter.normal, staged(cash));
-    add("bank_card", filter.normal, staged(bankCard));
+    add("now_money", filter.normal, fillStages(cash));
+    add("bank_card", filter.normal, fillStages(bankCard));
     add("pre_auth", filter.preAuth, [&](PayWay &way) {
         const auto last = std::find_if(codes.rbegin(), codes.rend(), isPreAuth);
         if (last != codes.rend())
             setStages(way, *last, filter.beforeCheckoutOnly);
     });
-    add("check_bill", filter.normal, staged(cheque));
-    add("fy_shua_card_pay", includesTerminal(filter), first(isTerminal));
+    add("check_bill", filter.normal, fillStages(cheque));
+    add("fy_shua_card_pay", includesTerminal(filter), fillFirstMatch(isTerminal));
     add("vip_user_saving_card", includesMemberCards(filter), [&](PayWay &way) {
         setFirstMatch(way, codes, isMember);
         way.outTa.reset();
     });
-    add("AR_hanging_off", filter.receivables, first(isReceivable));
-    add("internal_transfer", filter.normal, staged(transfer));
+    add("AR_hanging_off", filter.receivables, fillFirstMatch(isReceivable));
+    add("internal_transfer", filter.normal, fillStages(transfer));
     return ways;
 }
 

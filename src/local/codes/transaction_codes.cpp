@@ -119,8 +119,8 @@ QString getRMBWayItem(const QString &stage)
                                                     {"Out", {"3000", "check_default_out_code"}}};
     if (const auto code = codeRow<CodeTransaction>(shownCondition + " AND codeTag = ?", {stages[stage].value(0)}))
         return code->code;
-    const QString chosen = getSysOptionByCatalogItem("account", stages[stage].value(1));
-    return chosen.isEmpty() ? QStringLiteral("A") : chosen;
+    const QString defaultCode = getSysOptionByCatalogItem("account", stages[stage].value(1));
+    return defaultCode.isEmpty() ? QStringLiteral("A") : defaultCode;
 }
 
 PayWay getRMBWayItem2()
