@@ -169,7 +169,7 @@ QString focusedFieldCaption()
     int nearest = 400;
     for (auto *widget : visibleWidgets())
         // A temporary error message of another field may be nearer.
-        if (auto *label = qobject_cast<QLabel *>(widget); label && label->property("look") != "errorTip") {
+        if (auto *label = qobject_cast<QLabel *>(widget); label && label->property("styleClass") != "errorTip") {
             const QRect area(label->mapToGlobal(QPoint()), label->size());
             if (area.top() <= at.y() && area.bottom() >= at.y() && area.right() <= at.x() &&
                 at.x() - area.right() < nearest) {

@@ -35,7 +35,7 @@ class BreakfastTest : public QObject
     QString statusText() const
     {
         for (auto *label : station->findChildren<QLabel *>())
-            if (label->property("look").toString().startsWith("sign"))
+            if (label->property("styleClass").toString().startsWith("sign"))
                 return label->text();
         return {};
     }

@@ -512,7 +512,7 @@ private Q_SLOTS:
         QCOMPARE(tile->geometry(), board->rect());
         QTest::keyClick(window.get(), Qt::Key_M, Qt::AltModifier);
         QVERIFY(!wide->appOpened());
-        const auto isRefusal = [](const QLabel *label) { return label->property("look") == "passingFault"; };
+        const auto isRefusal = [](const QLabel *label) { return label->property("styleClass") == "passingFault"; };
         QVERIFY(std::ranges::any_of(window->findChildren<QLabel *>(), isRefusal));
         tile->setEnabled(false);
         QVERIFY(!field->isVisible());

@@ -56,7 +56,7 @@ class TypedFieldsTest : public QObject
     {
         const auto labels = window.findChildren<QLabel *>();
         return std::any_of(labels.begin(), labels.end(), [](const QLabel *label) {
-            return label->isVisible() && label->property("look") == "errorTip";
+            return label->isVisible() && label->property("styleClass") == "errorTip";
         });
     }
 

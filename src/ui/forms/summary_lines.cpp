@@ -35,10 +35,10 @@ SummaryLines::SummaryLines(QWidget *content, const QList<const char *> &lines)
     }
 }
 
-void SummaryLines::setText(int line, const QString &text, const char *look)
+void SummaryLines::setText(int line, const QString &text, const char *styleClass)
 {
     values[line]->setText(text);
-    setLook(values[line], look);
+    setLook(values[line], styleClass);
     values[line]->setVisible(!text.isEmpty());
     captions[line]->setVisible(!text.isEmpty());
 }

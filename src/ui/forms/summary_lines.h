@@ -13,7 +13,7 @@ class SummaryLines
 {
 public:
     SummaryLines(QWidget *content, const QList<const char *> &captions);
-    void setText(int line, const QString &text, const char *look = "");
+    void setText(int line, const QString &text, const char *styleClass = "");
 
 private:
     QList<ElidedLabel *> captions, values;

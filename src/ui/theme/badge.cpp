@@ -29,14 +29,14 @@ public:
         const int height = Theme::size(14);
         resize(std::max(height, fontMetrics().horizontalAdvance(text) + Theme::size(8)), height);
         setVisible(!text.isEmpty());
-        place();
+        moveToCorner();
         update(); // resize() doesn't repaint if the new number is as wide as the old one
     }
 
     bool eventFilter(QObject *button, QEvent *event) override
     {
         if (event->type() == QEvent::Resize)
-            place();
+            moveToCorner();
         return QWidget::eventFilter(button, event);
     }
 
@@ -53,7 +53,7 @@ protected:
     }
 
 private:
-    void place() { move(parentWidget()->width() - width(), 0); }
+    void moveToCorner() { move(parentWidget()->width() - width(), 0); }
 
     QString text;
 };
@@ -64,7 +64,7 @@ void setBadgeCount(QWidget *button, double count)
     auto *badge = button->findChild<Badge *>(QString(), Qt::FindDirectChildrenOnly);
     if (!badge) {
         badge = new Badge(button);
-        if (!button->property("look").isValid())
+        if (!button->property("styleClass").isValid())
             setLook(button, "counted");
     }
     badge->show(badgeText(count));

@@ -102,8 +102,8 @@ QPalette palette()
 
 double luminance(const QColor &colour)
 {
-    const auto part = [](double c) { return c <= 0.04045 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4); };
-    return 0.2126 * part(colour.redF()) + 0.7152 * part(colour.greenF()) + 0.0722 * part(colour.blueF());
+    const auto linear = [](double c) { return c <= 0.04045 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4); };
+    return 0.2126 * linear(colour.redF()) + 0.7152 * linear(colour.greenF()) + 0.0722 * linear(colour.blueF());
 }
 
 void repolish(QWidget *widget)
@@ -150,8 +150,8 @@ double Theme::scale() { return scaleFactor; }
 
 double Theme::scaleFor(const QSize &window)
 {
-    const double all = std::min(window.width() / 1024.0, window.height() / 768.0);
-    return all > 1 ? (1 + all) / 2 : all;
+    const double fitting = std::min(window.width() / 1024.0, window.height() / 768.0);
+    return fitting > 1 ? (1 + fitting) / 2 : fitting;
 }
 
 int Theme::size(double points) { return points > 0 ? std::max(1, qRound(points * scaleFactor)) : 0; }
@@ -166,17 +166,17 @@ QFont Theme::font(FontRole role, bool bold)
 
 void Theme::apply(QApplication &app)
 {
-    const auto look = loadStyleSheet();
-    app.setStyle(new ThemeStyle(look));
+    const auto sheet = loadStyleSheet();
+    app.setStyle(new ThemeStyle(sheet));
     app.setPalette(palette());
     for (auto *window : QApplication::topLevelWidgets())
         if (!window->parentWidget() && !window->styleSheet().isEmpty())
-            window->setStyleSheet(look);
+            window->setStyleSheet(sheet);
     // Selects the best font for the language.
     followLanguage(app.style(), [] { qApp->setFont(font(Body)); });
 }
 
-void setLook(QWidget *widget, const char *look) { setStyleProperty(widget, "look", look); }
+void setLook(QWidget *widget, const char *styleClass) { setStyleProperty(widget, "styleClass", styleClass); }
 
 void setError(QWidget *widget, bool error)
 {

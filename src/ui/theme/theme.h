@@ -8,7 +8,7 @@ class QApplication;
 class QWidget;
 
 // The colours, sizes and fonts of the program. Each has a name that tells its purpose. Screens should use these names,
-// or choose a look that theme.qss defines with setLook(), instead of defining colours and lengths themselves. In
+// or one of the style classes that theme.qss defines, instead of defining colours and lengths themselves. In
 // theme.qss, the names are written with an @, such as @Accent.
 namespace Theme {
 Q_NAMESPACE
@@ -40,7 +40,7 @@ enum Colour {
     ErrorPale = 0xFDECEA,
     Warning = 0x8A5300,
     WarningPale = 0xFFF1D6,
-    CornerMark = 0xEED8AE,
+    CornerMark = 0xEED8AE,      // the triangle in the corner of a button
     Overdue = 0xCAFFFF,         // a row of a guest who should have arrived on an earlier day
     ReservationItem = 0x7A5AE5, // reservations in the list of open records
     StayItem = 0x73B539,        // stays in the list of open records
@@ -70,6 +70,7 @@ enum Size {
 };
 Q_ENUM_NS(Size)
 
+// Each value is the size of the font, in points.
 enum FontRole { Body = 14, Secondary = 12, Title = 16, Figure = 24 };
 
 QColor colour(Colour);
@@ -81,6 +82,7 @@ double contrast(const QColor &, const QColor &);
 // Sets the number of pixels per point, which scales all lengths and fonts. Call this before any widget is created.
 void setScale(double factor);
 double scale();
+// Returns the scale for a window of this size.
 double scaleFor(const QSize &window);
 int size(double points);
 QFont font(FontRole, bool bold = false);
@@ -90,7 +92,8 @@ QFont font(FontRole, bool bold = false);
 void apply(QApplication &);
 } // namespace Theme
 
-// Sets the look of a widget, such as "link", "segment" or "card". The beginning of theme.qss lists all looks.
-void setLook(QWidget *, const char *look);
+// Sets the style class of a widget, such as "link", "segment" or "card". It selects the widget's rules in theme.qss,
+// which begins with a list of all style classes.
+void setLook(QWidget *, const char *styleClass);
 void setError(QWidget *, bool error);
 void setSelected(QWidget *, bool selected);

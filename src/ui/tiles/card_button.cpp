@@ -6,10 +6,10 @@
 #include <QKeyEvent>
 #include <QLabel>
 
-CardButton::CardButton(const char *look, QWidget *parent)
+CardButton::CardButton(const char *styleClass, QWidget *parent)
     : QPushButton(parent)
 {
-    setLook(this, look);
+    setLook(this, styleClass);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
 }
 

@@ -9,8 +9,8 @@ class CardButton : public QPushButton
     Q_OBJECT
 
 public:
-    // `look` is "count" for a tab with a large number, or "menu" for a button that opens a screen.
-    explicit CardButton(const char *look, QWidget *parent = nullptr);
+    // `styleClass` is "count" for a tab with a large number, or "menu" for a button that opens a screen.
+    explicit CardButton(const char *styleClass, QWidget *parent = nullptr);
     // Sets the layout of the button. A click on one of its widgets presses the button.
     void setContent(QLayout *content);
 
