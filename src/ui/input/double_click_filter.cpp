@@ -10,7 +10,7 @@
 #include <QPointer>
 #include <QStyleHints>
 
-static constexpr auto repeatableProperty = "stepping";
+static constexpr auto repeatedClicksProperty = "stepping";
 
 namespace {
 
@@ -20,10 +20,10 @@ struct ChangedButton
     bool isTargetChanged;            // true if the button was already visible, but applies to another row now
     QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
-QList<ChangedButton> fresh;
+QList<ChangedButton> changedButtons;
 
 template <typename Kind>
-const Kind *around(const QWidget *widget)
+const Kind *findSelfOrAncestor(const QWidget *widget)
 {
     while (widget && !qobject_cast<const Kind *>(widget))
         widget = widget->parentWidget();
@@ -34,33 +34,33 @@ const Kind *around(const QWidget *widget)
 // has its own protection.
 bool isJustChanged(const QWidget *widget, bool isTargetChanged)
 {
-    const auto *button = around<QAbstractButton>(widget);
-    return !DoubleClickFilter::acceptsDoubleClick(widget) && !around<Popup>(widget) &&
-           std::ranges::any_of(fresh, [=](const ChangedButton &changed) {
+    const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
+    return !DoubleClickFilter::acceptsDoubleClick(widget) && !findSelfOrAncestor<Popup>(widget) &&
+           std::ranges::any_of(changedButtons, [=](const ChangedButton &changed) {
                return changed.button == button && changed.isTargetChanged == isTargetChanged &&
                       !changed.ignoreUntil.hasExpired();
            });
 }
 
-void note(const QObject *object, bool isTargetChanged)
+void addChangedButton(const QObject *object, bool isTargetChanged)
 {
     const auto *button = qobject_cast<const QAbstractButton *>(object);
     if (!button)
         return;
-    fresh.removeIf([](const ChangedButton &changed) { return changed.ignoreUntil.hasExpired(); });
-    fresh.append({button, isTargetChanged});
+    changedButtons.removeIf([](const ChangedButton &changed) { return changed.ignoreUntil.hasExpired(); });
+    changedButtons.append({button, isTargetChanged});
 }
 
 } // namespace
 
-void DoubleClickFilter::recordShown(const QObject *object) { note(object, false); }
+void DoubleClickFilter::recordShown(const QObject *object) { addChangedButton(object, false); }
 
-void DoubleClickFilter::recordTargetChange(const QObject *object) { note(object, true); }
+void DoubleClickFilter::recordTargetChange(const QObject *object) { addChangedButton(object, true); }
 
 bool DoubleClickFilter::acceptsDoubleClick(const QWidget *widget)
 {
-    const auto *button = around<QAbstractButton>(widget);
-    return !button || button->isCheckable() || button->property(repeatableProperty).toBool();
+    const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
+    return !button || button->isCheckable() || button->property(repeatedClicksProperty).toBool();
 }
 
 bool DoubleClickFilter::accepts(const QMouseEvent &press)
@@ -68,35 +68,42 @@ bool DoubleClickFilter::accepts(const QMouseEvent &press)
     static struct
     {
         QPointer<QWidget> widget; // the widget under the first press of a series
-        QPoint place;
-        quint64 began = 0, at = 0;
+        QPoint position;
+        quint64 firstPressTime = 0, at = 0;
         Qt::MouseButton button = Qt::NoButton;
-        bool isSecond = false, isOfPanel = false;
+        bool wasRepeated = false, isInPopup = false;
     } last;
-    const auto place = press.globalPosition().toPoint();
-    auto *widget = QApplication::widgetAt(place);
+    const auto position = press.globalPosition().toPoint();
+    auto *widget = QApplication::widgetAt(position);
     const auto *hints = QGuiApplication::styleHints();
-    const auto away = place - last.place;
-    const bool isSamePlace = press.button() == last.button &&
-                             std::max(std::abs(away.x()), std::abs(away.y())) <= hints->mouseDoubleClickDistance();
+    const auto distance = position - last.position;
+    const bool isSamePlace =
+        press.button() == last.button &&
+        std::max(std::abs(distance.x()), std::abs(distance.y())) <= hints->mouseDoubleClickDistance();
     // If the first press has closed a popup, the user may press again before they notice that. So the time for a
     // repeated press is longer in this case.
-    const bool isClosed = last.isOfPanel && !(last.widget && last.widget->isVisible()) && !around<Popup>(widget);
-    const bool isSoonAfter = press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval()) ||
-                             (isClosed && press.timestamp() - last.began < quint64(TypeAhead::typingPause.count()));
+    const bool isPopupClosed =
+        last.isInPopup && !(last.widget && last.widget->isVisible()) && !findSelfOrAncestor<Popup>(widget);
+    const bool isSoonAfter =
+        press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval()) ||
+        (isPopupClosed && press.timestamp() - last.firstPressTime < quint64(TypeAhead::typingPause.count()));
     const bool isRepeated = isSamePlace && isSoonAfter;
     const bool isSameWidget = widget == last.widget;
-    const bool isUnseen = isSamePlace && (isSameWidget || last.isSecond) && isJustChanged(widget, isSameWidget);
+    const bool isTargetUnseen =
+        isSamePlace && (isSameWidget || last.wasRepeated) && isJustChanged(widget, isSameWidget);
     if (!isRepeated) {
-        last.widget = isUnseen ? nullptr : widget;
-        last.isOfPanel = around<QAbstractButton>(widget) && around<Popup>(widget);
-        last.began = press.timestamp();
+        last.widget = isTargetUnseen ? nullptr : widget;
+        last.isInPopup = findSelfOrAncestor<QAbstractButton>(widget) && findSelfOrAncestor<Popup>(widget);
+        last.firstPressTime = press.timestamp();
     }
-    last.place = place;
+    last.position = position;
     last.at = press.timestamp();
     last.button = press.button();
-    last.isSecond = isRepeated;
-    return !isUnseen && (!isRepeated || (widget == last.widget && acceptsDoubleClick(widget)));
+    last.wasRepeated = isRepeated;
+    return !isTargetUnseen && (!isRepeated || (widget == last.widget && acceptsDoubleClick(widget)));
 }
 
-void DoubleClickFilter::allowRepeatedClicks(QAbstractButton *button) { button->setProperty(repeatableProperty, true); }
+void DoubleClickFilter::allowRepeatedClicks(QAbstractButton *button)
+{
+    button->setProperty(repeatedClicksProperty, true);
+}

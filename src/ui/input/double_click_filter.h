@@ -7,9 +7,9 @@ class QWidget;
 
 // Ignores mouse presses that the user didn't mean for the widget under the pointer:
 // - the second press of a double click on a button, or on a widget that has just appeared there
-// - a press on a button of the next screen, which appears while the user double-clicks again because nothing has
-//   happened yet
-// - a second press on a button of a popup that the first press has already closed
+// - a press on a button of a new screen, if the user has clicked the previous screen again because the new one hadn't
+//   appeared yet
+// - a press on a widget that was behind a popup, if the press before it has closed the popup
 namespace DoubleClickFilter {
 
 // Returns false if the press has to be ignored. Must be called exactly once for each mouse press, because it compares

@@ -26,10 +26,10 @@ bool FocusGuard::restoreFocus(QWidget *field) const
     if (field != userFocus || !next || next == field || next->window() != field->window() || !field->isVisible() ||
         !field->isEnabled() || !Popup::isReachable(field))
         return false;
-    const bool mayGo = UserAction::current().isLast();
-    if (mayGo && !Popup::covers(next))
+    const bool isFocusChangeAllowed = UserAction::current().isLast();
+    if (isFocusChangeAllowed && !Popup::covers(next))
         return false;
-    if (mayGo)
+    if (isFocusChangeAllowed)
         Popup::focusAfterClose(next);
     field->setFocus(Qt::NoFocusReason);
     // Input methods send their text to the widget of the last focusObjectChanged() signal. So the signal has to be

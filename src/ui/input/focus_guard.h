@@ -10,6 +10,7 @@ class FocusGuard
 {
 public:
     FocusGuard();
+    // Called when the user presses a key or a mouse button, and before a queued key or click is replayed.
     void beginUserAction();
     // Called when `field` has lost the focus. If that wasn't allowed, gives the focus back to the field and returns
     // true. The caller then has to discard the FocusOut event.

@@ -25,13 +25,13 @@ qint64 KeyFilter::now()
     return clock.elapsed();
 }
 
-void KeyFilter::rejectTyping(const QString &why, std::chrono::milliseconds until)
+void KeyFilter::rejectTyping(const QString &message, std::chrono::milliseconds requiredPause)
 {
     isActive = true;
-    isFieldRejection = why.isEmpty();
-    requiredIdleTime = until.count();
-    if (!why.isEmpty()) {
-        showToast(why, ToastKind::Error);
+    isFieldRejected = message.isEmpty();
+    requiredIdleTime = requiredPause.count();
+    if (!message.isEmpty()) {
+        showToast(message, ToastKind::Error);
         toast = currentToast();
     }
 }
@@ -45,7 +45,7 @@ void KeyFilter::stopRejecting()
 bool KeyFilter::rejects(const QKeyEvent &key) const
 {
     // If the user presses Esc or Ctrl+A, they have noticed the error and will type the text again.
-    const bool startsAgain = key.key() == Qt::Key_Escape || (isFieldRejection && key.matches(QKeySequence::SelectAll));
+    const bool startsAgain = key.key() == Qt::Key_Escape || (isFieldRejected && key.matches(QKeySequence::SelectAll));
     return isRejecting() && !startsAgain;
 }
 
@@ -59,15 +59,15 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
     return isRejected;
 }
 
-// Whether the user can't have read the focused popup yet. `rested` is the time since their last key press in
+// Whether the user can't have read the focused popup yet. `idle` is the time since their last key press in
 // milliseconds. A question also needs a minimum time, even if the user wasn't typing when it appeared.
-bool KeyFilter::isNewPanelUnread(qint64 rested)
+bool KeyFilter::isNewPanelUnread(qint64 idle)
 {
     const auto since = Popup::unreadDuration();
     if (!since)
         return false;
     const bool isQuestion = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
-    if (rested < TypeAhead::shortTypingPause.count() || (isQuestion && *since < TypeAhead::shortTypingPause))
+    if (idle < TypeAhead::shortTypingPause.count() || (isQuestion && *since < TypeAhead::shortTypingPause))
         return true;
     Popup::markRead();
     return false;
@@ -86,10 +86,10 @@ void KeyFilter::recordFormShown(const QObject *form)
         *known = now();
 }
 
-bool KeyFilter::isBeforeFormShown(const QWidget *place, qint64 pressedAt) const
+bool KeyFilter::isBeforeFormShown(const QWidget *widget, qint64 pressedAt) const
 {
-    for (; place; place = place->parentWidget())
-        if (formShownAt.value(place, pressedAt) > pressedAt)
+    for (; widget; widget = widget->parentWidget())
+        if (formShownAt.value(widget, pressedAt) > pressedAt)
             return true;
     return false;
 }
@@ -113,11 +113,11 @@ void KeyFilter::invalidateAmount(QWidget *field) const
 // Whether the key belongs to a text that the user is typing. Includes keys such as Shift and Backspace.
 static bool continuesText(const QKeyEvent &key)
 {
-    static constexpr int within[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
-                                     Qt::Key_Delete, Qt::Key_Left,     Qt::Key_Right};
+    static constexpr int editingKeys[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
+                                          Qt::Key_Delete, Qt::Key_Left,     Qt::Key_Right};
     const auto text = key.text();
     return (!text.isEmpty() && text[0].isPrint()) ||
-           std::find(std::begin(within), std::end(within), key.key()) != std::end(within);
+           std::find(std::begin(editingKeys), std::end(editingKeys), key.key()) != std::end(editingKeys);
 }
 
 bool KeyFilter::isTextFromOtherField(QObject *field, const QKeyEvent &key, qint64 pressedAt)

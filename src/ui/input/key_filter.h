@@ -16,8 +16,9 @@ public:
     // Returns the current time in milliseconds. All times in this class are relative to the same start.
     static qint64 now();
 
-    // Ignores all keys until the user hasn't typed for the time `until`. If `why` isn't empty, shows it in a toast.
-    void rejectTyping(const QString &why, std::chrono::milliseconds until);
+    // Ignores all keys until the user pauses for the time `requiredPause`. If `message` isn't empty, shows it in a
+    // toast.
+    void rejectTyping(const QString &message, std::chrono::milliseconds requiredPause);
     bool isRejecting() const { return isActive && now() - lastKeyTime < requiredIdleTime; }
     bool rejects(const QKeyEvent &key) const;
     // Accepts keys again, because the user has started a new action, for example with a click.
@@ -37,7 +38,7 @@ public:
     // Registers a payment form. It ignores keys that were pressed before it was displayed.
     void addPaymentForm(QWidget *form);
     void recordFormShown(const QObject *form);
-    bool isBeforeFormShown(const QWidget *place, qint64 pressedAt) const;
+    bool isBeforeFormShown(const QWidget *widget, qint64 pressedAt) const;
 
     // Registers a field for amounts. It ignores the rest of a text that the user began to type in another field, and
     // the rest of a number in which a key was rejected.
@@ -48,9 +49,9 @@ public:
     void endTextEntry() { textStartField = nullptr; }
 
 private:
-    static bool isNewPanelUnread(qint64 rested);
+    static bool isNewPanelUnread(qint64 idle);
 
-    bool isActive = false, isFieldRejection = false;
+    bool isActive = false, isFieldRejected = false;
     QPointer<QWidget> toast; // shows why keys are ignored
     qint64 lastKeyTime = 0, idleBeforeKey = 0, requiredIdleTime = 0;
     QHash<const QObject *, qint64> formShownAt;

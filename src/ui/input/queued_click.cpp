@@ -20,19 +20,19 @@ void exemptFromClickQueue(QWidget *panel) { panel->setProperty(immediateClickPro
 
 // Returns a text that identifies the clicked item. For a button, that is its text, because the text changes if the
 // button gets another function. If a button shows a changing number, it has an object name, which is used instead.
-static QString itemKeyAt(const QWidget *widget, QPoint place)
+static QString itemKeyAt(const QWidget *widget, QPoint position)
 {
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
         return button->objectName().isEmpty() ? button->text() : button->objectName();
     for (const auto *view : {widget, static_cast<const QWidget *>(widget->parentWidget())})
-        if (const auto *things = dynamic_cast<const ItemKeyProvider *>(view))
-            return things->itemKeyAt(place);
+        if (const auto *provider = dynamic_cast<const ItemKeyProvider *>(view))
+            return provider->itemKeyAt(position);
     return {};
 }
 
 QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
-                         const std::function<bool(const DropDown &list)> &isLeft)
-    : widget(DropDown::clickTarget(press.globalPosition().toPoint(), isLeft))
+                         const std::function<bool(const DropDown &list)> &willClose)
+    : widget(DropDown::clickTarget(press.globalPosition().toPoint(), willClose))
     , pressPosition(widget ? widget->mapFromGlobal(press.globalPosition()) : QPointF())
     , releasePosition(pressPosition)
     , button(press.button())
@@ -68,12 +68,13 @@ bool QueuedClick::isOnButton(const char *textKey) const
 // Finds the widget to which Qt would give the focus after a mouse press.
 QWidget *QueuedClick::focusTarget() const
 {
-    for (auto *place = widget.data(); place; place = place->isWindow() ? nullptr : place->parentWidget()) {
-        auto *field = place;
+    for (auto *ancestor = widget.data(); ancestor;
+         ancestor = ancestor->isWindow() ? nullptr : ancestor->parentWidget()) {
+        auto *field = ancestor;
         while (field->focusProxy())
             field = field->focusProxy();
-        if (place->isEnabled() && place->focusPolicy() & field->focusPolicy() & Qt::ClickFocus)
-            return place;
+        if (ancestor->isEnabled() && ancestor->focusPolicy() & field->focusPolicy() & Qt::ClickFocus)
+            return ancestor;
         if (field->hasFocus())
             return field;
     }
@@ -87,11 +88,11 @@ bool QueuedClick::isOnInput() const
     return field && (!button || button->isCheckable()) && !qobject_cast<const OCContainer *>(field);
 }
 
-bool QueuedClick::isRepeated(bool isAtWork) const
+bool QueuedClick::isRepeated(bool isPreviousPending) const
 {
     if (qobject_cast<QAbstractButton *>(widget))
         return isSameTarget && !DoubleClickFilter::acceptsDoubleClick(widget);
-    return isSameTarget && (isOpenedByPrevious || isAtWork);
+    return isSameTarget && (isOpenedByPrevious || isPreviousPending);
 }
 
 bool QueuedClick::opensSelectedItem() const
@@ -121,13 +122,13 @@ bool QueuedClick::isTargetUnchanged() const
            itemKeyAt(widget, pressPosition.toPoint()) == itemKey;
 }
 
-void QueuedClick::sendMouseEvent(QEvent::Type type, QPointF place) const
+void QueuedClick::sendMouseEvent(QEvent::Type type, QPointF position) const
 {
     if (!widget)
         return;
-    const auto held = type == QEvent::MouseButtonRelease ? Qt::NoButton : button;
-    QMouseEvent event(type, place, widget->mapToGlobal(place), type == QEvent::MouseMove ? Qt::NoButton : button, held,
-                      modifiers);
+    const auto heldButtons = type == QEvent::MouseButtonRelease ? Qt::NoButton : button;
+    QMouseEvent event(type, position, widget->mapToGlobal(position), type == QEvent::MouseMove ? Qt::NoButton : button,
+                      heldButtons, modifiers);
     event.setTimestamp(pressedAt); // some widgets compare the timestamps to detect double clicks
     QCoreApplication::sendEvent(widget, &event);
 }
@@ -136,7 +137,7 @@ void QueuedClick::sendMouseEvent(QEvent::Type type, QPointF place) const
 // The list then closes, because it loses the focus.
 void QueuedClick::replay() const
 {
-    const QScopedValueRollback isAtWork(isReplayingClick, true);
+    const QScopedValueRollback whileReplaying(isReplayingClick, true);
     if (auto *field = focusTarget(); field && !field->hasFocus())
         field->setFocus(Qt::MouseFocusReason);
     sendMouseEvent(isDouble ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, pressPosition);

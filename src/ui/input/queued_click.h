@@ -14,7 +14,7 @@ class ItemKeyProvider
 {
 public:
     virtual ~ItemKeyProvider() = default;
-    virtual QString itemKeyAt(QPoint place) const = 0;
+    virtual QString itemKeyAt(QPoint position) const = 0;
 };
 
 // Clicks in this panel take effect at once, even while other input is queued. For panels in which the user can cancel
@@ -29,23 +29,24 @@ bool isClicking();
 class QueuedClick
 {
 public:
-    // `before` is the previous click, or null if the user has typed since then. `isLeft` tells whether a drop-down list
-    // will be closed by input that is still in the queue.
+    // `before` is the previous click, or null if the user has typed since then. `willClose` tells whether input that is
+    // still in the queue will close a drop-down list.
     QueuedClick(const QMouseEvent &press, const QueuedClick *before,
-                const std::function<bool(const DropDown &list)> &isLeft);
+                const std::function<bool(const DropDown &list)> &willClose);
 
     // Whether a drop-down list has opened above the target, so that Qt would send the click to the list.
     bool isCoveredByList() const;
-    // Whether the click takes effect at once. True for open menus, and for the window on the guest's own screen, which
-    // doesn't depend on the receptionist's input.
+    // Whether the click takes effect at once. True for open menus, for panels that were exempted with
+    // exemptFromClickQueue(), and for the window on the guest's own screen, which doesn't depend on the receptionist's
+    // input.
     bool isExemptFromQueue() const;
     bool isOnButton(const char *textKey) const;
     // Whether the click is on a widget for input, such as a field, a row or a checkbox, rather than on a button.
     bool isOnInput() const;
     // Whether this click only repeats the previous one on the same target, and must not trigger a second action. True
     // on a button, on an item that the previous double click is already opening, or if the program is still busy with
-    // the previous click (`isAtWork`).
-    bool isRepeated(bool isAtWork) const;
+    // the previous click (`isPreviousPending`).
+    bool isRepeated(bool isPreviousPending) const;
     // Whether this is the second press of a double click that opens an item.
     bool opensSelectedItem() const;
 
@@ -62,7 +63,7 @@ public:
     void replay() const;
 
 private:
-    void sendMouseEvent(QEvent::Type type, QPointF place) const;
+    void sendMouseEvent(QEvent::Type type, QPointF position) const;
 
     QPointer<QWidget> widget;
     QString itemKey;

@@ -12,7 +12,7 @@ static constexpr qint64 maxScanInterval = 60;
 static constexpr int minCodeLength = 10;
 
 // Returns the line edit of the field. In a spin box, it is a child widget.
-static QLineEdit *textOf(QWidget *field)
+static QLineEdit *lineEditOf(QWidget *field)
 {
     auto *counter = qobject_cast<QAbstractSpinBox *>(field);
     return counter ? counter->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(field);
@@ -26,23 +26,23 @@ ScanDetector::ScanDetector(std::function<void(const QString &code)> onCode)
     endTimer.callOnTimeout([this] { finish(); });
 }
 
-void ScanDetector::addField(QLineEdit *field, QWidget *before)
+void ScanDetector::addField(QLineEdit *field, QWidget *selector)
 {
-    fields.removeIf([](const auto &known) { return !known.first; });
-    fields.append({field, before});
+    fields.removeIf([](const auto &entry) { return !entry.first; });
+    fields.append({field, selector});
 }
 
 bool ScanDetector::isScanField(const QWidget *field) const
 {
-    return std::any_of(fields.begin(), fields.end(), [field](const auto &known) {
+    return std::any_of(fields.begin(), fields.end(), [field](const auto &entry) {
         return field &&
-               (known.first == field || known.second == field || (known.second && known.second->isAncestorOf(field)));
+               (entry.first == field || entry.second == field || (entry.second && entry.second->isAncestorOf(field)));
     });
 }
 
 bool ScanDetector::enterCode(const QString &code) const
 {
-    for (const auto &[field, before] : fields)
+    for (const auto &[field, selector] : fields)
         if (field && field->isVisible() && field->isEnabled() && !Popup::covers(field)) {
             field->setText(code);
             field->setFocus(Qt::OtherFocusReason);
@@ -55,18 +55,18 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
 {
     const auto text = key.text();
     const bool isDigit = text.size() == 1 && text[0].isDigit() && !key.isAutoRepeat();
-    const auto at = qint64(key.timestamp());
-    if (!isDigit || at - scan.lastDigitTime > maxScanInterval)
+    const auto keyTime = qint64(key.timestamp());
+    if (!isDigit || keyTime - scan.lastDigitTime > maxScanInterval)
         finish();
     if (!isDigit)
         return false;
     if (scan.digits.isEmpty()) {
         scan.startTime = KeyFilter::now();
-        scan.field = textOf(QApplication::focusWidget());
+        scan.field = lineEditOf(QApplication::focusWidget());
         scan.textBefore = scan.field ? scan.field->text() : QString();
     }
     scan.digits += text;
-    scan.lastDigitTime = at;
+    scan.lastDigitTime = keyTime;
     return scan.digits.size() == minCodeLength;
 }
 

@@ -14,7 +14,9 @@ class ScanDetector
 public:
     explicit ScanDetector(std::function<void(const QString &code)> onCode);
 
-    void addField(QLineEdit *field, QWidget *before);
+    // Registers a field for codes. `selector` is the widget whose selection makes the field visible, or null.
+    void addField(QLineEdit *field, QWidget *selector);
+    // Whether the widget is a registered field, or the selector of one.
     bool isScanField(const QWidget *field) const;
     // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
     bool enterCode(const QString &code) const;
@@ -27,6 +29,7 @@ public:
     // Keeps the following digits out of the focused field until the code is complete.
     void startCapture() { scan.isCode = true; }
     bool isCapturing();
+    // Removes the digits of the code that have already been typed into the focused field.
     void restoreField() const;
 
 private:
@@ -42,6 +45,6 @@ private:
     Scan scan;
     QTimer endTimer; // ends the code if the scanner doesn't send Enter after it
     std::function<void(const QString &code)> codeScanned;
-    // Each with the widget whose selection shows the field.
+    // The registered fields, each with its selector.
     QList<std::pair<QPointer<QLineEdit>, QPointer<QWidget>>> fields;
 };

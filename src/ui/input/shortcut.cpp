@@ -15,8 +15,8 @@
 static void commitCellEditor()
 {
     auto *field = QApplication::focusWidget();
-    for (auto *around = field ? field->parentWidget() : nullptr; around; around = around->parentWidget())
-        if (auto *cells = qobject_cast<QAbstractItemView *>(around))
+    for (auto *ancestor = field ? field->parentWidget() : nullptr; ancestor; ancestor = ancestor->parentWidget())
+        if (auto *cells = qobject_cast<QAbstractItemView *>(ancestor))
             return cells->setFocus();
 }
 
@@ -98,21 +98,21 @@ void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys) { 
 
 QString disabledActionName(QKeyCombination key)
 {
-    const auto written = QKeySequence(key).toString(QKeySequence::NativeText);
+    const auto keyText = QKeySequence(key).toString(QKeySequence::NativeText);
     const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
     // If there is no shortcut for a Ctrl key, returns an empty name, because text fields handle some of these keys,
     // such as Ctrl+C.
-    auto name = isFunction || key.keyboardModifiers() & Qt::ControlModifier ? QString() : written;
+    auto name = isFunction || key.keyboardModifiers() & Qt::ControlModifier ? QString() : keyText;
     const auto *window = QApplication::activeWindow();
-    const auto all = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();
-    for (const auto *shortcut : all) {
-        const auto *where = qobject_cast<QWidget *>(shortcut->parent());
-        if (shortcut->key() != QKeySequence(key) || !where || !where->isVisible())
+    const auto shortcuts = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();
+    for (const auto *shortcut : shortcuts) {
+        const auto *widget = qobject_cast<QWidget *>(shortcut->parent());
+        if (shortcut->key() != QKeySequence(key) || !widget || !widget->isVisible())
             continue;
-        if (shortcut->isEnabled() && where->isEnabled())
+        if (shortcut->isEnabled() && widget->isEnabled())
             return {};
-        const auto *button = qobject_cast<const QAbstractButton *>(where);
-        name = button ? button->text().remove(u'&') : written;
+        const auto *button = qobject_cast<const QAbstractButton *>(widget);
+        name = button ? button->text().remove(u'&') : keyText;
     }
     return name;
 }

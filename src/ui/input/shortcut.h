@@ -8,7 +8,7 @@ class QWidget;
 
 // Adds a shortcut that calls the handler or clicks the button. It works while the widget is visible and no modal popup
 // covers it.
-void bindShortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler);
+void bindShortcut(QWidget *widget, const QKeySequence &keys, std::function<void()> handler);
 void bindShortcut(QAbstractButton *button, const QKeySequence &keys);
 // For a button that exists in each row of a form. The shortcut clicks the button of the row that has the focus.
 void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &keys);

@@ -33,11 +33,11 @@ QT_END_NAMESPACE
 
 namespace {
 
-bool isFunction(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
-bool isText(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
-bool isWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier && isText(key); }
-bool isNone(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
-bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
+bool isFunctionKey(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
+bool isTextKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
+bool isTextKeyWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier && isTextKey(key); }
+bool isUnidentifiedKey(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
+bool isModifierKey(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
 
 // Implements the functions of TypeAhead: queues the user's input while the program is busy, and replays it afterwards.
 class InputQueue : public QObject
@@ -76,7 +76,7 @@ public:
 
     void discardQueue()
     {
-        std::erase_if(pauses, [](const Pause &pause) { return pause.isForField || pause.isForSearch; });
+        std::erase_if(pauses, [](const Pause &pause) { return pause.isStartedByField || pause.isEndedByClick; });
         for (const auto &input : std::exchange(queue, {}))
             if (input.onDiscarded)
                 input.onDiscarded();
@@ -95,12 +95,12 @@ public:
 
     qint64 currentKeyAge() const { return isReplaying ? KeyFilter::now() - currentKeyTime : 0; }
 
-    void rejectTyping(const QString &why, std::chrono::milliseconds until = TypeAhead::typingPause)
+    void rejectTyping(const QString &message, std::chrono::milliseconds requiredPause = TypeAhead::typingPause)
     {
         discardQueue();
         if (!isReplaying)
             keyFilter.recordTyping();
-        keyFilter.rejectTyping(why, until);
+        keyFilter.rejectTyping(message, requiredPause);
     }
 
     KeyFilter keyFilter;
@@ -177,15 +177,15 @@ private:
     {
         std::weak_ptr<void> token;
         QPointer<QWidget> form;
-        bool isGlobal, isForField, isForSearch;
+        bool isForAllInput, isStartedByField, isEndedByClick;
     };
 
     // Returns whether the key may trigger a shortcut now. Called for each key press, because Qt sends a
     // ShortcutOverride event first.
     bool allowShortcut(const QObject *object, const QKeyEvent &key)
     {
-        hasTypedSinceClick |= !isReplaying && !isNone(key) && !isModifier(key.key());
-        if (isText(key) && !isWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isRejecting())
+        hasTypedSinceClick |= !isReplaying && !isUnidentifiedKey(key) && !isModifierKey(key.key());
+        if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isRejecting())
             Popup::deferQuestion();
         const bool isAllowed = isReplaying ? !isBeforeFormShown(key)
                                            : !keyFilter.rejects(key) && !keyFilter.isNewPanelUnread() && !isQueueing();
@@ -210,14 +210,14 @@ private:
             rejectTyping(Language::text("keys_too_early"));
             return true;
         }
-        if (!UserAction::isHandlingInput() && !isNone(key) && !isModifier(key.key()))
+        if (!UserAction::isHandlingInput() && !isUnidentifiedKey(key) && !isModifierKey(key.key()))
             beginUserAction();
-        if (isFunction(key) || isWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
+        if (isFunctionKey(key) || isTextKeyWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
             const auto action = disabledActionName(key.keyCombination());
             if (!action.isNull() && !key.isAutoRepeat())
                 TypeAhead::rejectAction(action);
             // If Alt+letter isn't a shortcut here, the letter must not appear in a text field.
-            if (!action.isNull() || isWithAlt(key))
+            if (!action.isNull() || isTextKeyWithAlt(key))
                 return true;
         }
         return object == QApplication::focusWidget() &&
@@ -229,15 +229,15 @@ private:
         if (isFromScanner(key) || keyFilter.filterKeyPress(key))
             return true;
         if (keyFilter.wasNewPanelUnread()) {
-            if (!isNone(key) && !isModifier(key.key()))
+            if (!isUnidentifiedKey(key) && !isModifierKey(key.key()))
                 rejectTyping(Language::text("keys_unread"), TypeAhead::shortTypingPause);
             return true;
         }
         if (!isQueueing())
             return false;
-        if (key.key() == Qt::Key_Escape && isPaused(&Pause::isForField))
+        if (key.key() == Qt::Key_Escape && isPaused(&Pause::isStartedByField))
             discardQueue();
-        else if (!key.isAutoRepeat() && !isRepeatedShortcut(key) && !isNone(key))
+        else if (!key.isAutoRepeat() && !isRepeatedShortcut(key) && !isUnidentifiedKey(key))
             queueKey(key);
         return true;
     }
@@ -278,12 +278,13 @@ private:
     // widget. Before that, a field may intercept the key to validate its text on the server, and the key is queued.
     void recordShortcut(const QObject *object, const QKeyEvent &key)
     {
-        if (isModifier(key.key()) || isNone(key))
+        if (isModifierKey(key.key()) || isUnidentifiedKey(key))
             return;
         if (object->isWindowType()) // true only for the first event of a key press
             beginUserAction();
-        const bool isThrough = object->isWidgetType() && static_cast<const QWidget *>(object)->isWindow();
-        lastShortcut = isThrough && key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
+        const bool hasReachedWindow = object->isWidgetType() && static_cast<const QWidget *>(object)->isWindow();
+        lastShortcut =
+            hasReachedWindow && key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
     }
 
     // Whether the user has pressed the same shortcut again while the program is still handling it. The repetition is
@@ -291,7 +292,8 @@ private:
     bool isRepeatedShortcut(const QKeyEvent &key) const
     {
         return lastShortcut != QKeyCombination() && key.keyCombination() == lastShortcut &&
-               std::all_of(queue.begin(), queue.end(), [](const QueuedInput &other) { return isModifier(other.key); });
+               std::all_of(queue.begin(), queue.end(),
+                           [](const QueuedInput &other) { return isModifierKey(other.key); });
     }
 
     void queueKey(const QKeyEvent &key)
@@ -315,14 +317,14 @@ private:
     {
         if (lastClick && lastClick->isButtonDown())
             lastClick->release(press); // the user has pressed a second mouse button before releasing the first one
-        const auto isLeft = [this](const DropDown &list) {
+        const auto willClose = [this](const DropDown &list) {
             return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
                 const auto *next = input.click ? input.click->focusTarget() : nullptr;
                 return leavesField(input) || (next && !list.isFieldOrPanel(next));
             });
         };
         lastClick = std::make_shared<QueuedClick>(
-            press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), isLeft);
+            press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
         if (!DoubleClickFilter::accepts(press))
             return true;
         if (lastClick->isExemptFromQueue())
@@ -348,20 +350,21 @@ private:
             return true;
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
-        const bool ends = lastClick->isOnButton("cancelLabel") ||
-                          // "Close" discards the queue only if a field has paused the input, as Esc does.
-                          (lastClick->isOnButton("close_label") && isPaused(&Pause::isForField));
-        if (ends || isPaused(&Pause::isForSearch))
+        const bool isDiscarding = lastClick->isOnButton("cancelLabel") ||
+                                  // "Close" discards the queue only if a field has paused the input, as Esc does.
+                                  (lastClick->isOnButton("close_label") && isPaused(&Pause::isStartedByField));
+        if (isDiscarding || isPaused(&Pause::isEndedByClick))
             discardQueue();
         // The first click on a screen that is still loading isn't an impatient one, so it is queued.
-        const bool isAlone = queue.empty(),
-                   isFirst = isAlone && !ends && OCContainer::isJustOpened(lastClick->target());
-        if (isAlone && !isFirst && !isPaused(&Pause::isGlobal))
+        const bool isQueueEmpty = queue.empty(),
+                   isFirst = isQueueEmpty && !isDiscarding && OCContainer::isJustOpened(lastClick->target());
+        if (isQueueEmpty && !isFirst && !isPaused(&Pause::isForAllInput))
             return false;
-        if ((isAlone && !isFirst && !ends && !lastClick->isOnInput()) || lastClick->isRepeated(isAlone))
+        if ((isQueueEmpty && !isFirst && !isDiscarding && !lastClick->isOnInput()) ||
+            lastClick->isRepeated(isQueueEmpty))
             return true;
         // If the last queued key is Tab, it is removed, because the click chooses the next field instead.
-        if (!isAlone && lastClick->isOnInput() && leavesField(queue.back()))
+        if (!isQueueEmpty && lastClick->isOnInput() && leavesField(queue.back()))
             queue.pop_back();
         enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
         return true;
@@ -371,17 +374,17 @@ private:
     {
         if (!lastClick)
             return false;
-        const bool isKept = interceptedButtons.testFlag(event.button());
+        const bool isIntercepted = interceptedButtons.testFlag(event.button());
         if (event.type() == QEvent::MouseButtonDblClick) {
             lastClick->makeDoubleClick();
-            if (isKept && lastClick->opensSelectedItem() && (queue.empty() || queue.back().click != lastClick))
+            if (isIntercepted && lastClick->opensSelectedItem() && (queue.empty() || queue.back().click != lastClick))
                 enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
-            return isKept;
+            return isIntercepted;
         }
         lastClick->release(event);
         scheduleNext();
         interceptedButtons.setFlag(event.button(), false);
-        return isKept;
+        return isIntercepted;
     }
 
     // Whether a pause is active for which the member `kind` is true. If `kind` is null, any pause counts.
@@ -389,7 +392,7 @@ private:
     {
         return std::ranges::any_of(pauses, [kind](const Pause &pause) {
             return !pause.token.expired() && (!kind || pause.*kind) &&
-                   (pause.isGlobal || (pause.form && !Popup::covers(pause.form)));
+                   (pause.isForAllInput || (pause.form && !Popup::covers(pause.form)));
         });
     }
 
@@ -440,7 +443,7 @@ private:
     // Removes repetitions of the current shortcut from the queue: see isRepeatedShortcut().
     void discardRepeatedShortcuts()
     {
-        const auto isOther = [](const QueuedInput &input) { return !isModifier(input.key); };
+        const auto isOther = [](const QueuedInput &input) { return !isModifierKey(input.key); };
         for (auto next = std::ranges::find_if(queue, isOther);
              lastShortcut != QKeyCombination() && next != queue.end() && next->key == lastShortcut.key() &&
              next->modifiers == lastShortcut.keyboardModifiers();
@@ -450,7 +453,7 @@ private:
 
     void replay(const QueuedClick &click)
     {
-        const QScopedValueRollback isAtWork(isReplaying, true);
+        const QScopedValueRollback whileReplaying(isReplaying, true);
         if (keyFilter.isBeforeFormShown(click.target(), currentKeyTime))
             return rejectTyping(Language::text("keys_too_early"));
         if (click.isTargetUnchanged()) {
@@ -473,8 +476,9 @@ private:
     bool isBeforeFormShown() const { return keyFilter.isBeforeFormShown(QApplication::focusWidget(), currentKeyTime); }
     bool isBeforeFormShown(const QKeyEvent &key) const
     {
-        const bool goesElsewhere = !(key.modifiers() & Qt::ALT) && (isFunction(key) || key.modifiers() & Qt::CTRL);
-        return !goesElsewhere && !isModifier(key.key()) && isBeforeFormShown();
+        const bool isForOtherWidget =
+            !(key.modifiers() & Qt::ALT) && (isFunctionKey(key) || key.modifiers() & Qt::CTRL);
+        return !isForOtherWidget && !isModifierKey(key.key()) && isBeforeFormShown();
     }
 
     // The user has started a new action, so keys aren't ignored any more, and the message about that disappears.
@@ -486,12 +490,12 @@ private:
 
     bool isFromScanner(const QKeyEvent &key)
     {
-        if (scanDetector.detectCode(key) && withdrawScannedDigits())
+        if (scanDetector.detectCode(key) && removeScannedDigits())
             scanDetector.startCapture();
         return scanDetector.isCapturing();
     }
 
-    bool withdrawScannedDigits()
+    bool removeScannedDigits()
     {
         const auto before = scanDetector.digits().chopped(1);
         // Finds the digits of this code at the end of the queue. Other keys before them stay there, such as the Enter
@@ -500,11 +504,11 @@ private:
         for (auto digit = before.crbegin(); digit != before.crend() && first != queue.begin(); ++digit, --first)
             if (std::prev(first)->text != *digit || std::prev(first)->pressedAt < scanDetector.startTime())
                 break;
-        const bool allWait = queue.end() - first == before.size();
-        if (!allWait && !rejectsCode(QApplication::focusWidget()))
+        const bool areAllQueued = queue.end() - first == before.size();
+        if (!areAllQueued && !rejectsCode(QApplication::focusWidget()))
             return false;
         queue.erase(first, queue.end());
-        if (!allWait)
+        if (!areAllQueued)
             scanDetector.restoreField();
         return true;
     }
@@ -595,20 +599,20 @@ std::chrono::milliseconds TypeAhead::idleTimeBeforeKey()
     return std::chrono::milliseconds(inputQueue().keyFilter.idleTimeBeforeKey());
 }
 
-void TypeAhead::discardQueue(QWidget *refused)
+void TypeAhead::discardQueue(QWidget *rejectedField)
 {
-    if (refused && inputQueue().keyFilter.isAmountField(refused))
+    if (rejectedField && inputQueue().keyFilter.isAmountField(rejectedField))
         inputQueue().rejectTyping({});
-    else if (refused && inputQueue().isTextQueued())
+    else if (rejectedField && inputQueue().isTextQueued())
         // Otherwise, the rest of a queued text would be typed into the rejected field.
         inputQueue().rejectTyping({}, shortTypingPause);
     else
         inputQueue().discardQueue();
 }
 
-void TypeAhead::rejectTyping(const QString &why, std::chrono::milliseconds until)
+void TypeAhead::rejectTyping(const QString &message, std::chrono::milliseconds requiredPause)
 {
-    inputQueue().rejectTyping(why, until);
+    inputQueue().rejectTyping(message, requiredPause);
 }
 
 void TypeAhead::rejectAction(const QString &name)

@@ -27,32 +27,36 @@ enum ClickPolicy { QueueClick, DiscardKeys };
 // for example while a save waits for a price; a question above the form can be answered. Without one, all input is
 // queued.
 [[nodiscard]] std::shared_ptr<void> pause(QWidget *form = nullptr, ClickPolicy click = QueueClick);
-// Like pause(form), for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user
-// can discard the queue with Esc.
+// The same, for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user can
+// discard the queue with Esc.
 [[nodiscard]] std::shared_ptr<void> pause(QWidget *field, const QKeyEvent &first, ClickPolicy click = QueueClick);
 
 // Runs the action after all input that is already queued. For events that don't come from the keyboard or mouse, such
 // as a document on the scanner. `onDiscarded` is called if the queue is discarded before.
 void runInOrder(std::function<void()> action, std::function<void()> onDiscarded = {});
+// Whether new input has to be queued, because input is paused or earlier input is still in the queue.
 bool isQueueing();
-// Whether a token of pause() exists, so that input has to wait.
+// Whether a token exists that pauses input.
 bool isPaused();
 bool isTyping(const QLineEdit *field);
+// Returns how long ago the user pressed the key that is being replayed from the queue; zero for a key that wasn't
+// queued.
 std::chrono::milliseconds currentKeyAge();
 // Returns the time between the current key press and the one before.
 std::chrono::milliseconds idleTimeBeforeKey();
 
 // Discards the queued input. Call this if an operation has failed, because the user typed the input in the belief that
-// it would succeed. If a field was rejected, pass it as `refused`: if the user is still typing a text, the rest of it
-// is then ignored, too.
-void discardQueue(QWidget *refused = nullptr);
+// it would succeed. If the value of a field was rejected, pass the field, too: if the user is still typing a text, the
+// rest of it is then ignored.
+void discardQueue(QWidget *rejectedField = nullptr);
 
 // If the user hasn't pressed a key for this time, they have finished typing.
 extern std::chrono::milliseconds typingPause;
 // If the user hasn't pressed a key for this shorter time, they have noticed what the screen shows now.
 extern std::chrono::milliseconds shortTypingPause;
-// Shows the message `why` and ignores all keys until the user pauses for the time `until`.
-void rejectTyping(const QString &why, std::chrono::milliseconds until = typingPause);
+// Shows the message and ignores all keys until the user pauses for the time `requiredPause`.
+void rejectTyping(const QString &message, std::chrono::milliseconds requiredPause = typingPause);
+// Tells the user that the action `name` isn't available now, and ignores the keys that follow.
 void rejectAction(const QString &name);
 
 // Makes a payment form ignore keys that were pressed before it was displayed. Call this again each time the form asks
@@ -63,8 +67,8 @@ void protectPaymentForm(QWidget *form);
 // may be incomplete.
 void guardAmountField(QWidget *field);
 
-// Makes `field` receive scanned codes even if the focus is in a field for amounts, or in the widget `before`. For
-// example, that is the field for the payment method, and the selection there makes `field` visible.
-void acceptScannedCodes(QLineEdit *field, QWidget *before = nullptr);
+// Makes `field` receive scanned codes even if the focus is in a field for amounts, or in `selector`. That is the widget
+// whose selection makes `field` visible, for example the list of payment methods.
+void acceptScannedCodes(QLineEdit *field, QWidget *selector = nullptr);
 
 } // namespace TypeAhead

@@ -9,32 +9,34 @@
 QMargins CalloutFrame::margins() const
 {
     const double frame = Theme::size(Theme::CalloutFrame);
-    const auto strip = calloutArrow(anchor ? side : "none", {}, {}, Theme::scale()).strip;
-    return (strip + QMarginsF(frame, frame, frame, frame)).toMargins();
+    const auto arrowMargins = calloutArrow(anchor ? side : "none", {}, {}, Theme::scale()).strip;
+    return (arrowMargins + QMarginsF(frame, frame, frame, frame)).toMargins();
 }
 
 void CalloutFrame::paint(QWidget *panel) const
 {
     const QPointF middle = anchor ? panel->mapFromGlobal(anchor->mapToGlobal(anchor->rect().center())) : QPoint();
-    const auto [triangle, strip] = calloutArrow(anchor ? side : "none", panel->size(), middle, Theme::scale());
+    const auto [triangle, arrowMargins] = calloutArrow(anchor ? side : "none", panel->size(), middle, Theme::scale());
     const double frame = Theme::size(Theme::CalloutFrame);
-    const QRectF face = QRectF(panel->rect()).marginsRemoved(strip + QMarginsF(frame, frame, frame, frame));
+    const QRectF frameRect = QRectF(panel->rect()).marginsRemoved(arrowMargins + QMarginsF(frame, frame, frame, frame));
     QPainterPath outline;
-    outline.addRoundedRect(face, Theme::size(Theme::Radius), Theme::size(Theme::Radius));
+    outline.addRoundedRect(frameRect, Theme::size(Theme::Radius), Theme::size(Theme::Radius));
     if (!triangle.isEmpty()) {
         // Limits the position of the arrow, so that it doesn't overlap the rounded corners of the frame.
-        const auto inwards = [frame](double before, double after) {
+        const auto frameOffset = [frame](double before, double after) {
             return before > 0 ? frame : after > 0 ? -frame : 0;
         };
-        const auto slide = [](double start, double length, double first, double last) {
+        const auto clampOffset = [](double start, double length, double first, double last) {
             return length > 0 ? std::clamp(start, first, std::max(first, last - length)) - start : 0;
         };
         const int round = Theme::size(Theme::Radius);
-        const QRectF side = face.adjusted(round, round, -round, -round);
+        const QRectF side = frameRect.adjusted(round, round, -round, -round);
         const QPointF start = triangle[0], base = triangle[1] - start;
-        const QPointF in(inwards(strip.left(), strip.right()), inwards(strip.top(), strip.bottom()));
-        const auto arrow = triangle.translated(in + QPointF(slide(start.x(), base.x(), side.left(), side.right()),
-                                                            slide(start.y(), base.y(), side.top(), side.bottom())));
+        const QPointF in(frameOffset(arrowMargins.left(), arrowMargins.right()),
+                         frameOffset(arrowMargins.top(), arrowMargins.bottom()));
+        const auto arrow =
+            triangle.translated(in + QPointF(clampOffset(start.x(), base.x(), side.left(), side.right()),
+                                             clampOffset(start.y(), base.y(), side.top(), side.bottom())));
         QPainterPath path;
         path.addPolygon(QPolygonF{arrow[0] + in, arrow[0], arrow[2], arrow[1], arrow[1] + in});
         path.closeSubpath();

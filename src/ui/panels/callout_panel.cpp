@@ -25,20 +25,21 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     topCloseButton->setAutoRaise(true);
     topCloseButton->setFocusPolicy(Qt::NoFocus);
     connect(topCloseButton, &QToolButton::clicked, this, [this] {
-        const QScopedValueRollback byCross(isCrossPressed, true);
+        const QScopedValueRollback whilePressed(isCloseButtonPressed, true);
         closeRequested();
     });
 
     Row title{{titleDisplay, 1}, topCloseButton};
     title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);
     title.attachTo(titleBar);
-    auto *end = new QWidget;
-    Row last{stretch, closeButton};
-    last->setContentsMargins(Theme::size(2 * Theme::Gap), 0, Theme::size(2 * Theme::Gap), Theme::size(2 * Theme::Gap));
-    last.attachTo(end);
-    Column all{noMargin, titleBar, {body, 1}, end};
-    all->setSpacing(0);
-    all.attachTo(this);
+    auto *footer = new QWidget;
+    Row footerRow{stretch, closeButton};
+    footerRow->setContentsMargins(Theme::size(2 * Theme::Gap), 0, Theme::size(2 * Theme::Gap),
+                                  Theme::size(2 * Theme::Gap));
+    footerRow.attachTo(footer);
+    Column whole{noMargin, titleBar, {body, 1}, footer};
+    whole->setSpacing(0);
+    whole.attachTo(this);
     setContentsMargins(frame.margins());
     showTitleBar(!titleKey.isEmpty());
     showTopCloseButton(true);
@@ -69,19 +70,19 @@ void CalloutPanel::open(QWidget *target, bool modal, Callback<> function)
         popUp(target, modal ? Modal : Modeless);
 }
 
-void CalloutPanel::close(bool call)
+void CalloutPanel::close(bool callsCloseFunc)
 {
     if (!isOpen())
         return;
     closePopup();
     // `closeFunc` is cleared before it is called, because it may open this dialog again with a new one.
     const auto function = std::exchange(closeFunc, {});
-    if (call)
+    if (callsCloseFunc)
         function();
 }
 
 // Only the close button in the title calls `closeFunc`, not Esc.
-void CalloutPanel::closeRequested() { close(isCrossPressed); }
+void CalloutPanel::closeRequested() { close(isCloseButtonPressed); }
 
 void CalloutPanel::place()
 {
@@ -89,10 +90,10 @@ void CalloutPanel::place()
     frame.side = arrowStyle;
     if (frame.anchor && parentWidget()) {
         const QRect target(frame.anchor->mapTo(parentWidget(), QPoint()), frame.anchor->size());
-        const bool points = !arrowStyle.isEmpty() && arrowStyle != "none";
+        const bool hasArrow = !arrowStyle.isEmpty() && arrowStyle != "none";
         const auto [corner, side] =
-            calloutPlace(target, size(), points ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
-        frame.side = points ? side : arrowStyle;
+            calloutPlace(target, size(), hasArrow ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
+        frame.side = hasArrow ? side : arrowStyle;
         move(corner + offset);
     } else {
         Popup::place();
@@ -141,13 +142,13 @@ QPushButton *CalloutPanel::makeActionButton(const QString &textKey, std::functio
 CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window)
 {
     const int w = panel.width(), h = panel.height();
-    const QPoint middle(anchor.x() + anchor.width() / 2 - w / 2, anchor.y() + anchor.height() / 2 - h / 2);
+    const QPoint centred(anchor.x() + anchor.width() / 2 - w / 2, anchor.y() + anchor.height() / 2 - h / 2);
     // `side` is the side with the arrow. If the arrow is on the left, the panel is to the right of its anchor.
     const auto corner = [&](const QString &side) {
-        return side == "left"    ? QPoint(anchor.x() + anchor.width(), middle.y())
-               : side == "right" ? QPoint(anchor.x() - w, middle.y())
-               : side == "top"   ? QPoint(middle.x(), anchor.y() + anchor.height())
-                                 : QPoint(middle.x(), anchor.y() - h);
+        return side == "left"    ? QPoint(anchor.x() + anchor.width(), centred.y())
+               : side == "right" ? QPoint(anchor.x() - w, centred.y())
+               : side == "top"   ? QPoint(centred.x(), anchor.y() + anchor.height())
+                                 : QPoint(centred.x(), anchor.y() - h);
     };
     const auto fits = [&](const QString &side) {
         const auto [x, y] = corner(side);

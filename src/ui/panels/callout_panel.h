@@ -43,8 +43,8 @@ public:
     // Opens the dialog beside the anchor, or without one in the middle of the window. If the dialog is already open
     // beside another anchor, it moves to the new one.
     void open(QWidget *anchor = nullptr, bool modal = false, Callback<> closeFunc = {});
-    // Closes the dialog, and calls the `closeFunc` of open() unless `call` is false.
-    void close(bool call = true);
+    // Closes the dialog. By default, also calls the `closeFunc` of open().
+    void close(bool callsCloseFunc = true);
 
     // Creates a row with the buttons OK and Cancel, for the end of a dialog. OK is the default button. It calls `ok` if
     // no field shows an error. Cancel does the same as Esc.
@@ -70,7 +70,7 @@ private:
     QPushButton *closeButton;
     CalloutFrame frame;
     Callback<> closeFunc;
-    bool isCrossPressed = false;
+    bool isCloseButtonPressed = false;
     std::optional<QPoint> dragOffset;
 };
 

@@ -27,8 +27,8 @@ public:
     const QObject *owner() const { return context; }
     void operator()() const { Callback<> (*this)(); }
     // Returns a callback that passes the reply to the function `first`, and then reports success:
-    //     FMasterFacadeService::cancelCheckIn({}, id, false, done.after([this](const FMasterDto &stay) { show(stay);
-    //     }));
+    //     FMasterFacadeService::cancelCheckIn({}, id, false,
+    //                                         done.after([this](const FMasterDto &stay) { show(stay); }));
     template <class F>
     auto after(F first) const
     {

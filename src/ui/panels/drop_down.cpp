@@ -10,39 +10,39 @@
 // list.
 static constexpr qint64 reactionTime = 700;
 
-DropDown::DropDown(QWidget *field, bool sparesFields)
+DropDown::DropDown(QWidget *field, bool avoidsFields)
     : Popup(field)
     , field(field)
-    , avoidsFields(sparesFields)
+    , avoidsFields(avoidsFields)
 {}
 
-void DropDown::open(OpenReason wish)
+void DropDown::open(OpenReason reason)
 {
     setFocusPolicy(Qt::NoFocus);
     for (auto *part : findChildren<QWidget *>())
         if (!qobject_cast<QLineEdit *>(part))
             part->setFocusPolicy(Qt::NoFocus);
     isAbove = false;
-    wish == ByUser ? unseenTimer.invalidate() : void(unseenTimer.start());
+    reason == ByUser ? unseenTimer.invalidate() : void(unseenTimer.start());
     popUp(field, KeepsFocusOutside);
     field->installEventFilter(this);
     if (auto *typing = QApplication::focusWidget())
         typing->installEventFilter(this);
 }
 
-QWidget *DropDown::clickTarget(QPoint place, const std::function<bool(const DropDown &list)> &isLeft)
+QWidget *DropDown::clickTarget(QPoint position, const std::function<bool(const DropDown &list)> &willClose)
 {
-    auto *top = QApplication::widgetAt(place), *list = top;
+    auto *top = QApplication::widgetAt(position), *list = top;
     while (list && !qobject_cast<DropDown *>(list))
         list = list->parentWidget();
     const auto *opened = static_cast<DropDown *>(list);
     if (!opened)
         return top;
     const bool isSeen = !opened->unseenTimer.isValid() || opened->unseenTimer.hasExpired(reactionTime);
-    if (isSeen && !isLeft(*opened))
+    if (isSeen && !willClose(*opened))
         return top;
     list->setAttribute(Qt::WA_TransparentForMouseEvents);
-    top = QApplication::widgetAt(place);
+    top = QApplication::widgetAt(position);
     list->setAttribute(Qt::WA_TransparentForMouseEvents, false);
     return top;
 }
@@ -86,8 +86,8 @@ static QList<const QWidget *> dialogButtons(const QWidget *field)
         const auto *form = OCContainer::containerOf(button);
         if (!button->isDefault() || !button->isVisible() || !form || !form->isAncestorOf(field))
             continue;
-        const auto *line = button->parentWidget();
-        for (const auto *other : line->findChildren<const QPushButton *>(QString(), Qt::FindDirectChildrenOnly))
+        const auto *buttonRow = button->parentWidget();
+        for (const auto *other : buttonRow->findChildren<const QPushButton *>(QString(), Qt::FindDirectChildrenOnly))
             if (other->isVisible() && other->y() < button->geometry().bottom() &&
                 other->geometry().bottom() > button->y())
                 found.append(other);
@@ -95,22 +95,22 @@ static QList<const QWidget *> dialogButtons(const QWidget *field)
     return found;
 }
 
-QRect DropDown::rectOf(const QWidget *widget) const
+QRect DropDown::rectInWindow(const QWidget *widget) const
 {
     return {widget->mapTo(parentWidget(), QPoint()), widget->size()};
 }
 
 void DropDown::place()
 {
-    const int end = rectOf(field).top();
+    const int fieldTop = rectInWindow(field).top();
     if (isAbove) {
         // The upper edge doesn't move when the list gets shorter, because there may be a filter below the mouse that
         // the user is clicking.
-        const int top = std::clamp(end - height(), 0, y());
-        setGeometry(x(), top, width(), end - top);
+        const int top = std::clamp(fieldTop - height(), 0, y());
+        setGeometry(x(), top, width(), fieldTop - top);
     } else {
         choosePosition();
-        isAbove = y() + height() <= end;
+        isAbove = y() + height() <= fieldTop;
     }
 }
 
@@ -122,60 +122,62 @@ void DropDown::choosePosition()
         return window->rect().contains(place) &&
                std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
     };
-    const auto own = rectOf(field);
+    const auto fieldRect = rectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
     if (avoidsFields) {
         QList<QRect> others;
         for (const auto *other : window->findChildren<QWidget *>())
             if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
                 !other->isAncestorOf(field) && !isAncestorOf(other) && !covers(other))
-                others.append(rectOf(other));
+                others.append(rectInWindow(other));
         if (isFree(geometry(), others))
             return;
         // Searches for the nearest position to the right where the list covers no field. It must not be too far from
         // its own field.
-        QList<int> lefts{own.right() + gap}, tops{own.top()};
+        QList<int> possibleLefts{fieldRect.right() + gap}, possibleTops{fieldRect.top()};
         for (const auto &other : others) {
-            lefts.append(other.right() + gap);
-            tops.append(other.top() - gap - height());
+            possibleLefts.append(other.right() + gap);
+            possibleTops.append(other.top() - gap - height());
         }
-        std::sort(lefts.begin(), lefts.end());
-        for (const int x : lefts)
-            for (const int y : tops)
-                if (x > own.right() && x <= own.right() + width() && y <= own.bottom() && y + height() > own.top() &&
-                    isFree({QPoint(x, y), size()}, others))
+        std::sort(possibleLefts.begin(), possibleLefts.end());
+        for (const int x : possibleLefts)
+            for (const int y : possibleTops)
+                if (x > fieldRect.right() && x <= fieldRect.right() + width() && y <= fieldRect.bottom() &&
+                    y + height() > fieldRect.top() && isFree({QPoint(x, y), size()}, others))
                     return move(x, y);
     }
     // There is no position without other fields, so the list may cover them. But it must not cover the buttons at the
     // end of the form.
-    QList<QRect> last;
+    QList<QRect> formButtons;
     for (const auto *button : dialogButtons(field))
-        last.append(rectOf(button));
-    const int beside = std::clamp(own.top(), 0, std::max(0, window->height() - height()));
+        formButtons.append(rectInWindow(button));
+    const int beside = std::clamp(fieldRect.top(), 0, std::max(0, window->height() - height()));
     // If these buttons extend a little further to the right than the field, the list is placed beside them.
-    int right = own.right();
-    for (const auto &button : std::as_const(last))
-        if (button.right() < own.right() + 4 * gap)
+    int right = fieldRect.right();
+    for (const auto &button : std::as_const(formButtons))
+        if (button.right() < fieldRect.right() + 4 * gap)
             right = std::max(right, button.right());
     // If there isn't enough space below the field, a position beside it is preferred, even if the list has to be
     // narrower. Above the field, the list would often cover important information.
-    const int wide = std::clamp(window->width() - right - 2 * gap, width() * 3 / 4, width());
-    for (const QRect &free :
-         {geometry(), QRect(right + gap, beside, wide, height()), QRect(x(), own.top() - height(), width(), height())})
-        if (isFree(free, last))
+    const int availableWidth = std::clamp(window->width() - right - 2 * gap, width() * 3 / 4, width());
+    for (const QRect &free : {geometry(), QRect(right + gap, beside, availableWidth, height()),
+                              QRect(x(), fieldRect.top() - height(), width(), height())})
+        if (isFree(free, formButtons))
             return setGeometry(free);
     // If no position has enough space, the list gets shorter, and is placed above or below the field. If it would lose
     // more than half of its height, it is placed to the left of the field instead, where it covers the captions.
     int lowest = window->height();
-    for (const auto &button : last)
-        if (button.top() > own.bottom())
+    for (const auto &button : formButtons)
+        if (button.top() > fieldRect.bottom())
             lowest = std::min(lowest, button.top());
-    const int below = lowest - gap - own.bottom(), above = own.top() - gap, most = std::max(below, above);
-    if (const QPoint left(own.left() - gap - width(), beside); most < height() / 2 && isFree({left, size()}, last))
+    const int below = lowest - gap - fieldRect.bottom(), above = fieldRect.top() - gap,
+              maxHeight = std::max(below, above);
+    if (const QPoint left(fieldRect.left() - gap - width(), beside);
+        maxHeight < height() / 2 && isFree({left, size()}, formButtons))
         return move(left);
-    if (most >= minimumSizeHint().height()) {
-        resize(width(), std::min(height(), most));
-        move(x(), below > above ? own.bottom() + 1 : own.top() - height());
+    if (maxHeight >= minimumSizeHint().height()) {
+        resize(width(), std::min(height(), maxHeight));
+        move(x(), below > above ? fieldRect.bottom() + 1 : fieldRect.top() - height());
     }
 }
 

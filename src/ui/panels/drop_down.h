@@ -10,19 +10,19 @@ class DropDown : public Popup
     Q_OBJECT
 
 public:
-    // With `sparesFields`, the list is placed where it covers no other fields, if there is such a place.
-    explicit DropDown(QWidget *field, bool sparesFields = false);
+    // With `avoidsFields`, the list is placed where it covers no other fields, if there is such a position.
+    explicit DropDown(QWidget *field, bool avoidsFields = false);
     // ByUser: the user asked for the list, for example with its button. Automatic: the list opens by itself, because
     // its field got the focus or a reply has arrived.
     enum OpenReason { ByUser, Automatic };
-    void open(OpenReason wish = ByUser);
+    void open(OpenReason reason = ByUser);
     void close() { closePopup(); }
     // Returns the widget that the user wants to click at this point. If a list has just opened there by itself, the
     // user hasn't seen it yet, so the click is meant for the widget below it. The same applies if a queued key or click
-    // will close the list, as `isLeft` tells.
-    static QWidget *clickTarget(QPoint place, const std::function<bool(const DropDown &list)> &isLeft);
+    // will close the list, as `willClose` tells.
+    static QWidget *clickTarget(QPoint position, const std::function<bool(const DropDown &list)> &willClose);
     // Whether the list stays open when the focus moves to this widget.
-    bool isFieldOrPanel(const QWidget *place) const { return field->isAncestorOf(place) || isAncestorOf(place); }
+    bool isFieldOrPanel(const QWidget *widget) const { return field->isAncestorOf(widget) || isAncestorOf(widget); }
 
 Q_SIGNALS:
     void cancelled(); // the user has closed the list with Esc
@@ -33,7 +33,7 @@ protected:
     void place() override;
 
 private:
-    QRect rectOf(const QWidget *widget) const;
+    QRect rectInWindow(const QWidget *widget) const;
     void choosePosition();
 
     QWidget *field;

@@ -13,29 +13,29 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
 {
     if (!fault.retry)
         return {};
-    const auto sent = PendingRequest::find(fault);
-    const Callback<> withoutIt(UserManager::sessionContext(), [again = fault.retry, sent] {
-        for (const auto &request : sent)
+    const auto pendingRequests = PendingRequest::find(fault);
+    const Callback<> discardAndRetry(UserManager::sessionContext(), [retry = fault.retry, pendingRequests] {
+        for (const auto &request : pendingRequests)
             if (request.isStillPending()) // if not, it may have been processed meanwhile
                 request.discard();
-        again();
+        retry();
     });
     if (!PendingRequest::isSafeToResend(fault))
         return {{"underway_look", fault.retry}};
     if (PendingRequest::isPhonePayment(fault))
-        return {{"underway_look", fault.retry}, {"underway_unpaid", withoutIt}};
+        return {{"underway_look", fault.retry}, {"underway_unpaid", discardAndRetry}};
     if (!PendingRequest::isAboutEarlierRequest(fault))
-        return {{"underway_look", fault.retry}, {"underway_send", withoutIt}};
-    const auto lost = sent.value(0);
+        return {{"underway_look", fault.retry}, {"underway_send", discardAndRetry}};
+    const auto lost = pendingRequests.value(0);
     if (PendingRequest::isDuplicate(fault)) {
-        QList<std::pair<QString, Callback<>>> actions{{postAmountText(lost.amount), withoutIt}};
+        QList<std::pair<QString, Callback<>>> actions{{postAmountText(lost.amount), discardAndRetry}};
         if (fault.resendEarlierAndRetry)
             actions << std::pair(postAmountText("2 × " + lost.amount), fault.resendEarlierAndRetry);
         return actions;
     }
     if (!fault.resendEarlierAndRetry)
-        return {{"underway_drop", withoutIt}};
-    return lostRequestActions(lost, fault.resendEarlierAndRetry, withoutIt);
+        return {{"underway_drop", discardAndRetry}};
+    return lostRequestActions(lost, fault.resendEarlierAndRetry, discardAndRetry);
 }
 
 QList<std::pair<QString, Callback<>>> MivoUtil::lostRequestActions(const PendingRequest &lost, const Callback<> &send,
@@ -63,13 +63,13 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
     else if (!fault.isReplyLost()) // the text of a lost reply already says that the outcome is unknown
         text.prepend(Language::text(fault.kind == Fault::Server ? "failure_in_doubt" : "action_in_doubt") + u'\n');
     static const QObject context;
-    const auto answered = [=](TheAlert::Button pressed) {
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
         pressed == TheAlert::CANCEL ? closeHandler(pressed) : actions[pressed == TheAlert::NO].second();
     };
     return TheAlert::show(
         text, Language::infoAlert(),
         TheAlert::YES | TheAlert::CANCEL | (actions.size() > 1 ? TheAlert::Buttons(TheAlert::NO) : TheAlert::Buttons()),
-        parent, {&context, answered},
+        parent, {&context, handleAnswer},
         // If the fault is about an earlier request whose reply was lost, both actions can do harm. So Close is the
         // default button.
         {.defaultButtonFlag = PendingRequest::isAboutEarlierRequest(fault) && PendingRequest::isSafeToResend(fault)
@@ -116,8 +116,8 @@ Callback<Fault> showFaultToast(const QObject *owner)
                     return;
                 // For connection errors, shows a text that mentions a background task. With the usual text, such as
                 // "try again", the user might think that their current action has failed, such as a payment.
-                const bool isOfLine = !connectionFaultText(fault.faultCode).isEmpty();
-                showToast(isOfLine                      ? Language::text("fault_in_background")
+                const bool isConnectionFault = !connectionFaultText(fault.faultCode).isEmpty();
+                showToast(isConnectionFault             ? Language::text("fault_in_background")
                           : fault.faultString.isEmpty() ? faultText(fault)
                                                         : fault.faultString,
                           ToastKind::Error);

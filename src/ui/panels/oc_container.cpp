@@ -54,7 +54,7 @@ private:
 };
 
 // Whether the field has its own function for Enter, for example to start a search.
-bool actsOnEnter(const QWidget *widget)
+bool hasOwnEnterHandler(const QWidget *widget)
 {
     struct Access : QLineEdit
     {
@@ -67,20 +67,20 @@ bool actsOnEnter(const QWidget *widget)
 // Returns QPointers, because closing one of the containers may delete others.
 QList<QPointer<OCContainer>> childContainers(const OCContainer *whole)
 {
-    QList<QPointer<OCContainer>> parts;
+    QList<QPointer<OCContainer>> containers;
     for (auto *part : whole->findChildren<OCContainer *>())
         if (part->window() == whole->window())
-            parts.append(part);
-    return parts;
+            containers.append(part);
+    return containers;
 }
 
 } // namespace
 
 QObject *OCContainer::openContext()
 {
-    if (!openPeriod)
-        openPeriod = std::make_unique<QObject>();
-    return openPeriod.get();
+    if (!contextWhileOpen)
+        contextWhileOpen = std::make_unique<QObject>();
+    return contextWhileOpen.get();
 }
 
 void OCContainer::showEvent(QShowEvent *event)
@@ -119,7 +119,7 @@ void OCContainer::setOpen(bool opening)
                 button->setDefault(true);
     runCatchingErrors([&] { opening ? opened() : closed(); });
     if (!opening) {
-        openPeriod.reset();
+        contextWhileOpen.reset();
         endFocusParking();
     }
     Q_EMIT openChanged(opening);
@@ -167,32 +167,33 @@ bool OCContainer::isJustOpened(const QWidget *widget)
 void OCContainer::parkFocus()
 {
     setFocus(Qt::OtherFocusReason);
-    isFocusParked = true;
-    if (auto *place = window()->focusWidget(); focusProxy() && isAncestorOf(place))
-        parkFocusOn(place, false);
+    isFocusOnContainer = true;
+    if (auto *widget = window()->focusWidget(); focusProxy() && isAncestorOf(widget))
+        parkFocusOn(widget, false);
 }
 
-void OCContainer::parkFocusOn(QWidget *place, bool isChosen)
+void OCContainer::parkFocusOn(QWidget *widget, bool isChosen)
 {
-    place->setFocus(Qt::OtherFocusReason);
-    if (isChosen && parkedWidget == place && !parkedTimer.isValid())
+    widget->setFocus(Qt::OtherFocusReason);
+    if (isChosen && widgetIgnoringEnter == widget && !ignoreEnterTimer.isValid())
         return;
-    parkedWidget = place;
-    isChosen ? parkedTimer.start() : parkedTimer.invalidate();
+    widgetIgnoringEnter = widget;
+    isChosen ? ignoreEnterTimer.start() : ignoreEnterTimer.invalidate();
 }
 
-bool OCContainer::isRepeatedEnter(const QWidget *place)
+bool OCContainer::isRepeatedEnter(const QWidget *widget)
 {
-    for (const auto *form = containerOf(place); form; form = containerOf(form))
-        if (form->parkedWidget == place)
-            return !form->parkedTimer.isValid() ||
-                   form->parkedTimer.elapsed() - TypeAhead::currentKeyAge().count() < TypeAhead::typingPause.count();
+    for (const auto *form = containerOf(widget); form; form = containerOf(form))
+        if (form->widgetIgnoringEnter == widget)
+            return !form->ignoreEnterTimer.isValid() ||
+                   form->ignoreEnterTimer.elapsed() - TypeAhead::currentKeyAge().count() <
+                       TypeAhead::typingPause.count();
     return false;
 }
 
-void OCContainer::endFocusParking(const QWidget *place)
+void OCContainer::endFocusParking(const QWidget *widget)
 {
-    for (auto *form = containerOf(place); form; form = containerOf(form))
+    for (auto *form = containerOf(widget); form; form = containerOf(form))
         form->endFocusParking();
 }
 
@@ -204,29 +205,31 @@ bool OCContainer::focusNextPrevChild(bool next)
 
 void OCContainer::focusInEvent(QFocusEvent *event)
 {
-    isFocusParked = isFocusParked && event->reason() == Qt::ActiveWindowFocusReason;
+    isFocusOnContainer = isFocusOnContainer && event->reason() == Qt::ActiveWindowFocusReason;
     QFrame::focusInEvent(event);
 }
 
 // Returns the next field. Skips the other buttons of a ButtonBar, of which only one can be selected. After the last
 // field, returns the first one.
-static QWidget *nextAfterChoice(QWidget *area, QWidget *from)
+static QWidget *nextFieldAfterBar(QWidget *area, QWidget *from)
 {
-    const auto isChoice = [](const QWidget *field) {
+    const auto isBarButton = [](const QWidget *field) {
         const auto *button = qobject_cast<const QPushButton *>(field);
         return button && button->autoExclusive();
     };
     const auto *first = nextField(area, area);
     auto *field = nextField(area, from);
-    while (isChoice(field) && field != first)
+    while (isBarButton(field) && field != first)
         field = nextField(area, field);
     return field;
 }
 
 void OCContainer::keyPressEvent(QKeyEvent *event)
 {
-    // After parkFocus(), Left and Right go to the next control, as if the focus were still on the button.
-    if (const auto key = event->key(); hasFocus() && isFocusParked && (key == Qt::Key_Left || key == Qt::Key_Right)) {
+    // If the focus was moved from a button to the container, Left and Right still go to the control beside that
+    // button.
+    if (const auto key = event->key();
+        hasFocus() && isFocusOnContainer && (key == Qt::Key_Left || key == Qt::Key_Right)) {
         focusNextPrevChild(key == Qt::Key_Right);
         return;
     }
@@ -234,12 +237,12 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         QFrame::keyPressEvent(event);
         return;
     }
-    if (hasFocus() && isFocusParked)
+    if (hasFocus() && isFocusOnContainer)
         return;
     auto *focused = focusWidget();
     if (focused && isRepeatedEnter(focused))
         return;
-    if (focused != KeyTarget::get() || (actsOnEnter(focused) && Control::inputError(focused).isEmpty()))
+    if (focused != KeyTarget::get() || (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
         return;
     // The field has reacted to Enter by opening a dialog, which has the focus now.
     if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))
@@ -247,7 +250,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (focused && focusInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
     auto *next =
-        ownDefaultButton && ownDefaultButton->isVisible() ? nextAfterChoice(this, focused ? focused : this) : nullptr;
+        ownDefaultButton && ownDefaultButton->isVisible() ? nextFieldAfterBar(this, focused ? focused : this) : nullptr;
     // Enter clicks the focused button. But on the selected button of a ButtonBar or on a checkbox, it goes to the next
     // field, because a checkbox is toggled with Space.
     if (auto *button = qobject_cast<QAbstractButton *>(focused);

@@ -44,9 +44,9 @@ public:
     // Focuses a button, field or list, but ignores Enter there for a moment, because the user may have pressed it twice
     // by accident. Enter works again earlier if the user presses Tab, types, or selects another row. If `isChosen` is
     // false, it works only after one of these, because the user hasn't chosen the current row.
-    void parkFocusOn(QWidget *place, bool isChosen = true);
-    static bool isRepeatedEnter(const QWidget *place);
-    static void endFocusParking(const QWidget *place);
+    void parkFocusOn(QWidget *widget, bool isChosen = true);
+    static bool isRepeatedEnter(const QWidget *widget);
+    static void endFocusParking(const QWidget *widget);
     static OCContainer *containerOf(const QWidget *widget);
     // Whether the container of this widget has opened since the user last pressed a key or a mouse button.
     static bool isJustOpened(const QWidget *widget);
@@ -61,7 +61,7 @@ protected:
     void focusInEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     bool focusNextPrevChild(bool next) override;
-    void endFocusParking() { parkedWidget = nullptr; }
+    void endFocusParking() { widgetIgnoringEnter = nullptr; }
 
 private:
     void setOpen(bool open);
@@ -71,10 +71,10 @@ private:
     UserAction actionBeforeOpen;
     bool isTabOrderSet = false;
     QList<QPointer<QPushButton>> overriddenDefaultButtons;
-    bool isFocusParked = false;
-    QPointer<QWidget> parkedWidget;
-    QElapsedTimer parkedTimer;
-    std::unique_ptr<QObject> openPeriod;
+    bool isFocusOnContainer = false;
+    QPointer<QWidget> widgetIgnoringEnter;
+    QElapsedTimer ignoreEnterTimer;
+    std::unique_ptr<QObject> contextWhileOpen;
     QPointer<QPushButton> ownDefaultButton;
 };
 

@@ -91,8 +91,8 @@ protected:
         }
         // The window on the guest's own screen is a tool window. A click there must not close popups on the
         // receptionist's screen.
-        const bool isGuest = widget->window()->windowType() == Qt::Tool;
-        if (!isGuest && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)) {
+        const bool isOnGuestDisplay = widget->window()->windowType() == Qt::Tool;
+        if (!isOnGuestDisplay && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)) {
             const auto open = panels;
             for (auto panel = open.crbegin(); panel != open.crend(); ++panel) {
                 if (!panels.contains(*panel))
@@ -107,7 +107,7 @@ protected:
         } else if (event->type() == QEvent::Resize) {
             for (auto *panel : std::as_const(panels))
                 if (panel->parentWidget() == widget)
-                    panel->fit();
+                    panel->fitToContent();
         }
         return false;
     }
@@ -121,7 +121,7 @@ private:
                 if (UserAction::current().isLast())
                     Popup::focusAfterClose(focused);
                 auto *inside = panel->focusWidget();
-                // With this reason, the field below doesn't lose its selection.
+                // If the focus reason is PopupFocusReason, the field below doesn't lose its selection.
                 (inside ? inside : panel)->setFocus(Qt::PopupFocusReason);
             }
         });
@@ -214,11 +214,11 @@ void Popup::deferQuestion()
         panel->defer();
 }
 
-void Popup::raiseNote(QWidget *note, const QWidget *about)
+void Popup::raiseNote(QWidget *message, const QWidget *field)
 {
-    note->raise();
-    if (const auto *panel = PopupStack::get().blockingPanel(about); panel && panel->backdrop)
-        note->stackUnder(panel->backdrop);
+    message->raise();
+    if (const auto *panel = PopupStack::get().blockingPanel(field); panel && panel->backdrop)
+        message->stackUnder(panel->backdrop);
 }
 
 void Popup::onPanelsChanged(QObject *owner, std::function<void()> function)
@@ -281,7 +281,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
             backdrop->stackUnder(this);
     }
     show();
-    fit();
+    fitToContent();
     if (mode != KeepsFocusOutside && !contains(this->window()->focusWidget()))
         setInitialFocus();
 }
@@ -301,9 +301,9 @@ void Popup::closePopup()
     if (hadFocus && focusBefore && focusBefore->isVisible() && focusBefore->isEnabled()) {
         focusBefore->setFocus(Qt::PopupFocusReason);
         selection.restore(focusBefore);
-    } else if (auto *place = hadFocus && focusBefore ? containerOf(focusBefore) : nullptr;
-               place && place->isVisible()) {
-        place->parkFocus();
+    } else if (auto *container = hadFocus && focusBefore ? containerOf(focusBefore) : nullptr;
+               container && container->isVisible()) {
+        container->parkFocus();
     }
     hide();
     // Deletes the popup later, and only if it is still closed, because the caller may open it again.
@@ -317,7 +317,7 @@ void Popup::closePopup()
             Qt::QueuedConnection);
 }
 
-void Popup::fit()
+void Popup::fitToContent()
 {
     ensurePolished();
     QSize size = sizeHint();
@@ -340,11 +340,11 @@ void Popup::place()
     if (!parentWidget())
         return;
     const auto *middle = anchorWidget && anchorWidget->isVisible() ? anchorWidget.data() : parentWidget();
-    QRect place = rect();
-    place.moveCenter(middle->mapTo(parentWidget(), middle->rect().center()));
-    const auto room = parentWidget()->size();
-    move(std::clamp(place.x(), 0, std::max(0, room.width() - width())),
-         std::clamp(place.y(), 0, std::max(0, room.height() - height())));
+    QRect position = rect();
+    position.moveCenter(middle->mapTo(parentWidget(), middle->rect().center()));
+    const auto available = parentWidget()->size();
+    move(std::clamp(position.x(), 0, std::max(0, available.width() - width())),
+         std::clamp(position.y(), 0, std::max(0, available.height() - height())));
 }
 
 void Popup::dragTo(QPoint corner)
@@ -381,7 +381,7 @@ bool Popup::event(QEvent *event)
     }
     const bool done = OCContainer::event(event);
     if (event->type() == QEvent::LayoutRequest && shown)
-        fit();
+        fitToContent();
     return done;
 }
 
@@ -403,11 +403,11 @@ void Popup::keyPressEvent(QKeyEvent *event)
 
 QPoint clampToWindow(QRect panel, QSize window)
 {
-    const int edge = 10;
+    const int margin = 10;
     panel.moveLeft(std::max(panel.left(), 0));
-    panel.moveTop(std::max(panel.top(), edge));
+    panel.moveTop(std::max(panel.top(), margin));
     return {std::min(panel.x(), window.width() - panel.width()),
-            std::min(panel.y(), window.height() - panel.height() - edge)};
+            std::min(panel.y(), window.height() - panel.height() - margin)};
 }
 
 #include "popup.moc"

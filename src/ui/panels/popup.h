@@ -31,13 +31,15 @@ public:
     // Whether the focus is in a modal popup that the user may not have noticed yet, and they have clicked a widget
     // outside of it.
     static bool isOutsideUnreadPanel(const QWidget *pressed);
+    // Records that the user has noticed the focused popup.
     static void markRead();
     // Called when the user types a text while a question is open. A text is no answer, so the user hasn't noticed the
     // question. If the question can be asked later, it closes.
     static void deferQuestion();
-    // Raises a note, such as an error beside a field, above all other widgets. If a modal popup covers the widget that
-    // the note is `about`, the popup also covers the note.
-    static void raiseNote(QWidget *note, const QWidget *about);
+    // Raises a message beside a field above all other widgets. If a modal popup covers the field, it also covers the
+    // message.
+    static void raiseNote(QWidget *message, const QWidget *field);
+    // Calls the function each time a popup opens or closes.
     static void onPanelsChanged(QObject *owner, std::function<void()> function);
     // Closes the popups of this screen that aren't modal, as a click outside of them would do.
     static void closePanelsOf(const QWidget *screen);
@@ -52,9 +54,9 @@ public:
 
 protected:
     enum Mode { Modal, Modeless, KeepsFocusOutside };
-    // Shows the popup. By default, it has the same centre as the widget `over`. Subclasses override place() to show it
-    // elsewhere.
-    void popUp(QWidget *over, Mode mode);
+    // Shows the popup. By default, it has the same centre as the widget; subclasses may show it elsewhere. In the mode
+    // KeepsFocusOutside, the focus doesn't move to the popup.
+    void popUp(QWidget *widget, Mode mode);
     // Closes the popup, and returns the focus to the widget that had it before.
     void closePopup();
 
@@ -62,10 +64,12 @@ protected:
     virtual void closeRequested() { closePopup(); }
     // Called when the user clicks or turns the mouse wheel outside of the popup, unless it is modal.
     virtual void pressedOutside() {}
-    // Called when the user types a text while the popup has the focus: see deferQuestion().
+    // Called when the user types a text while the popup has the focus. If the popup is a question that can be asked
+    // later, it has to close, because the user hasn't noticed it.
     virtual void defer() {}
     // Focuses the first field. Not called if opened() has already set the focus.
     virtual void setInitialFocus();
+    // Moves the popup to its position in the window. Called when it opens, and when its size or the window changes.
     virtual void place();
 
     QWidget *anchor() const { return anchorWidget; }
@@ -79,7 +83,7 @@ private:
     friend class PopupStack;
     static Popup *panelOf(const QWidget *widget);
     bool contains(const QWidget *widget) const;
-    void fit();
+    void fitToContent();
 
     bool shown = false;
     bool dragged = false;

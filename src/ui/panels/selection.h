@@ -11,31 +11,31 @@ struct Selection
 
     static Selection of(QWidget *widget)
     {
-        const auto *line = lineOf(widget);
+        const auto *line = lineEditOf(widget);
         return line && line->hasSelectedText() ? Selection{line->selectionStart(), int(line->selectedText().size())}
                                                : Selection();
     }
     // Returns a selection of the whole text, for a field that hasn't had the focus before.
     static Selection all(QWidget *widget)
     {
-        const auto *line = lineOf(widget);
+        const auto *line = lineEditOf(widget);
         return line ? Selection{0, std::numeric_limits<int>::max()} : Selection();
     }
     // Like of(), but if nothing is selected, remembers the position of the cursor.
     static Selection ofCursor(QWidget *widget)
     {
         const auto selected = of(widget);
-        const auto *line = lineOf(widget);
+        const auto *line = lineEditOf(widget);
         return selected.start < 0 && line ? Selection{line->cursorPosition()} : selected;
     }
     void restore(QWidget *widget) const
     {
-        if (auto *line = lineOf(widget); line && start >= 0)
+        if (auto *line = lineEditOf(widget); line && start >= 0)
             line->setSelection(start, std::min(length, int(line->text().size()) - start));
     }
 
 private:
-    static QLineEdit *lineOf(QWidget *widget)
+    static QLineEdit *lineEditOf(QWidget *widget)
     {
         auto *line = qobject_cast<QLineEdit *>(widget);
         return line || !qobject_cast<QAbstractSpinBox *>(widget) ? line : widget->findChild<QLineEdit *>();

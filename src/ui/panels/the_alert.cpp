@@ -24,7 +24,7 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
     return box;
 }
 
-static TheAlert *confirmWith(TheAlert::Button standard, const QString &question, Callback<> yes, QWidget *parent)
+static TheAlert *confirmWith(TheAlert::Button defaultButton, const QString &question, Callback<> yes, QWidget *parent)
 {
     static const QObject context;
     const auto answer = [yes = std::move(yes)](TheAlert::Button pressed) {
@@ -32,7 +32,7 @@ static TheAlert *confirmWith(TheAlert::Button standard, const QString &question,
             yes();
     };
     return TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, parent, {&context, answer},
-                          {.defaultButtonFlag = standard});
+                          {.defaultButtonFlag = defaultButton});
 }
 
 TheAlert *TheAlert::confirm(const QString &question, Callback<> yes, QWidget *parent)
@@ -42,10 +42,10 @@ TheAlert *TheAlert::confirm(const QString &question, Callback<> yes, QWidget *pa
 
 QStringList TheAlert::abbreviateList(const QStringList &names)
 {
-    constexpr int most = 3;
-    auto first = names.mid(0, most);
-    if (names.size() > most)
-        first << LanguageUtil::getMessage(Language::text("notice_more"), names.size() - most);
+    constexpr int maxNames = 3;
+    auto first = names.mid(0, maxNames);
+    if (names.size() > maxNames)
+        first << LanguageUtil::getMessage(Language::text("notice_more"), names.size() - maxNames);
     return first;
 }
 
@@ -60,17 +60,17 @@ TheAlert *TheAlert::confirmDefaultNo(const QString &question, Callback<> yes)
 }
 
 // Creates a scrollable text field for a message that is too long for a label. Breaks lines even within long words.
-static QWidget *report(const QString &text)
+static QWidget *makeScrollableText(const QString &text)
 {
-    auto *report = new QPlainTextEdit(text);
-    report->setReadOnly(true);
-    report->setTabChangesFocus(true);
+    auto *textField = new QPlainTextEdit(text);
+    textField->setReadOnly(true);
+    textField->setTabChangesFocus(true);
     const int width = Theme::size(600);
-    const auto metrics = report->fontMetrics();
+    const auto metrics = textField->fontMetrics();
     const int needed = metrics.boundingRect(0, 0, width * 4 / 5, 0, Qt::TextWrapAnywhere, text).height();
-    report->setMinimumWidth(width);
-    report->setFixedHeight(std::min(needed + 2 * metrics.lineSpacing(), Theme::size(400)));
-    return report;
+    textField->setMinimumWidth(width);
+    textField->setFixedHeight(std::min(needed + 2 * metrics.lineSpacing(), Theme::size(400)));
+    return textField;
 }
 
 TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
@@ -79,7 +79,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     , buttonFlags(flags ? flags : OK)
     , closeHandler(std::move(closeHandler))
     , onDeferred(options.onDeferred)
-    , remaining(options.secondForCancel)
+    , remainingSeconds(options.secondForCancel)
 {
     setTitleText(title);
     setAccessibleDescription(text);
@@ -92,7 +92,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     QWidget *shown = message;
     if (const auto size = message->sizeHint(); size.height() > Theme::size(400) || size.width() > Theme::size(700)) {
         delete message;
-        shown = report(text);
+        shown = makeScrollableText(text);
     }
 
     Row buttons{stretch};
@@ -115,18 +115,18 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
 
     Column{{shown, 1}, spacing(Theme::size(Theme::Gap)), buttons}.attachTo(content());
 
-    if (remaining > 0) {
+    if (remainingSeconds > 0) {
         defaultButton()->setEnabled(!options.isForce);
-        caption = defaultButton()->text();
-        connect(&countdown, &QTimer::timeout, this, &TheAlert::tick);
+        defaultButtonText = defaultButton()->text();
+        connect(&countdown, &QTimer::timeout, this, &TheAlert::countDownSecond);
         countdown.start(1000);
     }
 }
 
-void TheAlert::tick()
+void TheAlert::countDownSecond()
 {
-    defaultButton()->setText(QStringLiteral("%1 (%2)").arg(caption).arg(--remaining));
-    if (remaining == 0)
+    defaultButton()->setText(QStringLiteral("%1 (%2)").arg(defaultButtonText).arg(--remainingSeconds));
+    if (remainingSeconds == 0)
         answer(defaultAnswer);
 }
 

@@ -23,7 +23,7 @@ public:
     {
         Button defaultButtonFlag = OK;
         int secondForCancel = 0; // seconds until the default button is pressed automatically; 0: never
-        bool isForce = false;    // disables the default button until then
+        bool isForce = false;    // disables the default button during these seconds
         // If set, the box closes and this is called when the user types a text instead of answering.
         Callback<> onDeferred{};
         QString okLabel{}, cancelLabel{}, yesLabel{}, noLabel{};
@@ -57,16 +57,16 @@ private:
     TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
              const Options &options);
     void answer(Button pressed);
-    void tick();
+    void countDownSecond();
 
     Buttons buttonFlags;
     Closed closeHandler;
     const Callback<> onDeferred;
     QTimer countdown;
-    int remaining = 0;
+    int remainingSeconds = 0;
     QDeadlineTimer typingDeadline; // until then, Space and Enter are ignored because the user is still typing a text
     Button defaultAnswer = OK;
-    QString caption;
+    QString defaultButtonText;
 };
 
 Q_DECLARE_OPERATORS_FOR_FLAGS(TheAlert::Buttons)

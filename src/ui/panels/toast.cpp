@@ -26,45 +26,45 @@ public:
     }
     // Moves the toast to the lower left corner, above the widget of keepToastsAbove(). On most screens, the buttons are
     // at the right.
-    void place()
+    void updatePosition()
     {
-        const int taken = toastBoundary && toastBoundary->isVisible() ? toastBoundary->height() : 0;
-        const int top = parentWidget()->height() - taken - height() - Theme::size(16);
+        const int reservedHeight = toastBoundary && toastBoundary->isVisible() ? toastBoundary->height() : 0;
+        const int top = parentWidget()->height() - reservedHeight - height() - Theme::size(16);
         move(aboveButtons({QPoint(Theme::size(16), top), size()}).topLeft());
     }
 
 private:
     // Moves the toast above buttons that it would cover, because the user may press them next.
-    QRect aboveButtons(QRect place) const
+    QRect aboveButtons(QRect toastRect) const
     {
         const auto *window = parentWidget();
         const auto buttons = window->findChildren<QAbstractButton *>();
         const auto isCovered = [&](const QAbstractButton *button) {
-            const QRect common = QRect(button->mapTo(window, QPoint()), button->size()) & place;
+            const QRect common = QRect(button->mapTo(window, QPoint()), button->size()) & toastRect;
             return button->isVisible() && !common.isEmpty() && window->childAt(common.center()) == button;
         };
         for (int row = 0; row < 3; ++row)
             for (const auto *button : buttons)
                 if (isCovered(button))
-                    place.moveBottom(button->mapTo(window, QPoint()).y() - Theme::size(Theme::Gap / 2));
-        return place;
+                    toastRect.moveBottom(button->mapTo(window, QPoint()).y() - Theme::size(Theme::Gap / 2));
+        return toastRect;
     }
 
     bool eventFilter(QObject *, QEvent *event) override
     {
         if (event->type() == QEvent::Show || event->type() == QEvent::Resize)
-            place();
+            updatePosition();
         return false;
     }
 };
 
-QPointer<Toast> last;
+QPointer<Toast> shownToast;
 
 } // namespace
 
-QWidget *currentToast() { return last; }
+QWidget *currentToast() { return shownToast; }
 
-void hideToast() { delete last; }
+void hideToast() { delete shownToast; }
 
 void showToast(const QString &text, ToastKind kind)
 {
@@ -73,13 +73,13 @@ void showToast(const QString &text, ToastKind kind)
     auto *window = Popup::applicationWindow();
     if (!window)
         return;
-    last = new Toast(text, window);
-    setLook(last, isFault ? "passingFault" : "passing");
-    last->setWordWrap(last->sizeHint().width() > window->width() / 2);
-    last->setAttribute(Qt::WA_TransparentForMouseEvents);
-    last->adjustSize();
-    last->place();
-    last->show();
+    shownToast = new Toast(text, window);
+    setLook(shownToast, isFault ? "passingFault" : "passing");
+    shownToast->setWordWrap(shownToast->sizeHint().width() > window->width() / 2);
+    shownToast->setAttribute(Qt::WA_TransparentForMouseEvents);
+    shownToast->adjustSize();
+    shownToast->updatePosition();
+    shownToast->show();
     if (kind != ToastKind::InProgress)
-        QTimer::singleShot(isFault ? 8000 : 4000, last, &QObject::deleteLater);
+        QTimer::singleShot(isFault ? 8000 : 4000, shownToast, &QObject::deleteLater);
 }

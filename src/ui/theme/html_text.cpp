@@ -15,7 +15,7 @@ HtmlText::HtmlText(const QString &html, const QFont &font, int width)
 // Returns a transparent picture for each file. If this returned nothing, Qt would load the file itself.
 QVariant HtmlText::loadResource(int, const QUrl &)
 {
-    QPixmap nothing(1, 1);
-    nothing.fill(Qt::transparent);
-    return nothing;
+    QPixmap transparentPixel(1, 1);
+    transparentPixel.fill(Qt::transparent);
+    return transparentPixel;
 }

@@ -114,12 +114,12 @@ constexpr struct
 };
 
 // An icon that is drawn from an SVG file. Its colour depends on the state of the button that shows it.
-class TintIcon : public QIconEngine
+class TintedIcon : public QIconEngine
 {
 public:
-    TintIcon(const char *glyph, std::optional<Theme::Colour> fixed)
+    TintedIcon(const char *glyph, std::optional<Theme::Colour> fixedColour)
         : glyph(glyph)
-        , fixed(fixed)
+        , fixedColour(fixedColour)
     {}
 
     void paint(QPainter *painter, const QRect &rect, QIcon::Mode mode, QIcon::State state) override
@@ -135,7 +135,7 @@ public:
 
     QPixmap scaledPixmap(const QSize &size, QIcon::Mode mode, QIcon::State state, qreal) override
     {
-        const QColor colour = Theme::colour(tint(mode, state));
+        const QColor colour = Theme::colour(colourFor(mode, state));
         const QString key = QString("icon/%1/%2/%3x%4").arg(glyph, colour.name()).arg(size.width()).arg(size.height());
         QPixmap pixmap;
         if (QPixmapCache::find(key, &pixmap))
@@ -153,37 +153,37 @@ public:
         return pixmap;
     }
 
-    QIconEngine *clone() const override { return new TintIcon(*this); }
-    QString key() const override { return "TintIcon"; }
+    QIconEngine *clone() const override { return new TintedIcon(*this); }
+    QString key() const override { return "TintedIcon"; }
 
 private:
-    Theme::Colour tint(QIcon::Mode mode, QIcon::State state) const
+    Theme::Colour colourFor(QIcon::Mode mode, QIcon::State state) const
     {
         if (mode == QIcon::Disabled)
             return Theme::TextDisabled;
-        if (fixed)
-            return *fixed;
+        if (fixedColour)
+            return *fixedColour;
         return state == QIcon::On || mode == QIcon::Active ? Theme::Accent : Theme::TextMuted;
     }
 
     QString glyph;
-    std::optional<Theme::Colour> fixed;
+    std::optional<Theme::Colour> fixedColour;
 };
 
-QIcon make(const char *name, std::optional<Theme::Colour> fixed)
+QIcon makeIcon(const char *name, std::optional<Theme::Colour> fixedColour)
 {
     for (const auto &[known, glyph] : glyphs) {
         if (qstrcmp(known, name) == 0)
-            return QIcon(new TintIcon(glyph, fixed));
+            return QIcon(new TintedIcon(glyph, fixedColour));
     }
     qWarning("There is no icon named %s.", name);
     return {};
 }
 } // namespace
 
-QIcon icon(const char *name) { return make(name, {}); }
+QIcon icon(const char *name) { return makeIcon(name, {}); }
 
-QIcon icon(const char *name, Theme::Colour colour) { return make(name, colour); }
+QIcon icon(const char *name, Theme::Colour colour) { return makeIcon(name, colour); }
 
 QIcon swatch(const QColor &colour)
 {

@@ -8,7 +8,7 @@
 #include <QStyle>
 #include <QToolTip>
 
-QString ElidedLabel::shown() const
+QString ElidedLabel::visibleText() const
 {
     auto lines = text().split(u'\n');
     for (auto &line : lines)
@@ -24,7 +24,7 @@ QSize ElidedLabel::minimumSizeHint() const
 
 void ElidedLabel::paintEvent(QPaintEvent *event)
 {
-    if (const auto text = shown(); text == this->text() || wordWrap()) {
+    if (const auto text = visibleText(); text == this->text() || wordWrap()) {
         QLabel::paintEvent(event);
     } else {
         QPainter painter(this);
@@ -35,7 +35,7 @@ void ElidedLabel::paintEvent(QPaintEvent *event)
 
 bool ElidedLabel::event(QEvent *event)
 {
-    if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && shown() != text()) {
+    if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && visibleText() != text()) {
         QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), text(), this);
         return true;
     }

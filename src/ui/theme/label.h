@@ -16,7 +16,7 @@ protected:
     bool event(QEvent *event) override;
 
 private:
-    QString shown() const;
+    QString visibleText() const;
 };
 
 // A caption with a value beside it. The user can't edit the value; the program sets it with setText().

@@ -13,10 +13,10 @@ void followLanguage(QObject *owner, std::function<void()> show)
 void setTextProperty(QObject *widget, const char *property, const QString &key)
 {
     const QByteArray keyProperty = QByteArray("key_") + property;
-    const bool follows = widget->property(keyProperty).isValid();
+    const bool isFollowing = widget->property(keyProperty).isValid();
     widget->setProperty(keyProperty, key);
     const auto show = [=] { widget->setProperty(property, Language::text(widget->property(keyProperty).toString())); };
-    follows ? show() : followLanguage(widget, show);
+    isFollowing ? show() : followLanguage(widget, show);
 }
 
 void setText(QObject *widget, const QString &key)
@@ -34,10 +34,10 @@ QString captionText(const QString &key)
 
 void setCaption(QObject *label, const QString &key)
 {
-    const bool follows = label->property("key_caption").isValid();
+    const bool isFollowing = label->property("key_caption").isValid();
     label->setProperty("key_caption", key);
     const auto show = [=] { label->setProperty("text", captionText(label->property("key_caption").toString())); };
-    follows ? show() : followLanguage(label, show);
+    isFollowing ? show() : followLanguage(label, show);
 }
 
 void setPlaceholder(QObject *field, const QString &key) { setTextProperty(field, "placeholderText", key); }

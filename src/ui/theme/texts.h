@@ -8,7 +8,7 @@ class QStandardItemModel;
 // These functions set texts by their language key. If the user changes the language, the widget shows its text in the
 // new language immediately:
 //     setText(button, "save");
-//     setText(button, "basic:login");     // a start-up text
+//     setText(button, "basic:login");     // a text that is available before the login
 // Sets the text of a button, label or action, or the title of a group or menu.
 void setText(QObject *widget, const QString &key);
 // Returns the text without a colon at its end. Many texts have one, but captions are shown without it.

@@ -32,13 +32,13 @@ public:
         const bool isSecret = field->echoMode() != QLineEdit::Normal; // spaces count in a password
         if (!isSecret)
             text.replace(spaces, " "); // such as no-break spaces and the wide space of Chinese texts
-        if (const auto &inside = isSecret ? breaks : blanks; text.contains(inside)) {
-            const auto joined = [&inside](const QString &part) {
-                return part.split(inside, Qt::SkipEmptyParts).join(u' ');
+        if (const auto &separators = isSecret ? breaks : blanks; text.contains(separators)) {
+            const auto joinLines = [&separators](const QString &part) {
+                return part.split(separators, Qt::SkipEmptyParts).join(u' ');
             };
-            const auto pasted = joined(text.left(caret));
-            text = pasted + joined(text.mid(caret));
-            caret = int(pasted.size());
+            const auto beforeCaret = joinLines(text.left(caret));
+            text = beforeCaret + joinLines(text.mid(caret));
+            caret = int(beforeCaret.size());
         }
         if (field->inputMethodHints() & Qt::ImhUppercaseOnly)
             text = text.toUpper();
@@ -57,7 +57,7 @@ ThemeStyle::ThemeStyle(const QString &sheet)
 {}
 
 // Stores where the cursor was when the field lost the focus, for example because a message box has opened.
-constexpr auto cursorProperty = "place";
+constexpr auto cursorPositionProperty = "place";
 
 // Whether the field contains normal text. False for dates, codes and numbers, because these fields place the cursor in
 // their own way.
@@ -70,13 +70,13 @@ static bool isFreeText(const QLineEdit *field)
 static void showTextStart(QLineEdit *field)
 {
     const bool isLocked = field->isReadOnly() || !field->isEnabled();
-    const bool isLeft = !isLocked && !field->hasFocus() && isFreeText(field);
+    const bool isEditableWithoutFocus = !isLocked && !field->hasFocus() && isFreeText(field);
     // If text is selected, the user is about to replace it, for example in a table cell that has just opened. So the
     // cursor must not move.
-    if (isLeft && (field->cursorPosition() == 0 || field->hasSelectedText()))
+    if (isEditableWithoutFocus && (field->cursorPosition() == 0 || field->hasSelectedText()))
         return;
-    field->setProperty(cursorProperty, isLeft ? field->cursorPosition() : QVariant());
-    if (isLocked || isLeft)
+    field->setProperty(cursorPositionProperty, isEditableWithoutFocus ? field->cursorPosition() : QVariant());
+    if (isLocked || isEditableWithoutFocus)
         field->setCursorPosition(0);
 }
 
@@ -95,7 +95,7 @@ static bool acceptsComposedText(const QLineEdit &field, const QEvent &event)
            });
 }
 
-static bool changesByWheel(const QWidget *widget)
+static bool changesValueOnWheel(const QWidget *widget)
 {
     return qobject_cast<const QComboBox *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget);
 }
@@ -126,7 +126,7 @@ void ThemeStyle::polish(QWidget *widget)
         if (!field->validator())
             field->setValidator(new SingleLineValidator(field));
     }
-    if (changesByWheel(widget)) {
+    if (changesValueOnWheel(widget)) {
         if (widget->focusPolicy() == Qt::WheelFocus)
             widget->setFocusPolicy(Qt::StrongFocus);
         widget->installEventFilter(this);
@@ -141,7 +141,7 @@ void ThemeStyle::applyStyleSheet(QWidget *window)
 
 void ThemeStyle::unpolish(QWidget *widget)
 {
-    if (changesByWheel(widget))
+    if (changesValueOnWheel(widget))
         widget->removeEventFilter(this);
     if (auto *field = qobject_cast<QLineEdit *>(widget)) {
         field->removeEventFilter(this);
@@ -159,19 +159,20 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
         // When the user scrolls a form with the mouse wheel, the combo boxes and spin boxes below the mouse must not
         // change.
         auto *widget = static_cast<QWidget *>(object);
-        const bool scrolls = event->type() == QEvent::Wheel && changesByWheel(widget) && !widget->hasFocus();
-        if (scrolls)
+        const bool isIgnoredWheel =
+            event->type() == QEvent::Wheel && changesValueOnWheel(widget) && !widget->hasFocus();
+        if (isIgnoredWheel)
             event->ignore();
-        return scrolls;
+        return isIgnoredWheel;
     }
     if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
         showTextStart(field);
     // If a list of suggestions is open, the field gets this event, but still has the focus afterwards.
     if (event->type() == QEvent::FocusOut)
-        field->setProperty(cursorProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
-    if (const auto place = field->property(cursorProperty);
-        event->type() == QEvent::FocusIn && place.isValid() && !field->hasSelectedText())
-        field->setCursorPosition(place.toInt());
+        field->setProperty(cursorPositionProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
+    if (const auto cursorPosition = field->property(cursorPositionProperty);
+        event->type() == QEvent::FocusIn && cursorPosition.isValid() && !field->hasSelectedText())
+        field->setCursorPosition(cursorPosition.toInt());
     if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)
         return !acceptsComposedText(*field, *event);
     return false;
