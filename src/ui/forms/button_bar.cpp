@@ -45,16 +45,16 @@ protected:
         const bool isSelected = isChecked();
         QPushButton::keyPressEvent(event);
         const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
-        if (auto *reached = qobject_cast<QPushButton *>(parentWidget()->focusWidget());
-            isArrow && !isSelected && reached && !reached->isChecked())
-            reached->click();
+        if (auto *focusedButton = qobject_cast<QPushButton *>(parentWidget()->focusWidget());
+            isArrow && !isSelected && focusedButton && !focusedButton->isChecked())
+            focusedButton->click();
     }
 };
 } // namespace
 
-ButtonBar::ButtonBar(const QStringList &textKeys, int widest, QWidget *parent)
+ButtonBar::ButtonBar(const QStringList &textKeys, int maxButtonWidth, QWidget *parent)
     : QFrame(parent)
-    , widest(widest)
+    , maxButtonWidth(maxButtonWidth)
 {
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     Row row{};
@@ -69,13 +69,13 @@ void ButtonBar::setTexts(const QStringList &textKeys)
 {
     QStringList captions;
     for (const auto &key : textKeys) {
-        const auto items = key.isEmpty() || key.endsWith(u']') ? 0 : Language::list(key).size();
-        for (qsizetype i = 0; i < items; ++i)
+        const auto textCount = key.isEmpty() || key.endsWith(u']') ? 0 : Language::list(key).size();
+        for (qsizetype i = 0; i < textCount; ++i)
             captions << QStringLiteral("%1[%2]").arg(key).arg(i);
-        if (!items)
+        if (!textCount)
             captions << key;
     }
-    const int chosen = std::clamp(selectedIndex(), 0, std::max(0, int(captions.size()) - 1));
+    const int previousIndex = std::clamp(selectedIndex(), 0, std::max(0, int(captions.size()) - 1));
     setSelectedIndex(0);
     while (buttons.size() > std::max<qsizetype>(1, captions.size()))
         delete buttons.takeLast();
@@ -84,7 +84,7 @@ void ButtonBar::setTexts(const QStringList &textKeys)
     for (int i = 0; i < captions.size(); ++i)
         ::setText(buttons[i], captions[i]);
     buttons.first()->setHidden(captions.isEmpty());
-    setSelectedIndex(captions.isEmpty() ? -1 : chosen);
+    setSelectedIndex(captions.isEmpty() ? -1 : previousIndex);
     setLook(this, captions.isEmpty() ? "" : "segments");
 }
 
@@ -92,7 +92,7 @@ void ButtonBar::addButton()
 {
     auto *button = new Segment;
     setLook(button, "segment");
-    button->setMaximumWidth(Theme::size(widest));
+    button->setMaximumWidth(Theme::size(maxButtonWidth));
     button->setCheckable(true);
     button->setAutoExclusive(true);
     button->setFocusPolicy(Qt::ClickFocus);
@@ -108,9 +108,9 @@ void ButtonBar::addButton()
             tabStop->setFocusPolicy(Qt::ClickFocus);
         }
         tabStop = button;
-        const bool isOnTheWay = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
+        const bool isByArrowKey = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
         Q_EMIT changed(index);
-        if (!isOnTheWay)
+        if (!isByArrowKey)
             Q_EMIT pressed(index);
     });
     // A press on a button that is already selected doesn't change the selection, but confirms it.

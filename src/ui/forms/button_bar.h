@@ -14,8 +14,8 @@ class ButtonBar : public QFrame
     Q_PROPERTY(int selectedIndex READ selectedIndex WRITE setSelectedIndex USER true)
 
 public:
-    // `widest` is the maximum width of a button, in points: see Theme::Size.
-    explicit ButtonBar(const QStringList &textKeys = {}, int widest = 150, QWidget *parent = nullptr);
+    // `maxButtonWidth` is in points: see Theme::Size.
+    explicit ButtonBar(const QStringList &textKeys = {}, int maxButtonWidth = 150, QWidget *parent = nullptr);
 
     // Replaces the captions. The selected index doesn't change.
     void setTexts(const QStringList &textKeys);
@@ -34,7 +34,7 @@ Q_SIGNALS:
 private:
     void addButton();
 
-    int widest;
+    int maxButtonWidth;
     QList<QPushButton *> buttons;
     QPointer<QPushButton> tabStop;
     bool wasSelected = false; // whether the button was selected before it was pressed

@@ -9,7 +9,7 @@
 namespace {
 
 // Returns the user property of the control, which holds its value, or else its text.
-QMetaProperty valueOf(const QWidget *control)
+QMetaProperty valueProperty(const QWidget *control)
 {
     const auto *meta = control->metaObject();
     const auto own = meta->userProperty();
@@ -31,26 +31,26 @@ class EditListener : public QObject
     Q_OBJECT
 
 public:
-    EditListener(QWidget *control, QObject *owner, std::function<void()> heard)
+    EditListener(QWidget *control, QObject *owner, std::function<void()> handler)
         : QObject(owner)
-        , heard(std::move(heard))
+        , handler(std::move(handler))
     {
         if (const auto signal = editSignal(control); signal.isValid())
-            connect(control, signal, this, metaObject()->method(metaObject()->indexOfSlot("hear()")));
+            connect(control, signal, this, metaObject()->method(metaObject()->indexOfSlot("callHandler()")));
     }
 
 public Q_SLOTS:
-    void hear() { heard(); }
+    void callHandler() { handler(); }
 
 private:
-    std::function<void()> heard;
+    std::function<void()> handler;
 };
 
 } // namespace
 
 QVariant Control::currentValue(const QWidget *control)
 {
-    const auto value = valueOf(control).read(control);
+    const auto value = valueProperty(control).read(control);
     const auto *line = qobject_cast<const QLineEdit *>(control);
     const bool isSecret = line && line->echoMode() == QLineEdit::Password; // spaces count in a password
     return value.typeId() == QMetaType::QString && !isSecret ? QVariant(value.toString().trimmed()) : value;
@@ -62,13 +62,13 @@ QString Control::inputError(const QWidget *control) { return control->property("
 
 QVariant Control::toControlValue(const QWidget *control, const QVariant &value)
 {
-    const auto type = valueOf(control).metaType();
+    const auto type = valueProperty(control).metaType();
     QVariant shown(type);
     convertTo(type, shown.data(), value);
     return shown;
 }
 
-void Control::writeValue(QWidget *control, const QVariant &value) { valueOf(control).write(control, value); }
+void Control::writeValue(QWidget *control, const QVariant &value) { valueProperty(control).write(control, value); }
 
 const QLineEdit *Control::modifiedLineEdit(const QWidget *control)
 {
@@ -92,9 +92,9 @@ void Control::onEdited(QWidget *control, QObject *owner, std::function<void()> h
 
 QAbstractItemView *Control::tableOf(const QWidget *field)
 {
-    const auto *cells = field ? field->parentWidget() : nullptr;
-    auto *table = qobject_cast<QAbstractItemView *>(cells ? cells->parentWidget() : nullptr);
-    return table && table->viewport() == cells ? table : nullptr;
+    const auto *viewport = field ? field->parentWidget() : nullptr;
+    auto *table = qobject_cast<QAbstractItemView *>(viewport ? viewport->parentWidget() : nullptr);
+    return table && table->viewport() == viewport ? table : nullptr;
 }
 
 #include "control.moc"

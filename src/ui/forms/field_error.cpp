@@ -20,7 +20,7 @@
 
 namespace {
 
-QLabel *makeTip(const QWidget *field, const QString &text)
+QLabel *makeMessageLabel(const QWidget *field, const QString &text)
 {
     auto *tip = new QLabel(text, field->window());
     setLook(tip, "errorTip");
@@ -30,7 +30,7 @@ QLabel *makeTip(const QWidget *field, const QString &text)
 
 // Returns how important it is that an error message doesn't cover this widget. The focused widget is most important,
 // then captions, then open drop-down lists and other fields.
-int weightOf(const QWidget *widget)
+int coverPenalty(const QWidget *widget)
 {
     if (widget->hasFocus())
         return 8;
@@ -42,46 +42,48 @@ int weightOf(const QWidget *widget)
 
 // Shows the error message above, beside or below its field. Chooses the position where it covers the fewest captions
 // and other fields.
-void showTip(QWidget *tip, const QWidget *field)
+void showMessageBeside(QWidget *tip, const QWidget *field)
 {
     tip->adjustSize();
     const auto *window = field->window();
-    const auto placeOf = [window](const QWidget *widget) {
+    const auto rectInWindow = [window](const QWidget *widget) {
         return QRect(widget->mapTo(window, QPoint()), widget->size());
     };
-    const auto own = placeOf(field);
-    const int middle = own.center().y() - tip->height() / 2;
+    const auto fieldRect = rectInWindow(field);
+    const int middle = fieldRect.center().y() - tip->height() / 2;
     // If the message would extend beyond the window, it is aligned with the right edge of the field instead of the left
     // one.
-    const int along = own.x() + tip->width() > window->width() ? own.right() + 1 - tip->width() : own.x();
-    QPoint best;
-    qint64 least = LLONG_MAX;
-    for (const QPoint corner : {QPoint(along, own.y() - tip->height()), QPoint(own.right() + 1, middle),
-                                QPoint(own.x() - tip->width(), middle), QPoint(along, own.bottom() + 1)}) {
-        const QRect place(corner, tip->size());
-        if (!window->rect().contains(place))
+    const int alignedX =
+        fieldRect.x() + tip->width() > window->width() ? fieldRect.right() + 1 - tip->width() : fieldRect.x();
+    QPoint bestCorner;
+    qint64 leastCovered = LLONG_MAX;
+    for (const QPoint corner :
+         {QPoint(alignedX, fieldRect.y() - tip->height()), QPoint(fieldRect.right() + 1, middle),
+          QPoint(fieldRect.x() - tip->width(), middle), QPoint(alignedX, fieldRect.bottom() + 1)}) {
+        const QRect messageRect(corner, tip->size());
+        if (!window->rect().contains(messageRect))
             continue;
         qint64 covered = 0;
         for (const auto *other : window->findChildren<QWidget *>())
-            if (const int weight = weightOf(other); weight > 0 && other != tip && other->isVisible() &&
-                                                    !other->isAncestorOf(field) && !Popup::covers(other)) {
-                const auto common = place & placeOf(other);
+            if (const int weight = coverPenalty(other); weight > 0 && other != tip && other->isVisible() &&
+                                                        !other->isAncestorOf(field) && !Popup::covers(other)) {
+                const auto common = messageRect & rectInWindow(other);
                 covered += qint64(weight) * common.width() * common.height();
             }
-        if (covered < least) {
-            least = covered;
-            best = corner;
+        if (covered < leastCovered) {
+            leastCovered = covered;
+            bestCorner = corner;
         }
     }
-    if (least == LLONG_MAX)
+    if (leastCovered == LLONG_MAX)
         placePopup(tip, field);
     else
-        tip->move(best);
+        tip->move(bestCorner);
     tip->show();
     Popup::raiseNote(tip, field);
 }
 
-QWidget *focusTarget(QWidget *field)
+QWidget *finalFocusProxy(QWidget *field)
 {
     while (field->focusProxy())
         field = field->focusProxy();
@@ -104,13 +106,13 @@ public:
     {
         const auto changed = field->metaObject()->userProperty().notifySignal();
         if (changed.isValid())
-            connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
+            connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("clearIfChanged()")));
         if (isLeft)
             return;
-        tip = makeTip(field, Language::text(reason));
+        tip = makeMessageLabel(field, Language::text(reason));
         setError(field, true);
         field->installEventFilter(this);
-        focusTarget(field)->installEventFilter(this);
+        finalFocusProxy(field)->installEventFilter(this);
     }
     ~FieldError() override { delete tip; }
 
@@ -119,16 +121,16 @@ public:
         return field->findChild<FieldError *>({}, Qt::FindDirectChildrenOnly);
     }
 
-    void show() { showTip(tip, field); }
+    void show() { showMessageBeside(tip, field); }
 
     QString reason;
     std::function<QString()> restore;
-    const bool isAfterLeaving;
+    const bool isAfterLeaving; // this is an error of rejectLeftField()
     // focusInvalidField() has returned to the field; a more precise reason from the server may still replace this one.
-    bool isReturnedTo = false;
+    bool isFocusedAgain = false;
 
 public Q_SLOTS:
-    void lift()
+    void clearIfChanged()
     {
         // The value has changed, but not the rejected text: for example, the date of a time field.
         if (isAfterLeaving && textOf(field) == rejectedText)
@@ -168,13 +170,13 @@ public:
     {
         // The event filter is installed later. If it were installed while Qt is handling a key press, Qt would call the
         // other event filters twice for that key press.
-        const auto watch = [this, field = QPointer(field)] {
+        const auto installFilter = [this, field = QPointer(field)] {
             if (!field || !field->isVisible()) // the key press that left the field has also closed its form
                 return parent()->deleteLater();
-            for (QWidget *typed = field; typed; typed = typed->focusProxy())
-                typed->installEventFilter(this);
+            for (QWidget *proxy = field; proxy; proxy = proxy->focusProxy())
+                proxy->installEventFilter(this);
         };
-        QMetaObject::invokeMethod(this, watch, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, installFilter, Qt::QueuedConnection);
     }
 
 protected:
@@ -189,15 +191,15 @@ protected:
 
 } // namespace
 
-static void clearErrors(QWidget *field, bool isLeftToo)
+static void clearErrors(QWidget *field, bool clearsAll)
 {
     // Also clears the errors of its parts, such as the date beside a time.
-    for (auto *refusal : field->findChildren<FieldError *>()) {
-        auto *refused = static_cast<QWidget *>(refusal->parent());
-        if (!isLeftToo && (refusal->isAfterLeaving || !Control::inputError(refused).isEmpty()))
+    for (auto *error : field->findChildren<FieldError *>()) {
+        auto *part = static_cast<QWidget *>(error->parent());
+        if (!clearsAll && (error->isAfterLeaving || !Control::inputError(part).isEmpty()))
             continue;
-        setError(refused, false);
-        delete refusal;
+        setError(part, false);
+        delete error;
     }
 }
 
@@ -215,15 +217,15 @@ bool rejectField(QWidget *field, const QString &reason)
         delete lastHint;
     clearFieldError(field);
     field->setFocus(); // before the error is set, because leaving the previous field may clear it
-    auto *refusal = new FieldError(field, reason, false);
+    auto *error = new FieldError(field, reason, false);
     // In a date, the user goes on typing at the cursor.
-    if (auto *text = focusTarget(field); !qobject_cast<EditMaskInput *>(text))
+    if (auto *text = finalFocusProxy(field); !qobject_cast<EditMaskInput *>(text))
         selectText(text);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent))
             area->ensureWidgetVisible(field);
     if (field->hasFocus())
-        refusal->show();
+        error->show();
     return false;
 }
 
@@ -232,20 +234,20 @@ void showFieldHint(QWidget *field, const QString &text)
     if (text.isEmpty() && hintedField != field)
         return;
     delete lastHint;
-    auto *refusal = FieldError::of(field);
-    if (refusal && refusal->isAfterLeaving && !text.isEmpty())
-        refusal->reason = text;
+    auto *error = FieldError::of(field);
+    if (error && error->isAfterLeaving && !text.isEmpty())
+        error->reason = text;
     if (text.isEmpty() || !field->isVisible())
         return;
     // The field already shows an error, which is replaced only by a more precise reason from the server.
     if (field->property("error").toBool()) {
-        if (refusal && refusal->isReturnedTo && field->hasFocus())
+        if (error && error->isFocusedAgain && field->hasFocus())
             rejectField(field, text);
         return;
     }
     hintedField = field;
-    lastHint = makeTip(field, text);
-    showTip(lastHint, field);
+    lastHint = makeMessageLabel(field, text);
+    showMessageBeside(lastHint, field);
     new FieldHint(field, lastHint);
     QTimer::singleShot(5000, lastHint, &QObject::deleteLater);
 }
@@ -266,8 +268,8 @@ void markInvalid(QWidget *field, const QString &reason)
 
 QString fieldError(const QWidget *field)
 {
-    const auto *refusal = FieldError::of(field);
-    return refusal && refusal->isAfterLeaving ? refusal->reason : Control::inputError(field);
+    const auto *error = FieldError::of(field);
+    return error && error->isAfterLeaving ? error->reason : Control::inputError(field);
 }
 
 static const Step *stepOf(const QWidget *field)
@@ -301,8 +303,8 @@ bool focusInvalidField(QWidget *part)
     if (!field)
         return false;
     auto reason = fieldError(field);
-    const auto *refusal = FieldError::of(field);
-    const auto restore = refusal ? refusal->restore : nullptr;
+    const auto *error = FieldError::of(field);
+    const auto restore = error ? error->restore : nullptr;
     if (stepOf(field) && !field->isVisible())
         // This may show the record again, so `restore` is called afterwards.
         StepContainer::of(field)->showStepOf(field);
@@ -310,7 +312,7 @@ bool focusInvalidField(QWidget *part)
         reason = restore();
     rejectField(field, reason);
     if (auto *shown = FieldError::of(field))
-        shown->isReturnedTo = true;
+        shown->isFocusedAgain = true;
     return true;
 }
 

@@ -38,7 +38,7 @@ bool isReversed(const QVariant &from, const QVariant &to, bool isByDay)
 }
 
 // Returns the date field with the control's calendar, or null.
-DateField *calendarOf(QWidget *control)
+DateField *dateFieldOf(QWidget *control)
 {
     auto *input = qobject_cast<CDateInput *>(control);
     return input ? input->fullDateField : qobject_cast<DateField *>(control);
@@ -47,13 +47,13 @@ DateField *calendarOf(QWidget *control)
 // Sets whether Tab focuses the line edits of a control. If not, the user can still click them to copy their text.
 void setTabStop(QWidget *control, bool isStop)
 {
-    QWidgetList texts;
+    QWidgetList textWidgets;
     for (auto *line : control->findChildren<QLineEdit *>())
         if (!isStop || !isLocked(line->parentWidget())) // a part of the control may be locked separately
-            texts << line;
+            textWidgets << line;
     if (qobject_cast<QLineEdit *>(control) || qobject_cast<QPlainTextEdit *>(control))
-        texts << control;
-    for (auto *text : std::as_const(texts))
+        textWidgets << control;
+    for (auto *text : std::as_const(textWidgets))
         text->setFocusPolicy(isStop ? Qt::StrongFocus : Qt::ClickFocus);
 }
 
@@ -62,17 +62,17 @@ void setTabStop(QWidget *control, bool isStop)
 void setLocked(QWidget *control, const QByteArray &reason, bool locked)
 {
     auto reasons = control->property(locksProperty).value<QList<QByteArray>>();
-    const bool before = !reasons.isEmpty();
+    const bool wasLocked = !reasons.isEmpty();
     reasons.removeAll(reason);
     if (locked)
         reasons << reason;
     control->setProperty(locksProperty, QVariant::fromValue(reasons));
-    if (before == !reasons.isEmpty())
+    if (wasLocked == !reasons.isEmpty())
         return;
     if (control->metaObject()->indexOfProperty("readOnly") < 0 || qobject_cast<QAbstractSpinBox *>(control))
-        return control->setEnabled(before);
-    control->setProperty("readOnly", !before);
-    setTabStop(control, before);
+        return control->setEnabled(wasLocked);
+    control->setProperty("readOnly", !wasLocked);
+    setTabStop(control, wasLocked);
 }
 
 bool isLocked(const QWidget *control) { return !control->property(locksProperty).value<QList<QByteArray>>().isEmpty(); }
@@ -80,10 +80,10 @@ bool isLocked(const QWidget *control) { return !control->property(locksProperty)
 namespace {
 
 // A caption between two fields, such as "to". It is hidden together with the second one.
-class CaptionBeside : public ElidedLabel
+class CaptionBetweenFields : public ElidedLabel
 {
 public:
-    CaptionBeside(const char *caption, QWidget *field)
+    CaptionBetweenFields(const char *caption, QWidget *field)
     {
         setCaption(this, caption);
         field->installEventFilter(this);
@@ -141,15 +141,15 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
                         delete widget;
                 });
     }
-    const QAbstractButton *box = nullptr;
+    const QAbstractButton *checkBox = nullptr;
     for (auto &row : rows) {
         if (!row.rules.sharesCaption)
-            box = qobject_cast<QAbstractButton *>(row.rules.header);
-        if (box && box->isCheckable()) {
-            row.lineCheckBox = box;
-            const auto follow = [control = row.control](bool ticked) { setLocked(control, "unticked", !ticked); };
-            connect(box, &QAbstractButton::toggled, row.control, follow);
-            follow(box->isChecked());
+            checkBox = qobject_cast<QAbstractButton *>(row.rules.header);
+        if (checkBox && checkBox->isCheckable()) {
+            row.lineCheckBox = checkBox;
+            const auto updateLock = [control = row.control](bool ticked) { setLocked(control, "unticked", !ticked); };
+            connect(checkBox, &QAbstractButton::toggled, row.control, updateLock);
+            updateLock(checkBox->isChecked());
         }
         if (row.name.isEmpty())
             continue;
@@ -179,23 +179,23 @@ QString FieldTable::errorOf(const Row &field) const
     const auto *code = rules.unknownCodeError ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
     if (code && current != field.shown && (!code->isValidCode() || !code->invalidCodes().isEmpty()))
         return QString::fromLatin1(rules.unknownCodeError);
-    const auto *moment = qobject_cast<const DateTimeField *>(field.control);
-    const auto *calendar = moment ? moment->ddf : calendarOf(field.control);
+    const auto *dateTime = qobject_cast<const DateTimeField *>(field.control);
+    const auto *calendar = dateTime ? dateTime->ddf : dateFieldOf(field.control);
     const int year = calendar && current != field.shown ? current.toDate().year() : 0;
     if (year && (year < calendar->minYear || year > calendar->maxYear)) // a typing error, such as 3026 for 2026
         return QStringLiteral("Invalid_date_validate");
-    if (rules.rangeBegin.field && isReversed(value(rules.rangeBegin.field), current, !moment))
+    if (rules.rangeBegin.field && isReversed(value(rules.rangeBegin.field), current, !dateTime))
         return QString::fromLatin1(rules.rangeBegin.reversedError);
     return {};
 }
 
-void FieldTable::limitRanges()
+void FieldTable::limitCalendars()
 {
     for (const auto &row : rows) {
         const auto &begin = row.rules.rangeBegin;
-        if (auto *calendar = begin.field ? calendarOf(row.control) : nullptr)
+        if (auto *calendar = begin.field ? dateFieldOf(row.control) : nullptr)
             calendar->selectableRange.rangeStart = value(begin.field).toDate();
-        if (auto *calendar = begin.limitsBothFields ? calendarOf(control(begin.field)) : nullptr)
+        if (auto *calendar = begin.limitsBothFields ? dateFieldOf(control(begin.field)) : nullptr)
             calendar->selectableRange.rangeEnd = value(row.name).toDate();
     }
 }
@@ -216,21 +216,21 @@ WideForm FieldTable::dialogForm(int pairsALine) const
 
 void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
 {
-    int inLine = form->pairsInRow();
+    int pairsInLine = form->pairsInRow();
     // If no field has a caption, the form has no column for captions.
-    const bool isNamed = pairsALine > 1 || std::ranges::any_of(rows, [](const Row &row) {
-                             return row.rules.header || (row.caption && *row.caption);
-                         });
+    const bool hasCaptionColumn = pairsALine > 1 || std::ranges::any_of(rows, [](const Row &row) {
+                                      return row.rules.header || (row.caption && *row.caption);
+                                  });
     for (auto row = rows.begin(); row != rows.end();) {
-        if (inLine == pairsALine || (row->rules.wide && inLine > 0)) {
+        if (pairsInLine == pairsALine || (row->rules.wide && pairsInLine > 0)) {
             form->endRow();
-            inLine = 0;
+            pairsInLine = 0;
         }
-        inLine = row->rules.wide ? pairsALine : inLine + 1;
-        auto *caption = row->rules.header ? row->rules.header
-                        : row->caption    ? LayoutItem(row->caption).widget
-                        : isNamed         ? new QLabel
-                                          : nullptr;
+        pairsInLine = row->rules.wide ? pairsALine : pairsInLine + 1;
+        auto *caption = row->rules.header  ? row->rules.header
+                        : row->caption     ? LayoutItem(row->caption).widget
+                        : hasCaptionColumn ? new QLabel
+                                           : nullptr;
         if (auto *label = qobject_cast<QLabel *>(caption))
             label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const auto next =
@@ -245,13 +245,13 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
             }
             form->addPair(caption, row->control, nullptr);
         } else {
-            auto *several = new QHBoxLayout;
+            auto *fieldsInRow = new QHBoxLayout;
             for (auto field = row; field != next; ++field) {
                 if (field != row && field->caption && *field->caption)
-                    several->addWidget(new CaptionBeside(field->caption, field->control));
-                several->addWidget(field->control);
+                    fieldsInRow->addWidget(new CaptionBetweenFields(field->caption, field->control));
+                fieldsInRow->addWidget(field->control);
             }
-            form->addPair(caption, nullptr, several);
+            form->addPair(caption, nullptr, fieldsInRow);
         }
         row = next;
     }
@@ -282,18 +282,18 @@ QVariant FieldTable::value(QByteArrayView name) const
 
 void FieldTable::write(Row &row, const QVariant &value)
 {
-    const auto wanted = row.rules.text ? row.rules.text(value) : Control::toControlValue(row.control, value);
+    const auto newValue = row.rules.text ? row.rules.text(value) : Control::toControlValue(row.control, value);
     const QScopedValueRollback whileWriting(isWriting, true);
-    const bool isNothing = row.rules.emptyError && valueToText(value).isEmpty(); // the value is missing, and not zero
+    const bool isMissing = row.rules.emptyError && valueToText(value).isEmpty(); // the value is missing, and not zero
     // If the user has typed an invalid text, it is replaced only by a new record. While an edit of another field is
     // being handled, it stays, because the user still has to correct it.
     const bool isInvalidInput = !isHandlingEdit && !Control::inputError(row.control).isEmpty();
-    if (Control::currentValue(row.control) != wanted || isInvalidInput ||
-        (row.rules.emptyError && Control::isBlank(row.control) != isNothing)) {
-        if (isNothing)
+    if (Control::currentValue(row.control) != newValue || isInvalidInput ||
+        (row.rules.emptyError && Control::isBlank(row.control) != isMissing)) {
+        if (isMissing)
             row.control->setProperty("text", QString());
         else
-            Control::writeValue(row.control, wanted);
+            Control::writeValue(row.control, newValue);
         // If the field has the focus, selects its new text, so that typing replaces it.
         if (auto *focused = QApplication::focusWidget(); focused == row.control || row.control->isAncestorOf(focused))
             selectText(focused);
@@ -305,7 +305,7 @@ void FieldTable::set(QByteArrayView name, const QVariant &value)
 {
     if (const auto *found = row(name))
         write(const_cast<Row &>(*found), value);
-    limitRanges();
+    limitCalendars();
 }
 
 void FieldTable::clear()
@@ -350,16 +350,16 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
     if (!isSame)
         clearErrors(); // they belonged to the previous record
     // Fields without an `isShown` rule come first, because they may decide whether others are shown.
-    for (const bool isRuled : {false, true}) {
+    for (const bool hasVisibilityRule : {false, true}) {
         for (auto &row : rows)
-            if (bool(row.rules.isShown) == isRuled) {
-                if (isRuled)
+            if (bool(row.rules.isShown) == hasVisibilityRule) {
+                if (hasVisibilityRule)
                     updateVisibility();
                 showField(row, record, onlyChanges);
             }
     }
     updateVisibility(); // again, because the texts of labels may have changed, and a label without a text is hidden
-    limitRanges();
+    limitCalendars();
 }
 
 void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
@@ -373,7 +373,7 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
     }
     if (!std::exchange(row.isStorageChecked, true) && !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control))
         Q_ASSERT_X(Control::isStoredUnchanged(record, row.name, row.control), record.typeName(),
-                   row.name + " would be typed for nothing");
+                   row.name + " can't store the value of its control");
     const auto stored = ::value(record, row.name);
     // A field with `isSetByServer` isn't saved, so the record doesn't contain what the user has typed there. The text
     // has to stay.
@@ -403,7 +403,7 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
 
 // Whether the field has no usable value because its text is invalid. Fields for integers always have one: while the
 // text is invalid, they return the previous value.
-static bool isUnparsable(const QWidget *control, const QVariant &value)
+static bool hasNoValue(const QWidget *control, const QVariant &value)
 {
     return value.typeId() != QMetaType::Int && !Control::inputError(control).isEmpty();
 }
@@ -413,7 +413,7 @@ bool FieldTable::isWritable(const Row &row)
     return !row.name.isEmpty() && !row.rules.isSetByServer && !row.rules.text && !row.isExcluded();
 }
 
-bool FieldTable::writeToRow(QVariant &record, bool all)
+bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
 {
     bool changed = false;
     for (auto &row : rows) {
@@ -422,33 +422,33 @@ bool FieldTable::writeToRow(QVariant &record, bool all)
         // `isEdited` stays true once it is set. So a field is written again even if the user has typed the original
         // value again.
         const auto current = Control::currentValue(row.control);
-        if (isUnparsable(row.control, current))
+        if (hasNoValue(row.control, current))
             continue;
         row.isEdited |= current != row.shown;
-        if (all || row.isEdited)
+        if (includesUnedited || row.isEdited)
             changed |= setValue(record, row.name, current);
     }
     return changed;
 }
 
-void FieldTable::collectEdits(FormEdits &all)
+void FieldTable::collectEdits(FormEdits &typed)
 {
-    const bool isMap = all.record.metaType() == QMetaType::fromType<QVariantMap>();
+    const bool isMap = typed.record.metaType() == QMetaType::fromType<QVariantMap>();
     QString caption;
     for (auto &row : rows) {
-        const auto *box = qobject_cast<const QAbstractButton *>(row.control);
-        if (row.caption || box)
-            caption = row.caption ? captionText(row.caption) : box->text();
+        const auto *checkBox = qobject_cast<const QAbstractButton *>(row.control);
+        if (row.caption || checkBox)
+            caption = row.caption ? captionText(row.caption) : checkBox->text();
         if (!isWritable(row))
             continue;
         const auto current = Control::currentValue(row.control);
         row.isEdited |= current != row.shown;
         if (row.isEdited)
-            all.edits.append({this, row.name, caption, row.stored, current, bool(box)});
+            typed.edits.append({this, row.name, caption, row.stored, current, bool(checkBox)});
         // If there is no record, or it is a map without this key, the values of fields that the user hasn't edited are
         // also needed.
-        if (row.isEdited || !record.isValid() || (isMap && !::value(all.record, row.name).isValid()))
-            setValue(all.record, row.name, current);
+        if (row.isEdited || !record.isValid() || (isMap && !::value(typed.record, row.name).isValid()))
+            setValue(typed.record, row.name, current);
     }
 }
 
@@ -458,7 +458,7 @@ void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRe
         if (row.name == name)
             showField(row, serverRecord, false);
     updateVisibility();
-    limitRanges();
+    limitCalendars();
 }
 
 void FieldTable::notifyEdit(Row &row, bool fromSignal)
@@ -466,7 +466,7 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
     if (isWriting)
         return;
     const auto current = Control::currentValue(row.control);
-    if (isUnparsable(row.control, current))
+    if (hasNoValue(row.control, current))
         return;
     // Even if the code is the same as before, it may now stand for another record.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
@@ -476,15 +476,15 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
     row.reported = current;
     row.selectedItems = items;
     row.isEdited = true; // even if the user has typed the original value again
-    limitRanges();
+    limitCalendars();
     updateVisibility();
     // An edit may also make other fields valid. For example, whether a passport number is valid depends on the document
     // type.
     for (const auto &other : rows)
         if (other.control->property("error").toBool() && errorOf(other).isEmpty())
             clearValueError(other.control);
-    const ActionScope follows({}, fieldChangeToken(row.control));
-    const QScopedValueRollback whileFollowing(isHandlingEdit, true);
+    const ActionScope change({}, fieldChangeToken(row.control));
+    const QScopedValueRollback whileHandling(isHandlingEdit, true);
     if (row.rules.onEdited)
         runCatchingErrors(row.rules.onEdited);
     Q_EMIT edited(row.name);
@@ -513,11 +513,11 @@ void FieldTable::lockAll(const QByteArray &reason, bool locked)
 
 void FieldTable::focusFirst()
 {
-    const auto isFree = [](const Row &row) {
+    const auto canFocus = [](const Row &row) {
         return !row.name.isEmpty() && !row.rules.text && row.control->isVisible() && row.control->isEnabled() &&
                !isLocked(row.control);
     };
-    if (const auto first = std::find_if(rows.begin(), rows.end(), isFree); first != rows.end())
+    if (const auto first = std::find_if(rows.begin(), rows.end(), canFocus); first != rows.end())
         first->control->setFocus(Qt::TabFocusReason);
 }
 

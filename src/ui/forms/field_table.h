@@ -109,9 +109,9 @@ struct FormEdits
 
     // Merges the edits into `serverRecord` and passes the result to `merged`. If a colleague has changed the same
     // field, the user is asked whether to overwrite that change. After the answer No, the form shows the colleague's
-    // value, and `takenOver` is called instead of `merged`.
+    // value, and `declined` is called instead of `merged`.
     void mergeInto(const QVariant &serverRecord, const Callback<QVariant> &merged,
-                   const Callback<> &takenOver = {}) const;
+                   const Callback<> &declined = {}) const;
 };
 
 // Shows a toast that the user's edits aren't saved. It is hidden at the next save.
@@ -196,7 +196,7 @@ public:
     void writeTo(T &record)
     {
         auto row = QVariant::fromValue(record);
-        if (writeToRow(row))
+        if (writeEdits(row))
             record = row.template value<T>();
     }
     // Writes all fields into `record`, including those that the user hasn't edited. For new records.
@@ -204,7 +204,7 @@ public:
     void writeAllTo(T &record)
     {
         auto row = QVariant::fromValue(record);
-        if (writeToRow(row, true))
+        if (writeEdits(row, true))
             record = row.template value<T>();
     }
 
@@ -260,13 +260,13 @@ private:
         QVariantList selectedItems{}; // the records of the code in the field
         bool isEdited = false;
         bool wasExcluded = false;                      // isExcluded() at the time when the record was shown
-        bool isStorageChecked = false;                 // isStoredUnchanged() has been checked
+        bool isStorageChecked = false;                 // the program has checked that the record can store the value
         const QAbstractButton *lineCheckBox = nullptr; // the checkbox that enables this row
         bool isExcluded() const;
     };
     void showRow(const QVariant &record, bool onlyChanges = false);
     void showField(Row &row, const QVariant &record, bool onlyChanges);
-    bool writeToRow(QVariant &record, bool all = false);
+    bool writeEdits(QVariant &record, bool includesUnedited = false);
     static bool isWritable(const Row &row);
     static QList<FieldTable *> withInnerForms(QList<FieldTable *> forms);
     // Rejects the first invalid field.
@@ -276,7 +276,7 @@ private:
     void notifyAllEdits();
     void notifyEdit(Row &row, bool fromSignal = false);
     QString errorOf(const Row &row) const;
-    void limitRanges();
+    void limitCalendars();
     void write(Row &row, const QVariant &value);
     const Row *row(QByteArrayView name) const;
 

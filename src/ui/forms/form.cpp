@@ -10,7 +10,7 @@
 const FormLayout::Measures FormLayout::wide{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
 
-static constexpr double minGap = 6;
+static constexpr double minHorizontalGap = 6;
 
 // Whether the item is hidden. A nested layout is hidden if all its fields are.
 static bool isHidden(QLayoutItem *item)
@@ -72,68 +72,70 @@ FormLayout::Widths FormLayout::widths(int width) const
 {
     const auto scaled = [](double points) { return Theme::size(points); };
     Widths result;
-    QList<int> whole; // the widths that the captions need to be shown in full
+    QList<int> fullCaptionWidths; // the widths that the captions need to be shown in full
     for (const auto &pair : pairs) {
         if (!pair.caption)
             continue;
         while (result.captions.size() <= pair.column) {
             result.captions.append(0);
             result.fields.append(0);
-            whole.append(0);
+            fullCaptionWidths.append(0);
         }
         // Includes hidden fields and captions, so that the others don't move when they appear.
-        const auto hint = [](QLayoutItem *item) {
+        const auto preferredWidth = [](QLayoutItem *item) {
             const auto *widget = item->widget();
             return widget ? std::max(widget->sizeHint().width(), widget->minimumWidth()) : item->sizeHint().width();
         };
-        whole[pair.column] = std::max(whole[pair.column], hint(pair.caption));
+        fullCaptionWidths[pair.column] = std::max(fullCaptionWidths[pair.column], preferredWidth(pair.caption));
         auto &caption = result.captions[pair.column];
-        caption = whole[pair.column];
+        caption = fullCaptionWidths[pair.column];
         if (measures.maxHeaderWidth > 0)
             caption = std::min(caption, scaled(measures.maxHeaderWidth));
         if (measures.headerWidth)
             caption = scaled(*measures.headerWidth);
         auto &field = result.fields[pair.column];
-        field = std::max(field, hint(pair.field));
+        field = std::max(field, preferredWidth(pair.field));
     }
     const int columns = int(result.fields.size());
-    int room = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
-               (2 * columns - 1) * scaled(measures.horizontalGap) -
-               std::accumulate(result.captions.begin(), result.captions.end(), 0);
+    int availableWidth = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
+                         (2 * columns - 1) * scaled(measures.horizontalGap) -
+                         std::accumulate(result.captions.begin(), result.captions.end(), 0);
     // All fields get the width of the widest one. Long texts are ignored, because they can be wrapped.
-    int widest = 0;
+    int widestField = 0;
     for (const auto &pair : pairs)
         if (pair.caption && !qobject_cast<const TextAreaCanEnter *>(pair.field->widget()))
-            widest = std::max(widest, pair.field->sizeHint().width());
+            widestField = std::max(widestField, pair.field->sizeHint().width());
     result.gap = scaled(measures.horizontalGap);
     // If a row has fewer fields than others, its last field may also use the empty columns beside it.
-    int tight = 0;
+    int widestRestricted = 0;
     for (qsizetype i = 0; i < pairs.size(); ++i)
         if (pairs[i].caption && (pairs[i].column == columns - 1 || pairs.value(i + 1).row == pairs[i].row))
-            tight = std::max(tight, pairs[i].field->sizeHint().width());
-    if (const int lacks = columns * tight - room; measures.paddingRight && width > 0 && lacks > 0) {
-        const int gaps = 2 * columns - 1, wished = result.gap;
-        result.gap = std::max(std::min(wished, scaled(minGap)), wished - (lacks + gaps - 1) / gaps);
-        room += gaps * (wished - result.gap);
+            widestRestricted = std::max(widestRestricted, pairs[i].field->sizeHint().width());
+    if (const int missingWidth = columns * widestRestricted - availableWidth;
+        measures.paddingRight && width > 0 && missingWidth > 0) {
+        const int gaps = 2 * columns - 1, preferredGap = result.gap;
+        result.gap =
+            std::max(std::min(preferredGap, scaled(minHorizontalGap)), preferredGap - (missingWidth + gaps - 1) / gaps);
+        availableWidth += gaps * (preferredGap - result.gap);
     }
     if (measures.wholeCaptions && !measures.headerWidth) {
-        int spare = width > 0 ? room - columns * widest : INT_MAX;
+        int spareWidth = width > 0 ? availableWidth - columns * widestField : INT_MAX;
         for (int i = 0; i < columns; ++i) {
-            const int most = std::min(whole[i], 2 * scaled(measures.maxHeaderWidth));
-            const int more = std::clamp(most - result.captions[i], 0, std::max(0, spare));
-            result.captions[i] += more;
-            room -= more;
-            spare -= more;
+            const int maxCaptionWidth = std::min(fullCaptionWidths[i], 2 * scaled(measures.maxHeaderWidth));
+            const int addedWidth = std::clamp(maxCaptionWidth - result.captions[i], 0, std::max(0, spareWidth));
+            result.captions[i] += addedWidth;
+            availableWidth -= addedWidth;
+            spareWidth -= addedWidth;
         }
     }
     if (measures.paddingRight && columns > 0 && width > 0)
-        result.fields.fill(std::max(0, room / columns));
+        result.fields.fill(std::max(0, availableWidth / columns));
     if (measures.bodyWidth)
         result.fields.fill(scaled(*measures.bodyWidth));
     return result;
 }
 
-int FormLayout::arrange(const QRect &rect, bool place) const
+int FormLayout::arrange(const QRect &rect, bool movesWidgets) const
 {
     const auto [captions, fields, gap] = widths(rect.width());
     const int left = rect.x() + Theme::size(measures.paddingLeft);
@@ -142,41 +144,44 @@ int FormLayout::arrange(const QRect &rect, bool place) const
         const auto heightOf = [](QLayoutItem *item, int width) {
             return item->hasHeightForWidth() ? item->heightForWidth(width) : item->sizeHint().height();
         };
-        const int whole =
+        const int fullWidth =
             rect.width() - Theme::size(measures.paddingLeft) - Theme::size(measures.paddingRight.value_or(0));
         int height = 0;
         for (end = first; end < pairs.size() && pairs[end].row == pairs[first].row; ++end) {
             const auto &pair = pairs[end];
             if (pair.field->isEmpty())
                 continue;
-            height = std::max(height, heightOf(pair.field, pair.caption ? fields[pair.column] : whole));
+            height = std::max(height, heightOf(pair.field, pair.caption ? fields[pair.column] : fullWidth));
             if (pair.caption)
                 height = std::max(height, pair.caption->sizeHint().height());
         }
-        if (place) {
+        if (movesWidgets) {
             int x = left;
             for (auto i = first; i < end; ++i) {
                 const auto &[caption, field, row, column] = pairs[i];
                 if (!caption) {
-                    field->setGeometry({left, y, whole, height});
+                    field->setGeometry({left, y, fullWidth, height});
                     continue;
                 }
-                const int own = heightOf(field, fields[column]);
-                const int low = caption->sizeHint().height();
-                const auto down = [height, side = caption->alignment()](int low) {
-                    return side & Qt::AlignTop ? 0 : side & Qt::AlignBottom ? height - low : (height - low) / 2;
+                const int fieldHeight = heightOf(field, fields[column]);
+                const int captionHeight = caption->sizeHint().height();
+                const auto topOffset = [height, side = caption->alignment()](int captionHeight) {
+                    return side & Qt::AlignTop      ? 0
+                           : side & Qt::AlignBottom ? height - captionHeight
+                                                    : (height - captionHeight) / 2;
                 };
-                caption->widget()->setGeometry(x, y + down(low), captions[column], low);
+                caption->widget()->setGeometry(x, y + topOffset(captionHeight), captions[column], captionHeight);
                 int width = fields[column];
                 // The last field of a row may extend into the empty space beside it. Long texts and fields that stretch
                 // use all of it.
-                if (const int rest = left + whole - x - captions[column] - gap; i == end - 1) {
+                if (const int remainingWidth = left + fullWidth - x - captions[column] - gap; i == end - 1) {
                     const auto *widget = field->widget();
                     const bool stretches = widget && widget->sizePolicy().horizontalStretch() > 0;
-                    const bool isLong = stretches || qobject_cast<const TextAreaCanEnter *>(widget);
-                    width = std::max(width, isLong ? rest : std::min(field->sizeHint().width(), rest));
+                    const bool usesRemainingWidth = stretches || qobject_cast<const TextAreaCanEnter *>(widget);
+                    width = std::max(width, usesRemainingWidth ? remainingWidth
+                                                               : std::min(field->sizeHint().width(), remainingWidth));
                 }
-                field->setGeometry({x + captions[column] + gap, y + down(own), width, own});
+                field->setGeometry({x + captions[column] + gap, y + topOffset(fieldHeight), width, fieldHeight});
                 x += captions[column] + fields[column] + 2 * gap;
             }
         }

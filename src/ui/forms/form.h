@@ -20,7 +20,7 @@ public:
         double horizontalGap = 5; // gets smaller if there isn't enough space for the fields
         double verticalGap = 5;
         double maxHeaderWidth = 100; // 0: no limit
-        bool wholeCaptions = true;   // a long caption may exceed the limit up to twice, if there is enough space
+        bool wholeCaptions = true;   // a long caption may be twice as wide as the limit, if there is enough space
         std::optional<double> headerWidth{};
         std::optional<double> bodyWidth{};
     };
@@ -61,7 +61,7 @@ private:
     };
 
     Widths widths(int width) const;
-    int arrange(const QRect &rect, bool place) const;
+    int arrange(const QRect &rect, bool movesWidgets) const;
 
     QList<QLayoutItem *> items;
     QList<Pair> pairs;

@@ -14,20 +14,20 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     : AbstractWnd(titleKey)
     , fields(new FieldTable(this, fields))
 {
-    const auto last = okCancel([this, ok] {
+    const auto okCancelRow = okCancel([this, ok] {
         FieldTable::submit({this->fields}, {this, [this, ok](const FormEdits &typed) {
                                                 const CompletionHandler done(
                                                     this, [this] { close(); },
                                                     [this](const Fault &fault) { failed(fault); });
-                                                const ActionScope sent(done.failed());
+                                                const ActionScope actionScope(done.failed());
                                                 ok(typed, done);
                                             }});
     });
-    buttons = static_cast<QBoxLayout *>(last.layout);
+    buttons = static_cast<QBoxLayout *>(okCancelRow.layout);
     new UnsavedChanges(
         this, {.isModified = [this] { return !isDiscarded && this->fields->countModified() >= confirmDiscardFrom; },
                .discard = [this] { isDiscarded = true; }});
-    Column{this->fields->dialogForm(pairsALine), last}.attachTo(content());
+    Column{this->fields->dialogForm(pairsALine), okCancelRow}.attachTo(content());
 }
 
 void FormDialog::closeRequested()

@@ -58,11 +58,11 @@ public:
 
     using AbstractWnd::open;
     template <class Both>
-    requires requires(const Both &both) { both.failed(); }
-    void open(const Both &both)
+    requires requires(const Both &handler) { handler.failed(); }
+    void open(const Both &handler)
     {
-        openerFailure = both.failed();
-        const Callback<> done = both;
+        openerFailure = handler.failed();
+        const Callback<> done = handler;
         open(done);
     }
 

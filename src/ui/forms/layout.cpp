@@ -42,9 +42,9 @@ void fill(QBoxLayout *box, const Items &items)
     }
 }
 
-void collect(const QLayout *layout, QWidgetList &fields);
+void collectFocusable(const QLayout *layout, QWidgetList &fields);
 
-void collect(QWidget *widget, QWidgetList &fields)
+void collectFocusable(QWidget *widget, QWidgetList &fields)
 {
     const auto *proxy = widget->focusProxy();
     // Includes locked fields, because Tab has to visit them in the right order when they are unlocked.
@@ -53,21 +53,21 @@ void collect(QWidget *widget, QWidgetList &fields)
     if (widget->focusPolicy() & Qt::TabFocus && (!proxy || !widget->isAncestorOf(proxy)))
         return;
     if (widget->layout()) {
-        collect(widget->layout(), fields);
+        collectFocusable(widget->layout(), fields);
     } else {
         for (auto *child : widget->findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
             if (child != proxy && !child->isWindow())
-                collect(child, fields);
+                collectFocusable(child, fields);
     }
 }
 
-void collect(const QLayout *layout, QWidgetList &fields)
+void collectFocusable(const QLayout *layout, QWidgetList &fields)
 {
     for (int i = 0; i < layout->count(); ++i) {
         if (auto *inner = layout->itemAt(i)->layout())
-            collect(inner, fields);
+            collectFocusable(inner, fields);
         else if (auto *widget = layout->itemAt(i)->widget())
-            collect(widget, fields);
+            collectFocusable(widget, fields);
     }
 }
 
@@ -85,9 +85,9 @@ Form::Form(LayoutItems items)
         if (fields.size() == 1 && (fields[0].widget || fields[0].layout)) {
             layout->addPair(caption, fields[0].widget, fields[0].layout);
         } else if (!fields.isEmpty()) {
-            auto *several = new QHBoxLayout;
-            fill(several, fields);
-            layout->addPair(caption, nullptr, several);
+            auto *fieldsInRow = new QHBoxLayout;
+            fill(fieldsInRow, fields);
+            layout->addPair(caption, nullptr, fieldsInRow);
         }
         caption = nullptr;
         fields.clear();
@@ -108,11 +108,12 @@ Form::Form(LayoutItems items)
     endPair();
 }
 
-QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> press)
+QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> onClick)
 {
     auto *button = new QPushButton;
     setText(button, textKey);
-    QObject::connect(button, &QPushButton::clicked, owner, [press = std::move(press)] { runCatchingErrors(press); });
+    QObject::connect(button, &QPushButton::clicked, owner,
+                     [onClick = std::move(onClick)] { runCatchingErrors(onClick); });
     return button;
 }
 
@@ -130,7 +131,7 @@ QScrollArea *makeScrollArea(QWidget *content, QWidget *parent) { return fill(new
 
 namespace {
 
-class FittingArea : public QScrollArea
+class FittingScrollArea : public QScrollArea
 {
 public:
     using QScrollArea::QScrollArea;
@@ -140,18 +141,18 @@ protected:
     bool event(QEvent *event) override
     {
         if (event->type() == QEvent::LayoutRequest)
-            fit();
+            updateMaximumHeight();
         return QScrollArea::event(event);
     }
     bool eventFilter(QObject *object, QEvent *event) override
     {
         if (object == widget() && (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize))
-            fit();
+            updateMaximumHeight();
         return QScrollArea::eventFilter(object, event);
     }
 
 private:
-    void fit()
+    void updateMaximumHeight()
     {
         const auto lists = widget()->findChildren<QAbstractItemView *>();
         const bool hasList = std::any_of(lists.begin(), lists.end(), [this](const QAbstractItemView *list) {
@@ -160,20 +161,23 @@ private:
         const int height = widget()->hasHeightForWidth() ? widget()->heightForWidth(viewport()->width())
                                                          : widget()->sizeHint().height();
         // The height of the content is at least that of its minimum size hint, even if a wrapped text needs less.
-        const int least = widget()->minimumSizeHint().height();
-        setMaximumHeight(hasList || height <= 0 ? QWIDGETSIZE_MAX : std::max(height, least));
+        const int minHeight = widget()->minimumSizeHint().height();
+        setMaximumHeight(hasList || height <= 0 ? QWIDGETSIZE_MAX : std::max(height, minHeight));
     }
 };
 
 } // namespace
 
-QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent) { return fill(new FittingArea(parent), content); }
+QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent)
+{
+    return fill(new FittingScrollArea(parent), content);
+}
 
 void setTabOrderByLayout(QWidget *widget)
 {
     QWidgetList fields;
     if (widget->layout())
-        collect(widget->layout(), fields);
+        collectFocusable(widget->layout(), fields);
     for (int i = 1; i < fields.size(); ++i)
         QWidget::setTabOrder(fields[i - 1], fields[i]);
 }
@@ -188,7 +192,7 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
     // chain.
     QWidgetList fields;
     if (from == area && area->layout())
-        collect(area->layout(), fields);
+        collectFocusable(area->layout(), fields);
     if (!forward)
         std::reverse(fields.begin(), fields.end());
     if (const auto first = std::find_if(fields.begin(), fields.end(), isField); first != fields.end())
@@ -233,8 +237,8 @@ void goToNextField(QWidget *area, bool forward)
     // gets the focus instead of the next field.
     const auto isUsable = [](const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); };
     if (const auto *button = qobject_cast<QAbstractButton *>(from); button && !button->isCheckable() && !isUsable(from))
-        if (auto *place = OCContainer::containerOf(from); place && isUsable(place))
-            return place->parkFocus();
+        if (auto *container = OCContainer::containerOf(from); container && isUsable(container))
+            return container->parkFocus();
     if (auto *field = nextField(area, from ? from : area, forward))
         field->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }
@@ -242,7 +246,7 @@ void goToNextField(QWidget *area, bool forward)
 namespace {
 
 // Whether a click has focused this text or pressed this button.
-bool isChosen(QWidget *field)
+bool isClickedInput(QWidget *field)
 {
     const auto *button = qobject_cast<QAbstractButton *>(field);
     return button ? button->isDown()
@@ -250,10 +254,10 @@ bool isChosen(QWidget *field)
                         qobject_cast<QPlainTextEdit *>(field);
 }
 
-class PendingMove : public QObject
+class PendingFocusMove : public QObject
 {
 public:
-    PendingMove(QWidget *owner, std::function<void()> move)
+    PendingFocusMove(QWidget *owner, std::function<void()> move)
         : QObject(owner)
         , move(std::move(move))
         , isByClick(isClicking())
@@ -279,7 +283,8 @@ private:
     {
         qApp->removeEventFilter(this);
         deleteLater();
-        if (const auto run = std::exchange(move, {}); run && !(isByClick && isChosen(QApplication::focusWidget())))
+        if (const auto run = std::exchange(move, {});
+            run && !(isByClick && isClickedInput(QApplication::focusWidget())))
             run();
     }
 
@@ -289,4 +294,4 @@ private:
 
 } // namespace
 
-void afterFocusChange(QWidget *owner, std::function<void()> move) { new PendingMove(owner, std::move(move)); }
+void afterFocusChange(QWidget *owner, std::function<void()> move) { new PendingFocusMove(owner, std::move(move)); }

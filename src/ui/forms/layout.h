@@ -40,7 +40,7 @@ public:
     QLayout *layout = nullptr;
     bool caption = false;
     std::optional<Special> special;
-    int number = 0;
+    int number = 0; // the stretch factor, or the pixels of a Spacing
 };
 using LayoutItems = std::initializer_list<LayoutItem>;
 
@@ -97,7 +97,7 @@ struct WideForm : Form
 };
 
 // Creates a button with the language key of its text: Row{stretch, pushButton("save", this, [this] { save(); })}
-QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> press);
+QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> onClick);
 
 // Puts the widget into a scroll area: Column{{makeScrollArea(form), 1}}. For a large form, also pass the parent:
 // makeScrollArea(form, this). Otherwise, Qt would apply the style sheet to all fields once more when the scroll area

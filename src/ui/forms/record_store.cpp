@@ -16,7 +16,7 @@ void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<Q
                                      form->markOutcomeUnknown();
                                  failed(fault);
                              }};
-        const ActionScope sent(action);
+        const ActionScope actionScope(action);
         store.save(typed, saved);
     };
     FieldTable::submit(forms, {UserManager::sessionContext(), send});

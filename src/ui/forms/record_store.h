@@ -9,7 +9,7 @@
 // A RecordStore whose records are QVariants, for views that show records of any type. See RecordStore below.
 struct UntypedRecordStore
 {
-    // `current` gets an invalid value if the record was deleted.
+    // Passes an invalid value to `current` if the record was deleted.
     std::function<void(const QVariant &record, const Callback<QVariant> &current)> find{};
     std::function<void(const QVariant &record, const Callback<QVariant> &saved)> add{};
     std::function<void(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved)> change{};
@@ -89,14 +89,14 @@ struct RecordStore
         {
             return {UserManager::sessionContext(), [saved = *this](const Other &...) { saved(); }};
         }
-        Callback<Fault> failed() const { return by.failed(); }
+        Callback<Fault> failed() const { return callContext.failed(); }
         operator Callback<Fault>() const { return failed(); }
 
     private:
         T sent;
         Callback<QVariant> saved;
         QByteArray newId; // the field for the id of a new record
-        CallContext by;
+        CallContext callContext;
     };
 
     // A function with the parameters (record, saved), or (record, current, saved) if it also needs the record that the
@@ -219,12 +219,12 @@ auto findInList(std::function<void(const T &record, const ListCallback &rows)> l
 {
     return [=](const T &record, const Callback<std::optional<T>> &current) {
         const auto name = valueToText(value(QVariant::fromValue(record), key));
-        const auto take = [=](const Container &answer) {
+        const auto findRow = [=](const Container &answer) {
             for (const auto &row : answer.results)
                 if (valueToText(value(row, key)) == name)
                     return current(toRecord<T>(row));
             current(std::nullopt);
         };
-        list(record, Callback<Container>(UserManager::sessionContext(), take));
+        list(record, Callback<Container>(UserManager::sessionContext(), findRow));
     };
 }

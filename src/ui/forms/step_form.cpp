@@ -164,10 +164,10 @@ void StepContainer::showStep(Step *next, const std::function<void()> &action)
 {
     if (!next)
         return;
-    const bool goes = next != current && next->isEnabledTo(this);
-    if (goes && isVisible() && current && UnsavedChanges::find(current))
+    const bool canOpen = next != current && next->isEnabledTo(this);
+    if (canOpen && isVisible() && current && UnsavedChanges::find(current))
         return UnsavedChanges::confirmLeave(current, {next, [=, this] { showStep(next, action); }});
-    if (goes)
+    if (canOpen)
         open(next);
     if (action)
         action();
@@ -182,9 +182,9 @@ void StepContainer::open(Step *next)
 
     // QStackedWidget moves the focus to the new page, but doesn't select the text of the focused field. focusStep()
     // does both.
-    const bool isThere = next->isAncestorOf(window()->focusWidget());
+    const bool hasFocusInside = next->isAncestorOf(window()->focusWidget());
     pages->setCurrentWidget(pageOf(next));
-    if (isVisible() && !isThere)
+    if (isVisible() && !hasFocusInside)
         focusStep(Qt::TabFocusReason);
     Q_EMIT stepSelected(next->stepName);
 }
@@ -206,11 +206,11 @@ void StepContainer::showTitles()
     const auto index = steps.indexOf(current);
     const std::pair<QPushButton *, qsizetype> buttons[] = {
         {previousButton, index - 1}, {currentButton, index}, {nextButton, index + 1}};
-    for (const auto &[button, place] : buttons) {
+    for (const auto &[button, stepIndex] : buttons) {
         const bool shown = hasTitles && steps.size() > 1 && current && !testAttribute(Qt::WA_ForceDisabled) &&
-                           place >= 0 && place < steps.size();
+                           stepIndex >= 0 && stepIndex < steps.size();
         if (shown)
-            setText(button, steps[place]->title());
+            setText(button, steps[stepIndex]->title());
         button->setVisible(shown);
     }
 }
@@ -227,17 +227,17 @@ void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(curr
 void StepContainer::runWhenStepReady(const std::function<void()> &then)
 {
     // Also waits if the list with a typed code isn't loaded yet.
-    const bool waits =
+    const bool mustWait =
         current && (current->isAwaitingReply() || std::ranges::any_of(current->findChildren<SuggestDataInput *>(),
                                                                       &SuggestDataInput::isValidationPending));
-    waits ? FieldTable::submit(current, {current, then}) : then();
+    mustWait ? FieldTable::submit(current, {current, then}) : then();
 }
 
 void StepContainer::goToNextStep()
 {
-    runWhenStepReady([this, left = current, next = steps.value(steps.indexOf(current) + 1)] {
+    runWhenStepReady([this, leftStep = current, next = steps.value(steps.indexOf(current) + 1)] {
         // Does nothing if another step is shown meanwhile, for example because canLeave() has opened one.
-        if (current == left && left->canLeave() && current == left)
+        if (current == leftStep && leftStep->canLeave() && current == leftStep)
             showStep(next);
     });
 }
@@ -245,10 +245,10 @@ void StepContainer::goToNextStep()
 bool StepContainer::validate(Step *step)
 {
     pageOf(step);
-    const bool wasOn = !step->testAttribute(Qt::WA_ForceDisabled);
+    const bool wasEnabled = !step->testAttribute(Qt::WA_ForceDisabled);
     setEnabled(step->stepName, true); // otherwise an invalid field couldn't take the focus
     if (step->validate()) {
-        setEnabled(step->stepName, wasOn);
+        setEnabled(step->stepName, wasEnabled);
         return true;
     }
     if (step != current) {

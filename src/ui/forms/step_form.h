@@ -72,7 +72,7 @@ public:
     // by clicking the panels.
     explicit StepContainer(QWidget *parent = nullptr, bool hasTitles = true);
     ~StepContainer() override;
-    static StepContainer *of(const QWidget *inside);
+    static StepContainer *of(const QWidget *widget);
 
     void setStepContent(const QList<Step *> &steps);
     const QList<Step *> &stepContent() const { return steps; }
@@ -81,7 +81,7 @@ public:
     QString selectedStepName() const;
     // Shows the step with this name, unless it is disabled.
     void setSelected(const QString &stepName);
-    void showStepOf(const QWidget *inside);
+    void showStepOf(const QWidget *widget);
     // Shows the step and runs `action`. For shortcut keys of functions that belong to a step. If the step can't be
     // shown, the user is told.
     void runInStep(const QString &stepName, const std::function<void()> &action = {});

@@ -56,8 +56,8 @@ public:
     static PendingFieldChanges *instance()
     {
         // Never deleted, because some tokens still exist when the program ends.
-        static auto *const all = new PendingFieldChanges;
-        return all;
+        static auto *const changes = new PendingFieldChanges;
+        return changes;
     }
 
     std::shared_ptr<void> tokenFor(const QWidget *field)
@@ -73,7 +73,7 @@ public:
         return token;
     }
 
-    bool hasPendingIn(const QWidget *part) const
+    bool hasPendingChangeIn(const QWidget *part) const
     {
         for (auto token = tokens.begin(); token != tokens.end(); ++token)
             if (!token->expired() && (token.key() == part || part->isAncestorOf(token.key())))
@@ -100,7 +100,8 @@ class PendingSubmit : public QObject
     Q_OBJECT
 
 public:
-    static void start(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &then)
+    static void start(const QWidgetList &parts, const std::function<void()> &reportEdits,
+                      const std::function<void()> &then)
     {
         if (parts.isEmpty())
             return then();
@@ -109,16 +110,17 @@ public:
             return;
         // An edit of a field may itself save the form. Its ActionScope is replaced here, because the save would
         // otherwise wait for the end of this edit, and thus for itself.
-        const ActionScope sent(ActionScope::current().failed);
-        (new PendingSubmit(parts, report, inCallContext(then)))->checkReady();
+        const ActionScope actionScope(ActionScope::current().failed);
+        (new PendingSubmit(parts, reportEdits, inCallContext(then)))->checkReady();
     }
 
 private:
-    PendingSubmit(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &goOn)
+    PendingSubmit(const QWidgetList &parts, const std::function<void()> &reportEdits,
+                  const std::function<void()> &finishSubmit)
         : QObject(parts.first())
         , parts(parts.begin(), parts.end())
-        , notifyEdits(report)
-        , goOn(goOn)
+        , notifyEdits(reportEdits)
+        , finishSubmit(finishSubmit)
     {
         connect(PendingFieldChanges::instance(), &PendingFieldChanges::ended, this, &PendingSubmit::checkReady,
                 Qt::QueuedConnection);
@@ -135,7 +137,7 @@ private:
         // While a code is being validated, nothing has to be checked: this is called again afterwards.
         if (awaitedCode || hasEnded)
             return;
-        const UserActionScope pressed(userAction);
+        const UserActionScope userActionScope(userAction);
         notifyEdits();
         if (hasEnded)
             return;
@@ -143,16 +145,16 @@ private:
             if (part && focusInvalidField(part))
                 return end();
         for (const auto &part : std::as_const(parts))
-            if (auto *code = part ? findValidatingCode(part) : nullptr)
+            if (auto *code = part ? findFieldBeingValidated(part) : nullptr)
                 return waitFor(code);
         for (const auto &part : std::as_const(parts))
-            if (part && PendingFieldChanges::instance()->hasPendingIn(part))
+            if (part && PendingFieldChanges::instance()->hasPendingChangeIn(part))
                 return waitFor();
         end();
-        goOn();
+        finishSubmit();
     }
 
-    static SuggestDataInput *findValidatingCode(QWidget *part)
+    static SuggestDataInput *findFieldBeingValidated(QWidget *part)
     {
         auto codes = part->findChildren<SuggestDataInput *>();
         codes << qobject_cast<SuggestDataInput *>(part);
@@ -165,21 +167,21 @@ private:
     {
         if (!busy) {
             busy = Service::showBusy({this, [this] { end(); }});
-            keys = TypeAhead::pause(part());
+            inputPause = TypeAhead::pause(part());
         }
         if (!code)
             return;
         awaitedCode = code;
-        const auto settled = [this](bool isGood) {
+        const auto handleValidation = [this](bool isValid) {
             const auto code = std::exchange(awaitedCode, nullptr);
-            if (isGood)
+            if (isValid)
                 return checkReady();
-            const UserActionScope pressed(userAction);
+            const UserActionScope userActionScope(userAction);
             end();
             if (code)
                 focusInvalidField(code);
         };
-        connect(code, &SuggestDataInput::validated, this, settled,
+        connect(code, &SuggestDataInput::validated, this, handleValidation,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
     }
 
@@ -187,23 +189,23 @@ private:
     {
         hasEnded = true;
         busy.reset();
-        keys.reset();
+        inputPause.reset();
         setParent(nullptr);
         deleteLater();
     }
 
     const QList<QPointer<QWidget>> parts;
-    const std::function<void()> notifyEdits, goOn;
+    const std::function<void()> notifyEdits, finishSubmit;
     const UserAction userAction = UserAction::current();
     BusyToken busy;
-    std::shared_ptr<void> keys;
+    std::shared_ptr<void> inputPause;
     QPointer<SuggestDataInput> awaitedCode;
     bool hasEnded = false;
 };
 
 void FieldTable::submit(QWidget *screen, const Callback<> &then)
 {
-    const auto report = [screen] {
+    const auto reportEdits = [screen] {
         for (const auto &form : std::as_const(allTables))
             if (form && std::ranges::any_of(form->rows,
                                             [screen](const auto &row) { return screen->isAncestorOf(row.control); }))
@@ -213,7 +215,7 @@ void FieldTable::submit(QWidget *screen, const Callback<> &then)
     // the signal is emitted here.
     if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()); line && screen->isAncestorOf(line))
         Q_EMIT line->editingFinished();
-    PendingSubmit::start({screen}, report, then);
+    PendingSubmit::start({screen}, reportEdits, then);
 }
 
 void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
@@ -222,28 +224,28 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
     const auto code = std::ranges::find_if(codes, &SuggestDataInput::isAwaitingList);
     if (code == codes.end())
         return then();
-    struct Waiting : QObject
+    struct CodeListWait : QObject
     {
         using QObject::QObject;
-        bool ends()
+        bool stopWaiting()
         {
-            keys.reset();
+            inputPause.reset();
             deleteLater();
             return std::exchange(busy, {}) != nullptr;
         }
         BusyToken busy;
-        std::shared_ptr<void> keys = TypeAhead::pause();
+        std::shared_ptr<void> inputPause = TypeAhead::pause();
     };
-    auto *waiting = new Waiting(*code);
+    auto *waiting = new CodeListWait(*code);
     waiting->busy = Service::showBusy({waiting, [=] {
-                                           if (waiting->ends())
+                                           if (waiting->stopWaiting())
                                                then();
                                        }});
-    const auto settled = [=] {
-        if (waiting->ends())
+    const auto handleValidation = [=] {
+        if (waiting->stopWaiting())
             runAfterCodesLoaded(screen, then);
     };
-    connect(*code, &SuggestDataInput::validated, waiting, settled, Qt::QueuedConnection);
+    connect(*code, &SuggestDataInput::validated, waiting, handleValidation, Qt::QueuedConnection);
 }
 
 void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdits> &then)
@@ -253,7 +255,7 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
         for (const auto &row : form->rows)
             fields << row.control;
     const auto tables = withInnerForms(forms);
-    const auto report = [tables] {
+    const auto reportEdits = [tables] {
         for (auto *form : tables)
             form->notifyAllEdits();
     };
@@ -266,22 +268,22 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
                 return;
         const auto before = first->record.isValid() ? first->record : QVariantMap();
         FormEdits typed{before, before};
-        bool isInDoubt = false;
+        bool isOutcomeUnknown = false;
         for (auto *form : tables) {
             form->collectEdits(typed);
-            isInDoubt |= form->outcomeUnknown;
+            isOutcomeUnknown |= form->outcomeUnknown;
         }
-        if (!isInDoubt)
+        if (!isOutcomeUnknown)
             return then(typed);
-        const auto answered = [then, typed](TheAlert::Button pressed) {
+        const auto handleAnswer = [then, typed](TheAlert::Button pressed) {
             if (pressed == TheAlert::YES)
                 then(typed);
         };
         TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
-                       nullptr, {tables.first(), inCallContext(answered)},
+                       nullptr, {tables.first(), inCallContext(handleAnswer)},
                        {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
     };
-    PendingSubmit::start(fields, report, finish);
+    PendingSubmit::start(fields, reportEdits, finish);
 }
 
 QList<FieldTable *> FieldTable::withInnerForms(QList<FieldTable *> forms)
@@ -304,20 +306,20 @@ void showNotSavedToast()
 void hideNotSavedToast() { delete notSavedToast; }
 
 void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant> &merged,
-                          const Callback<> &takenOver) const
+                          const Callback<> &declined) const
 {
     hideNotSavedToast();
-    QStringList others;
-    QList<Edit> changed;
+    QStringList conflictTexts;
+    QList<Edit> conflicts;
     for (const auto &edit : edits) {
         const auto stored = value(serverRecord, edit.name);
-        QVariant same(edit.now.metaType());
-        convertTo(same.metaType(), same.data(), stored);
-        if (edit.isButton || stored == edit.before || same == edit.now)
+        QVariant storedValue(edit.now.metaType());
+        convertTo(storedValue.metaType(), storedValue.data(), stored);
+        if (edit.isButton || stored == edit.before || storedValue == edit.now)
             continue;
-        changed << edit;
-        others << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
-                      shownText(edit.form ? edit.form->control(edit.name) : nullptr, stored);
+        conflicts << edit;
+        conflictTexts << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
+                             shownText(edit.form ? edit.form->control(edit.name) : nullptr, stored);
     }
     const auto merge = [edits = edits, serverRecord, merged] {
         auto record = serverRecord;
@@ -325,31 +327,31 @@ void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant>
             setValue(record, edit.name, edit.now);
         merged(record);
     };
-    if (others.isEmpty())
+    if (conflictTexts.isEmpty())
         return merge();
-    const auto takeOver = [changed, serverRecord, takenOver] {
-        for (const auto &edit : changed)
+    const auto acceptServerValues = [conflicts, serverRecord, declined] {
+        for (const auto &edit : conflicts)
             if (edit.form)
                 edit.form->acceptServerValue(edit.name, serverRecord);
-        if (const auto &first = changed.first(); first.form)
+        if (const auto &first = conflicts.first(); first.form)
             first.form->control(first.name)->setFocus(Qt::OtherFocusReason);
-        takenOver();
+        declined();
     };
     auto *login = UserManager::sessionContext();
-    others.removeDuplicates(); // a control may edit several fields, which have the same caption
-    confirmOverwrite(u'\n' + others.join(u'\n'), {login, merge}, {login, takeOver});
+    conflictTexts.removeDuplicates(); // a control may edit several fields, which have the same caption
+    confirmOverwrite(u'\n' + conflictTexts.join(u'\n'), {login, merge}, {login, acceptServerValues});
 }
 
 void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callback<> &no)
 {
-    const auto answered = [=](TheAlert::Button pressed) {
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             return yes();
         no();
         showNotSavedToast(); // because the user's other edits aren't saved either
     };
     TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO, nullptr, {UserManager::sessionContext(), inCallContext(answered)},
+                   TheAlert::YES | TheAlert::NO, nullptr, {UserManager::sessionContext(), inCallContext(handleAnswer)},
                    {.defaultButtonFlag = TheAlert::NO});
 }
 

@@ -7,8 +7,8 @@ const UnsavedChanges *UnsavedChanges::find(const QWidget *part, Purpose purpose)
 {
     const auto drafts = part->findChildren<const UnsavedChanges *>();
     const auto found = std::ranges::find_if(drafts, [purpose](const UnsavedChanges *draft) {
-        const auto &table = draft->callbacks;
-        return table.isModified() || (purpose == Saving && table.isReady && table.isReady());
+        const auto &callbacks = draft->callbacks;
+        return callbacks.isModified() || (purpose == Saving && callbacks.isReady && callbacks.isReady());
     });
     return found == drafts.end() ? nullptr : *found;
 }
@@ -39,9 +39,9 @@ void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, P
     // The user may already be typing text for the next screen, and these keys must not answer the question. So the
     // question is opened as if the program had opened it by itself, because such a question ignores keys until the user
     // pauses.
-    std::optional<UserActionScope> unawaited;
+    std::optional<UserActionScope> openedAutomatically;
     if (purpose == Leaving)
-        unawaited.emplace(UserAction::current());
+        openedAutomatically.emplace(UserAction::current());
     TheAlert::show(Language::text(purpose == Saving ? "form_not_saved" : "typed_not_saved"), Language::infoAlert(),
                    (draft->callbacks.save ? TheAlert::YES | TheAlert::NO : TheAlert::Buttons(TheAlert::NO)) |
                        TheAlert::CANCEL,

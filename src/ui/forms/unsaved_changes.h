@@ -20,16 +20,16 @@ public:
         std::function<bool()> isModified;
         std::function<void()> discard;
         std::function<void(const Callback<> &saved)> save{}; // optional; adds a Save button to the question
-        std::function<bool()> isReady{}; // optional; returns true if the program has filled in the form
+        std::function<bool()> isReady{}; // optional; whether the form can be saved although the user hasn't edited it
     };
     // `owner` is a widget on the screen, or a child object of such a widget.
-    UnsavedChanges(QObject *owner, const Callbacks &table)
+    UnsavedChanges(QObject *owner, const Callbacks &callbacks)
         : QObject(owner)
-        , callbacks(table)
+        , callbacks(callbacks)
     {}
 
-    // The reason for the question. If only isReady() returns true for a form, the user is asked about it before a save,
-    // but not before they leave the screen.
+    // When the user is asked: before they leave the screen, or before they save it. Only before a save, the question is
+    // also about forms that the program has filled in and the user hasn't edited.
     enum Purpose { Leaving, Saving };
     // Returns the first widget with unsaved input in this part of the screen, or null if there is none.
     static const UnsavedChanges *find(const QWidget *part, Purpose purpose = Leaving);
