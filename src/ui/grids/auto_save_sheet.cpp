@@ -30,10 +30,10 @@ public:
         auto flags = RecordModel::flags(cell) & ~Qt::ItemIsEditable;
         if (!isValueCell(cell))
             return flags;
-        const auto &figures = row(cell.row());
-        const bool isTyped = (!table.editorFor || !table.editorFor(figures, field(cell))) &&
-                             (!table.lockReason || table.lockReason(figures, field(cell)).isEmpty());
-        return isTyped ? flags | Qt::ItemIsEditable : flags;
+        const auto &rowValues = row(cell.row());
+        const bool isEditable = (!table.editorFor || !table.editorFor(rowValues, field(cell))) &&
+                                (!table.lockReason || table.lockReason(rowValues, field(cell)).isEmpty());
+        return isEditable ? flags | Qt::ItemIsEditable : flags;
     }
 
     QVariant data(const QModelIndex &cell, int role) const override

@@ -9,7 +9,7 @@
 #include "ui/panels/toast.h"
 
 std::shared_ptr<CellStore> CellStore::of(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
-                                         const RowIdentity &identity, bool byRow)
+                                         const RowIdentity &identity, bool isRecordPerRow)
 {
     static QList<std::weak_ptr<CellStore>> stores;
     stores.removeIf([](const auto &store) { return store.expired(); });
@@ -19,18 +19,18 @@ std::shared_ptr<CellStore> CellStore::of(const QString &sheet, SaveFunction send
         if (const auto store = entry.lock();
             store->send == send && store->sheet == sheet && store->login == UserManager::sessionContext())
             return store;
-    const std::shared_ptr<CellStore> fresh(new CellStore(sheet, send, fetchCurrent, identity, byRow));
-    stores += fresh;
-    return fresh;
+    const std::shared_ptr<CellStore> newStore(new CellStore(sheet, send, fetchCurrent, identity, isRecordPerRow));
+    stores += newStore;
+    return newStore;
 }
 
 CellStore::CellStore(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent, const RowIdentity &identity,
-                     bool byRow)
+                     bool isRecordPerRow)
     : sheet(sheet)
     , send(send)
     , fetchCurrent(fetchCurrent)
     , identity(identity)
-    , isRecordPerRow(byRow)
+    , isRecordPerRow(isRecordPerRow)
     , login(UserManager::sessionContext())
 {}
 
@@ -50,27 +50,27 @@ void CellStore::applyTo(QVariantList &rows, const QVariant &row, const QByteArra
 void CellStore::load(const QVariantList &newRows, int requestVersion)
 {
     rows = newRows;
-    savedValues.removeIf([requestVersion](const auto &figure) { return figure->version <= requestVersion; });
-    for (const auto &figure : std::as_const(savedValues))
-        applyTo(rows, figure.row, figure.field);
+    savedValues.removeIf([requestVersion](const auto &savedValue) { return savedValue->version <= requestVersion; });
+    for (const auto &savedValue : std::as_const(savedValues))
+        applyTo(rows, savedValue.row, savedValue.field);
 }
 
 QVariantList CellStore::rowsWithPending() const
 {
     auto shown = rows;
-    for (const auto &figure : pendingValues)
-        applyTo(shown, figure.cell.row, figure.cell.field);
+    for (const auto &pending : pendingValues)
+        applyTo(shown, pending.cell.row, pending.cell.field);
     return shown;
 }
 
-void CellStore::set(const CellValue &figure)
+void CellStore::set(const CellValue &cellValue)
 {
     hideNotSavedToast();
-    const auto at = key(figure.row, figure.field);
+    const auto valueKey = key(cellValue.row, cellValue.field);
     if (pendingValues.isEmpty())
         errors.clear();
-    pendingValues[at].cell = figure;
-    Q_EMIT changed(figure.row, figure.field);
+    pendingValues[valueKey].cell = cellValue;
+    Q_EMIT changed(cellValue.row, cellValue.field);
     sendNext();
 }
 
@@ -78,66 +78,66 @@ void CellStore::set(const CellValue &figure)
 // second call would overwrite the value of the first one.
 void CellStore::sendNext()
 {
-    QSet<QString> busy;
-    for (const auto &figure : std::as_const(pendingValues))
-        if (figure.sentValue.isValid())
-            busy << recordKey(figure.cell);
-    for (const auto &at : pendingValues.keys())
-        if (const auto record = recordKey(pendingValues[at].cell); !busy.contains(record)) {
-            busy << record;
-            checkAndSend(at);
+    QSet<QString> busyRecords;
+    for (const auto &pending : std::as_const(pendingValues))
+        if (pending.sentValue.isValid())
+            busyRecords << recordKey(pending.cell);
+    for (const auto &valueKey : pendingValues.keys())
+        if (const auto record = recordKey(pendingValues[valueKey].cell); !busyRecords.contains(record)) {
+            busyRecords << record;
+            fetchCurrentAndSave(valueKey);
         }
 }
 
-void CellStore::checkAndSend(const QString &key)
+void CellStore::fetchCurrentAndSave(const QString &key)
 {
-    auto &figure = pendingValues[key];
-    figure.sentValue = value(figure.cell.row, figure.cell.field);
+    auto &pending = pendingValues[key];
+    pending.sentValue = value(pending.cell.row, pending.cell.field);
     if (!fetchCurrent)
         return save(key);
     const auto self = shared_from_this();
-    const BackgroundScope quiet({login, [=](const Fault &fault) { self->handleReply(key, &fault); }});
-    fetchCurrent(CellValue(figure.cell),
-                 {login, [=](const QVariant &serverValue) { self->confirmOrSend(key, serverValue); }});
+    const BackgroundScope background({login, [=](const Fault &fault) { self->handleReply(key, &fault); }});
+    fetchCurrent(CellValue(pending.cell),
+                 {login, [=](const QVariant &serverValue) { self->confirmOverwriteAndSave(key, serverValue); }});
 }
 
-void CellStore::confirmOrSend(const QString &key, const QVariant &serverValue)
+void CellStore::confirmOverwriteAndSave(const QString &key, const QVariant &serverValue)
 {
-    const auto &figure = pendingValues[key].cell;
-    QVariant before;
+    const auto &cellValue = pendingValues[key].cell;
+    QVariant loadedValue;
     for (const auto &row : std::as_const(rows))
-        if (this->key(row, figure.field) == key)
-            before = value(row, figure.field);
-    const Money theirs(serverValue.toDouble());
-    if (!serverValue.isValid() || theirs == Money(before.toDouble()) ||
-        theirs == Money(value(figure.row, figure.field).toDouble()))
+        if (this->key(row, cellValue.field) == key)
+            loadedValue = value(row, cellValue.field);
+    const Money serverAmount(serverValue.toDouble());
+    if (!serverValue.isValid() || serverAmount == Money(loadedValue.toDouble()) ||
+        serverAmount == Money(value(cellValue.row, cellValue.field).toDouble()))
         return save(key);
     const auto self = shared_from_this();
-    confirmOverwrite(u'\n' + figure.name + ": " + theirs.toString(), {login, [=] { self->save(key); }},
+    confirmOverwrite(u'\n' + cellValue.name + ": " + serverAmount.toString(), {login, [=] { self->save(key); }},
                      {login, [=] { self->acceptServerValue(key, serverValue); }});
 }
 
 void CellStore::save(const QString &key)
 {
-    auto &figure = pendingValues[key];
-    figure.sentValue = value(figure.cell.row, figure.cell.field);
+    auto &pending = pendingValues[key];
+    pending.sentValue = value(pending.cell.row, pending.cell.field);
     const auto self = shared_from_this();
-    const BackgroundScope quiet({login, [=](const Fault &fault) { self->handleReply(key, &fault); }});
-    send(CellValue(figure.cell), {login, [=] { self->handleReply(key, nullptr); }});
+    const BackgroundScope background({login, [=](const Fault &fault) { self->handleReply(key, &fault); }});
+    send(CellValue(pending.cell), {login, [=] { self->handleReply(key, nullptr); }});
 }
 
 void CellStore::handleReply(const QString &key, const Fault *fault)
 {
-    auto figure = pendingValues[key];
-    auto &row = figure.cell.row;
-    const auto &field = figure.cell.field;
-    const auto wanted = value(row, field);
+    auto pending = pendingValues[key];
+    auto &row = pending.cell.row;
+    const auto &field = pending.cell.field;
+    const auto latestValue = value(row, field);
     if (!fault) {
-        setValue(row, field, figure.sentValue);
-        recordSaved(figure.cell);
+        setValue(row, field, pending.sentValue);
+        recordSaved(pending.cell);
     }
-    if (wanted != figure.sentValue)
-        return checkAndSend(key);
+    if (latestValue != pending.sentValue)
+        return fetchCurrentAndSave(key);
 
     pendingValues.remove(key);
     sendNext();
@@ -148,7 +148,7 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
                 row = other;
         errors += LanguageUtil::getMessage(PendingRequest::isNotProcessed(*fault) ? Language::text("sheet_not_stored")
                                                                                   : "{0}: {1}",
-                                           figure.cell.name, faultText(*fault));
+                                           pending.cell.name, faultText(*fault));
         showToast(errors.join(u'\n'), ToastKind::Error);
     }
     Q_EMIT changed(row, field);
@@ -159,24 +159,24 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
 
 void CellStore::acceptServerValue(const QString &key, const QVariant &serverValue)
 {
-    auto figure = pendingValues.take(key).cell;
-    setValue(figure.row, figure.field, serverValue);
-    recordSaved(figure);
+    auto cellValue = pendingValues.take(key).cell;
+    setValue(cellValue.row, cellValue.field, serverValue);
+    recordSaved(cellValue);
     sendNext();
-    Q_EMIT changed(figure.row, figure.field);
+    Q_EMIT changed(cellValue.row, cellValue.field);
     notifySaved();
 }
 
-void CellStore::recordSaved(const CellValue &figure)
+void CellStore::recordSaved(const CellValue &cellValue)
 {
-    applyTo(rows, figure.row, figure.field);
-    savedValues[key(figure.row, figure.field)] = {figure.row, figure.field, ++version};
+    applyTo(rows, cellValue.row, cellValue.field);
+    savedValues[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++version};
 }
 
 void CellStore::notifySaved()
 {
     if (pendingValues.isEmpty())
-        for (const auto replies = std::exchange(waitingReplies, {}); const auto &then : replies)
+        for (const auto replies = std::exchange(savedCallbacks, {}); const auto &then : replies)
             then(rows);
 }
 
@@ -185,5 +185,5 @@ void CellStore::notifyWhenSaved(const Callback<QVariantList> &then)
     if (pendingValues.isEmpty())
         then(rows);
     else
-        waitingReplies += then;
+        savedCallbacks += then;
 }

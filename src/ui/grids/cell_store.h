@@ -23,13 +23,13 @@ class CellStore : public QObject, public std::enable_shared_from_this<CellStore>
 public:
     // Saves a value. This is a function pointer, so that it can't capture anything from the screen, which may be closed
     // before the value is saved.
-    using SaveFunction = void (*)(const CellValue &figure, const Callback<> &stored);
+    using SaveFunction = void (*)(const CellValue &cellValue, const Callback<> &saved);
     // Fetches the value that the server has now; an invalid QVariant if there is none.
-    using FetchFunction = void (*)(const CellValue &figure, const Callback<QVariant> &current);
-    // Returns the existing store for this sheet, or creates one. `byRow` tells whether the server stores a row as one
-    // record.
+    using FetchFunction = void (*)(const CellValue &cellValue, const Callback<QVariant> &current);
+    // Returns the existing store for this sheet, or creates one. `isRecordPerRow` tells whether the server stores a row
+    // as one record.
     static std::shared_ptr<CellStore> of(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
-                                         const RowIdentity &identity, bool byRow);
+                                         const RowIdentity &identity, bool isRecordPerRow);
 
     const QString sheet;
 
@@ -39,7 +39,7 @@ public:
     void load(const QVariantList &rows, int requestVersion);
     QVariantList rowsWithPending() const;
 
-    void set(const CellValue &figure);
+    void set(const CellValue &cellValue);
     bool isPending(const QVariant &row, const QByteArray &field) const
     {
         return pendingValues.contains(key(row, field));
@@ -67,18 +67,18 @@ private:
         int version;
     };
     CellStore(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent, const RowIdentity &identity,
-              bool byRow);
+              bool isRecordPerRow);
     QString key(const QVariant &row, const QByteArray &field) const;
-    QString recordKey(const CellValue &figure) const
+    QString recordKey(const CellValue &cellValue) const
     {
-        return isRecordPerRow ? identity(figure.row) : key(figure.row, figure.field);
+        return isRecordPerRow ? identity(cellValue.row) : key(cellValue.row, cellValue.field);
     }
     void applyTo(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
-    void checkAndSend(const QString &key);
-    void confirmOrSend(const QString &key, const QVariant &serverValue);
+    void fetchCurrentAndSave(const QString &key);
+    void confirmOverwriteAndSave(const QString &key, const QVariant &serverValue);
     void save(const QString &key);
     void acceptServerValue(const QString &key, const QVariant &serverValue);
-    void recordSaved(const CellValue &figure);
+    void recordSaved(const CellValue &cellValue);
     void notifySaved();
     void sendNext();
     void handleReply(const QString &key, const Fault *fault);
@@ -91,7 +91,7 @@ private:
     QVariantList rows;
     QHash<QString, PendingValue> pendingValues;
     QHash<QString, SavedValue> savedValues;
-    QList<Callback<QVariantList>> waitingReplies;
+    QList<Callback<QVariantList>> savedCallbacks;
     QStringList errors; // the errors of the current series of saves, which are shown together
     int version = 0;
 };

@@ -64,8 +64,8 @@ QString textCell(QString text)
 // Adds the year to dates that the screen shows without it, because the file may still be read years later.
 QString withYear(const QString &text, const QDateTime &date)
 {
-    const bool isCut = date.isValid() && text.startsWith(DateUtils::format(date, DateUtils::MM_DD));
-    return isCut ? DateUtils::format(date, "YYYY-") + text : text;
+    const bool isYearMissing = date.isValid() && text.startsWith(DateUtils::format(date, DateUtils::MM_DD));
+    return isYearMissing ? DateUtils::format(date, "YYYY-") + text : text;
 }
 
 } // namespace
@@ -101,31 +101,31 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
     };
     add(rows);
 
-    const QByteArray head = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
+    const QByteArray xmlHeader = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
     const QByteArray formats = "http://schemas.openxmlformats.org/";
     const QByteArray types = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
     const QByteArray relations = formats + "officeDocument/2006/relationships";
     ZipArchive archive;
     archive.add(
         "[Content_Types].xml",
-        head + "<Types xmlns=\"" + formats + "package/2006/content-types\">" +
+        xmlHeader + "<Types xmlns=\"" + formats + "package/2006/content-types\">" +
             "<Default Extension=\"rels\" ContentType=\"application/vnd.openxmlformats-package.relationships+xml\"/>"
             "<Override PartName=\"/xl/workbook.xml\" ContentType=\"" +
             types + "sheet.main+xml\"/><Override PartName=\"/xl/sheet1.xml\" ContentType=\"" + types +
             "worksheet+xml\"/></Types>");
     const auto relation = [&](const QByteArray &type, const QByteArray &target) {
-        return head + "<Relationships xmlns=\"" + formats +
+        return xmlHeader + "<Relationships xmlns=\"" + formats +
                "package/2006/relationships\"><Relationship Id=\"r1\" Type=\"" + relations + "/" + type +
                "\" Target=\"" + target + "\"/></Relationships>";
     };
-    const QByteArray space = "xmlns=\"" + formats + "spreadsheetml/2006/main\"";
+    const QByteArray xmlNamespace = "xmlns=\"" + formats + "spreadsheetml/2006/main\"";
     archive.add("_rels/.rels", relation("officeDocument", "xl/workbook.xml"));
     archive.add("xl/_rels/workbook.xml.rels", relation("worksheet", "sheet1.xml"));
     archive.add("xl/workbook.xml",
-                head + "<workbook " + space + " xmlns:r=\"" + relations +
+                xmlHeader + "<workbook " + xmlNamespace + " xmlns:r=\"" + relations +
                     "\"><sheets><sheet name=\"Mivo\" sheetId=\"1\" r:id=\"r1\"/></sheets></workbook>");
-    archive.add("xl/sheet1.xml", head + "<worksheet " + space + "><cols>" + widths.toUtf8() + "</cols><sheetData>" +
-                                     sheet.toUtf8() + "</sheetData></worksheet>");
+    archive.add("xl/sheet1.xml", xmlHeader + "<worksheet " + xmlNamespace + "><cols>" + widths.toUtf8() +
+                                     "</cols><sheetData>" + sheet.toUtf8() + "</sheetData></worksheet>");
     return archive.bytes();
 }
 

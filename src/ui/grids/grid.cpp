@@ -85,20 +85,20 @@ void Grid::setTreeIcon(std::function<QIcon(const QVariant &, bool)> icon)
 
 void Grid::setRows(const QVariantList &rows)
 {
-    const auto isTypedIn = [this](const QVariant &row) {
-        const int place = records->findKey(records->keyOf(row));
-        return place >= 0 && place == currentIndex().row();
+    const auto isBeingEdited = [this](const QVariant &row) {
+        const int position = records->findKey(records->keyOf(row));
+        return position >= 0 && position == currentIndex().row();
     };
-    if (state() == EditingState && (!isInvalidCellOpen(this) || std::ranges::any_of(rows, isTypedIn))) {
+    if (state() == EditingState && (!isInvalidCellOpen(this) || std::ranges::any_of(rows, isBeingEdited))) {
         rowsAfterEditing = rows;
         return;
     }
     if (rows.isEmpty())
         rowOrigin = Chosen;
     QSet<QString> selected, open;
-    const auto marked = selectedItems();
-    const auto before = isReplacementOf && !marked.isEmpty() ? keys() : QSet<QString>();
-    for (const auto &item : marked)
+    const auto selectedRows = selectedItems();
+    const auto before = isReplacementOf && !selectedRows.isEmpty() ? keys() : QSet<QString>();
+    for (const auto &item : selectedRows)
         selected.insert(records->keyOf(item));
     for (int row = 0; records->tree && row < records->rowCount(); ++row)
         if (records->isOpen(row))
@@ -116,14 +116,14 @@ void Grid::setRows(const QVariantList &rows)
     for (int row = 0; !open.isEmpty() && row < records->rowCount(); ++row)
         if (open.contains(records->key(row)) && (!canExpand || canExpand(records->row(row), true)))
             records->setOpen(row, true);
-    QSet<QString> made, replaced;
+    QSet<QString> replacements, replaced;
     for (int row = 0; !before.isEmpty() && row < records->rowCount(); ++row)
-        for (const auto &item : before.contains(records->key(row)) ? QVariantList() : marked)
+        for (const auto &item : before.contains(records->key(row)) ? QVariantList() : selectedRows)
             if (isReplacementOf(records->row(row), item)) {
-                made.insert(records->key(row));
+                replacements.insert(records->key(row));
                 replaced.insert(records->keyOf(item));
             }
-    selected.subtract(replaced).unite(made);
+    selected.subtract(replaced).unite(replacements);
     if (replaced.contains(currentKey))
         currentKey.clear();
     QItemSelection found;
@@ -137,15 +137,15 @@ void Grid::setRows(const QVariantList &rows)
     if (records->rowCount() > 0 && current.isValid()) {
         // The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the row at
         // the same position becomes the current one.
-        const int same = records->findKey(currentKey);
-        const int row = same >= 0         ? same
+        const int newPosition = records->findKey(currentKey);
+        const int row = newPosition >= 0  ? newPosition
                         : found.isEmpty() ? std::min(current.row(), records->rowCount() - 1)
                                           : found.first().top();
         selectionModel()->setCurrentIndex(records->index(row, current.column()), QItemSelectionModel::NoUpdate);
         selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(top);
-    if (!isFitted || hasCutTexts()) // if no text is cut off, the columns have the same widths on all pages
+    if (!isFitted || mustFitColumnsAgain()) // if no text is cut off, the columns have the same widths on all pages
         fitColumns();
     isReplacingRows = false;
     if (hadSelection)
@@ -169,9 +169,9 @@ QVariantList Grid::selectedItems() const
     return rows;
 }
 
-QString Grid::itemKeyAt(QPoint place) const
+QString Grid::itemKeyAt(QPoint position) const
 {
-    const auto cell = indexAt(place);
+    const auto cell = indexAt(position);
     return cell.isValid() ? records->key(cell.row()) : QString();
 }
 
@@ -415,17 +415,17 @@ void Grid::keyPressEvent(QKeyEvent *event)
 {
     static const auto pickedSignal = QMetaMethod::fromSignal(&Grid::picked);
     const auto cell = currentIndex();
-    const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
+    const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
     if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
         OCContainer::endFocusParking(this);
         rowOrigin = Chosen;
     }
-    if (isArrow && plain && std::exchange(isPreselected, false))
+    if (isArrow && hasNoModifier && std::exchange(isPreselected, false))
         return;
     // If no row is selected, the first arrow key selects the current one instead of moving to the next. In lists with
     // MultiSelection, arrow keys don't select rows, because Space does.
-    if (isArrow && plain && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection() &&
+    if (isArrow && hasNoModifier && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection() &&
         selectionMode() != MultiSelection) {
         selectRow(cell.row());
         return;
@@ -433,7 +433,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     // In a list in which Enter picks a row, it does nothing if there is no row to pick. Otherwise, it would move the
     // focus, and the next Enter might press a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isEnter && plain && state() != EditingState && isSignalConnected(pickedSignal)) {
+    if (isEnter && hasNoModifier && state() != EditingState && isSignalConnected(pickedSignal)) {
         if (!OCContainer::isRepeatedEnter(this))
             pick(cell);
         else if (cell.isValid() &&
@@ -442,7 +442,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
             TypeAhead::rejectTyping(Language::text("list_row_unchosen"));
         return;
     }
-    switch (cell.isValid() && plain && state() != EditingState ? event->key() : 0) {
+    switch (cell.isValid() && hasNoModifier && state() != EditingState ? event->key() : 0) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
         event->ignore();
@@ -492,9 +492,9 @@ QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &in
                                                          : QItemSelectionModel::NoUpdate;
     if (!useCtrlKey && event && event->type() == QEvent::MouseButtonPress) {
         const auto *press = static_cast<const QMouseEvent *>(event);
-        const QMouseEvent plain(press->type(), press->position(), press->globalPosition(), press->button(),
-                                press->buttons(), press->modifiers() & ~Qt::ControlModifier);
-        return QTableView::selectionCommand(index, &plain);
+        const QMouseEvent pressWithoutCtrl(press->type(), press->position(), press->globalPosition(), press->button(),
+                                           press->buttons(), press->modifiers() & ~Qt::ControlModifier);
+        return QTableView::selectionCommand(index, &pressWithoutCtrl);
     }
     return QTableView::selectionCommand(index, event);
 }
@@ -531,25 +531,25 @@ int Grid::requiredWidth(int column) const
 
 // Whether the column needs at most a quarter more than its default width. If the columns don't fit into the window
 // anyway, such a column gets the width that it needs, so that its texts aren't cut off by a few letters.
-static bool isNearDefaultWidth(int need, int made) { return need <= made * 5 / 4; }
+static bool isNearDefaultWidth(int need, int defaultWidth) { return need <= defaultWidth * 5 / 4; }
 
 // Whether the widths of the columns have to be computed again: if a number is cut off, or if another text is cut off
 // although a different column is wider than necessary.
-bool Grid::hasCutTexts() const
+bool Grid::mustFitColumnsAgain() const
 {
     const bool scrolls = horizontalHeader()->length() > viewport()->width();
-    bool cuts = false, hasRoom = false;
+    bool hasCutText = false, hasSpareWidth = false;
     for (int i = 0; i < records->columnCount(); ++i) {
         if (isColumnHidden(i) || records->columns[i].width <= 0)
             continue;
-        const int need = requiredWidth(i), lack = need - columnWidth(i);
-        const bool isKept = scrolls && isNearDefaultWidth(need, Theme::size(records->columns[i].width));
-        if (lack > 0 && (isKept || records->isNumberColumn(i)))
+        const int need = requiredWidth(i), missingWidth = need - columnWidth(i);
+        const bool needsFullWidth = scrolls && isNearDefaultWidth(need, Theme::size(records->columns[i].width));
+        if (missingWidth > 0 && (needsFullWidth || records->isNumberColumn(i)))
             return true;
-        cuts |= lack > 0;
-        hasRoom |= lack < 0;
+        hasCutText |= missingWidth > 0;
+        hasSpareWidth |= missingWidth < 0;
     }
-    return cuts && hasRoom;
+    return hasCutText && hasSpareWidth;
 }
 
 // Distributes the available width. Numbers are always shown in full, if necessary at the cost of the widest text
@@ -562,55 +562,58 @@ void Grid::fitColumns()
         return;
     struct Column
     {
-        int number, width, need, sortable, made;
+        int number, width, need, widthWithArrow, defaultWidth;
     };
     QList<Column> columns;
-    int room = viewport()->width(), remark = -1, widest = -1, forNumbers = 0;
+    int availableWidth = viewport()->width(), remarkColumn = -1, widestTextColumn = -1, extraForNumbers = 0;
     for (int i = 0; i < count; ++i) {
         const auto &column = records->columns[i];
         if (isColumnHidden(i) || column.width <= 0)
             continue;
-        const int made = Theme::size(column.width);
+        const int defaultWidth = Theme::size(column.width);
         const bool isText = column.kind == GridColumn::Text;
         const int need = requiredWidth(i),
-                  sortable = isText ? std::max(horizontalHeader()->sectionSizeHint(i), need) : made;
+                  widthWithArrow = isText ? std::max(horizontalHeader()->sectionSizeHint(i), need) : defaultWidth;
         const bool isNumber = isText && records->isNumberColumn(i);
         if (isText ? !isNumber : column.kind == GridColumn::Wrapped)
-            remark = int(columns.size());
-        const int more = isNumber && need > made ? std::max(0, sizeHintForColumn(i) - made) : 0;
-        columns.append({i, std::min(made, need) + more, need, sortable, made});
-        room -= columns.last().width;
-        forNumbers += more;
-        if (isText && !isNumber && (widest < 0 || columns.last().width > columns[widest].width))
-            widest = int(columns.size()) - 1;
+            remarkColumn = int(columns.size());
+        const int extraWidth = isNumber && need > defaultWidth ? std::max(0, sizeHintForColumn(i) - defaultWidth) : 0;
+        columns.append({i, std::min(defaultWidth, need) + extraWidth, need, widthWithArrow, defaultWidth});
+        availableWidth -= columns.last().width;
+        extraForNumbers += extraWidth;
+        if (isText && !isNumber && (widestTextColumn < 0 || columns.last().width > columns[widestTextColumn].width))
+            widestTextColumn = int(columns.size()) - 1;
     }
     if (columns.isEmpty())
         return;
     QList<Column *> order;
     for (auto &column : columns)
         order << &column;
-    if (widest >= 0 && room + forNumbers >= 0) { // if even this weren't enough, the user would have to scroll anyway
-        const int less = std::clamp(-room, 0, columns[widest].width / 2);
-        columns[widest].width -= less;
-        room += less;
+    // Makes the widest text column narrower, so that the numbers fit. If the columns wouldn't fit even without the extra
+    // width for numbers, the user has to scroll anyway.
+    if (widestTextColumn >= 0 && availableWidth + extraForNumbers >= 0) {
+        const int reduction = std::clamp(-availableWidth, 0, columns[widestTextColumn].width / 2);
+        columns[widestTextColumn].width -= reduction;
+        availableWidth += reduction;
     }
     const auto grow = [&](int Column::*wanted) {
-        const auto lack = [wanted](const Column *column) { return column->*wanted - column->width; };
-        std::stable_sort(order.begin(), order.end(), [&](auto *a, auto *b) { return lack(a) < lack(b); });
+        const auto missingWidth = [wanted](const Column *column) { return column->*wanted - column->width; };
+        std::stable_sort(order.begin(), order.end(),
+                         [&](auto *a, auto *b) { return missingWidth(a) < missingWidth(b); });
         for (auto *column : std::as_const(order)) {
-            const int more = std::clamp(lack(column), 0, std::max(0, room));
-            column->width += more;
-            room -= more;
+            const int extraWidth = std::clamp(missingWidth(column), 0, std::max(0, availableWidth));
+            column->width += extraWidth;
+            availableWidth -= extraWidth;
         }
     };
     grow(&Column::need);
-    grow(&Column::sortable);
-    grow(&Column::made);
-    if (room < 0)
+    grow(&Column::widthWithArrow);
+    grow(&Column::defaultWidth);
+    if (availableWidth < 0)
         for (auto &column : columns)
-            if (isNearDefaultWidth(column.need, column.made))
+            if (isNearDefaultWidth(column.need, column.defaultWidth))
                 column.width = column.need;
-    columns[remark < 0 ? columns.size() - 1 : remark].width += std::max(0, room);
+    columns[remarkColumn < 0 ? columns.size() - 1 : remarkColumn].width += std::max(0, availableWidth);
     fitting = true;
     for (const auto &column : std::as_const(columns))
         setColumnWidth(column.number, column.width);

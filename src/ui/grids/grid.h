@@ -35,7 +35,7 @@ public:
     }
     QStringList namesOf(const QVariantList &rows) const;
     // Optional. Called when the rows are loaded again: returns whether the new row `row` replaces the selected row
-    // `before`. If so, it is selected instead.
+    // `before`. If so, the new row is selected instead.
     std::function<bool(const QVariant &row, const QVariant &before)> isReplacementOf;
     void setRowColour(RowColour function);
     // Sets the icon that a tree shows at the beginning of each row.
@@ -66,7 +66,7 @@ public:
     {
         return toRecords<T>(selectedItems());
     }
-    QString itemKeyAt(QPoint place) const override;
+    QString itemKeyAt(QPoint position) const override;
     // Selects the row with the same identity as `row`: see setIdentity(). If there is none, clears the selection.
     void select(const QVariant &row) { selectKey(records->keyOf(row)); }
     void selectKey(const QString &key);
@@ -142,7 +142,7 @@ private:
     void pick(const QModelIndex &cell);
     void fitColumns();
     int requiredWidth(int column) const;
-    bool hasCutTexts() const;
+    bool mustFitColumnsAgain() const;
     void fitRows();
 
     RecordModel *records;
@@ -155,6 +155,7 @@ private:
     bool fitting = false, isFitted = false, isFitByUser = false;
     bool hasMultilineCells = false;
     QSet<int> fittedRows{}; // rows whose height already fits their content
-    // How the current row was reached: the user has chosen it, Enter has moved there, or there was no next row.
+    // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
+    // pressed Enter in the last row.
     enum { Chosen, GoneOn, Ended } rowOrigin = Chosen;
 };

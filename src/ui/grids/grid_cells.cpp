@@ -19,10 +19,10 @@
 
 namespace {
 
-QVariant valueOf(const QWidget *editor) { return editor->metaObject()->userProperty().read(editor); }
+QVariant editorValue(const QWidget *editor) { return editor->metaObject()->userProperty().read(editor); }
 
 // Returns a list of names with one name per line. Names that are wider than `width` are shortened with "…".
-QString lines(QString names, const QFontMetrics &metrics, int width)
+QString elidedNameLines(QString names, const QFontMetrics &metrics, int width)
 {
     names.remove(u'\n');
     QStringList lines;
@@ -35,7 +35,7 @@ int textMargin() { return Theme::size(Theme::Gap); }
 
 // Returns the area for formatted text in a cell. The text has its own margin, which is subtracted, so that it is
 // aligned with the texts of other cells.
-QRect messageRoom(const QRect &cell)
+QRect messageRect(const QRect &cell)
 {
     const int more = textMargin() - int(HtmlText({}, {}).documentMargin());
     return cell.adjusted(more, 0, -more, 0);
@@ -68,7 +68,7 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
         option->decorationPosition = QStyleOptionViewItem::Right;
     switch (records->columns[index.column()].kind) {
     case GridColumn::NameList:
-        option->text = lines(option->text, option->fontMetrics, option->rect.width() - 2 * textMargin());
+        option->text = elidedNameLines(option->text, option->fontMetrics, option->rect.width() - 2 * textMargin());
         break;
     case GridColumn::Wrapped:
         option->features |= QStyleOptionViewItem::WrapText;
@@ -104,27 +104,27 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
     const auto kind = records->columns[index.column()].kind;
     if (kind == GridColumn::Message) {
         painter->save();
-        const auto room = messageRoom(option.rect);
-        painter->translate(room.topLeft());
-        HtmlText(records->text(records->row(index.row()), index.column()), option.font, room.width())
-            .drawContents(painter, QRectF(QPointF(), room.size()));
+        const auto messageArea = messageRect(option.rect);
+        painter->translate(messageArea.topLeft());
+        HtmlText(records->text(records->row(index.row()), index.column()), option.font, messageArea.width())
+            .drawContents(painter, QRectF(QPointF(), messageArea.size()));
         painter->restore();
     }
     const auto audited = kind == GridColumn::Select ? value(records->row(index.row()), "auditTag") : QVariant();
-    const bool waits = audited.isValid() && audited.toString() != u"1";
-    const bool opens = records->tree && index.column() == 0 && records->isBranch(index.row());
-    if (!waits && !opens)
+    const bool isNotAudited = audited.isValid() && audited.toString() != u"1";
+    const bool isBranch = records->tree && index.column() == 0 && records->isBranch(index.row());
+    if (!isNotAudited && !isBranch)
         return;
 
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
-    if (waits) {
+    if (isNotAudited) {
         const double side = Theme::size(6);
         painter->setPen(Qt::NoPen);
         painter->setBrush(Theme::colour(Theme::Error));
         painter->drawEllipse(QRectF(option.rect.right() - 1.5 * side, option.rect.center().y() - side / 2, side, side));
     }
-    if (opens) {
+    if (isBranch) {
         const QPointF middle = QRectF(arrow(option.rect, index)).center();
         const double half = Theme::size(4);
         painter->setPen(QPen(Theme::colour(Theme::TextMuted), Theme::size(1.5), Qt::SolidLine, Qt::RoundCap));
@@ -139,9 +139,9 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
 static QPoint tipAbove(const QRect &cell, QSize tip, const QWidget *view)
 {
     const QPoint corner = view->mapToGlobal(QPoint(cell.center().x() - tip.width() / 2, cell.top() - tip.height()));
-    const QRect room = view->screen()->availableGeometry();
-    return {std::clamp(corner.x(), room.left(), std::max(room.left(), room.right() - tip.width())),
-            std::max(corner.y(), room.top())};
+    const QRect screenArea = view->screen()->availableGeometry();
+    return {std::clamp(corner.x(), screenArea.left(), std::max(screenArea.left(), screenArea.right() - tip.width())),
+            std::max(corner.y(), screenArea.top())};
 }
 
 bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
@@ -150,12 +150,12 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
     if (event->type() != QEvent::ToolTip || !index.isValid())
         return GridDelegate::helpEvent(event, view, option, index);
     const auto text = index.data().toString();
-    const bool cut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * textMargin();
-    QToolTip::showText(event->globalPos(), cut ? text : QString(), view);
+    const bool isTextCut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * textMargin();
+    QToolTip::showText(event->globalPos(), isTextCut ? text : QString(), view);
     const auto windows = QApplication::topLevelWidgets();
     const auto tip = std::find_if(windows.begin(), windows.end(),
                                   [](const QWidget *window) { return window->inherits("QTipLabel"); });
-    if (cut && tip != windows.end())
+    if (isTextCut && tip != windows.end())
         (*tip)->move(tipAbove(option.rect & view->viewport()->rect(), (*tip)->size(), view->viewport()));
     return true;
 }
@@ -189,21 +189,21 @@ void GridCellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) 
 {
     GridDelegate::setEditorData(editor, index);
     if (!editor->property("shown").isValid())
-        editor->setProperty("shown", valueOf(editor));
+        editor->setProperty("shown", editorValue(editor));
 }
 
 void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
 {
     if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
         return;
-    const auto value = valueOf(editor);
+    const auto value = editorValue(editor);
     // If the text is an invalid date or number, shows the error and doesn't change the cell. Otherwise, the cell would
     // become empty.
     if (const auto error = fieldError(editor); !error.isEmpty() && value.typeId() != QMetaType::QString)
         return showFieldHint(Control::tableOf(editor), error);
     const auto *line = qobject_cast<QLineEdit *>(editor);
-    const bool edited = value != editor->property("shown") || (line && line->isModified());
-    if (edited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
+    const bool isEdited = value != editor->property("shown") || (line && line->isModified());
+    if (isEdited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
         GridDelegate::setModelData(editor, model, index);
 }
 
@@ -211,23 +211,23 @@ QString GridCellDelegate::linkAt(const QRect &cell, const QModelIndex &index, QP
 {
     if (records->columns[index.column()].kind != GridColumn::Message)
         return {};
-    const auto room = messageRoom(cell);
-    const HtmlText body(records->text(records->row(index.row()), index.column()), QFont(), room.width());
-    return body.documentLayout()->anchorAt(point - room.topLeft());
+    const auto messageArea = messageRect(cell);
+    const HtmlText body(records->text(records->row(index.row()), index.column()), QFont(), messageArea.width());
+    return body.documentLayout()->anchorAt(point - messageArea.topLeft());
 }
 
 int GridCellDelegate::heightFor(const QModelIndex &index, int width) const
 {
     const auto text = index.data().toString();
     const QFontMetrics metrics{QFont()};
-    const int room = width - 2 * textMargin();
+    const int textWidth = width - 2 * textMargin();
     switch (records->columns[index.column()].kind) {
     case GridColumn::NameList:
         return (int(text.count(u';')) + 1) * metrics.lineSpacing() + Theme::size(8);
     case GridColumn::Wrapped:
-        return metrics.boundingRect(0, 0, room, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);
+        return metrics.boundingRect(0, 0, textWidth, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);
     case GridColumn::Message:
-        return int(std::ceil(HtmlText(text, QFont(), messageRoom({0, 0, width, 0}).width()).size().height()));
+        return int(std::ceil(HtmlText(text, QFont(), messageRect({0, 0, width, 0}).width()).size().height()));
     default:
         return 0;
     }

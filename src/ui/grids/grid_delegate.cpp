@@ -14,16 +14,16 @@
 namespace {
 int rowHeight(Density density) { return Theme::size(density == Density::Board ? Theme::BoardRow : Theme::Row); }
 
-QColor plainRow(int row) { return Theme::colour(row % 2 ? Theme::RowAlternate : Theme::Surface); }
+QColor alternatingColour(int row) { return Theme::colour(row % 2 ? Theme::RowAlternate : Theme::Surface); }
 
-QColor mix(const QColor &a, const QColor &b, double share)
+QColor blend(const QColor &a, const QColor &b, double share)
 {
     const auto part = [share](float x, float y) { return x * (1 - share) + y * share; };
     return QColor::fromRgbF(part(a.redF(), b.redF()), part(a.greenF(), b.greenF()), part(a.blueF(), b.blueF()));
 }
 
 // Returns the colour that a field defines by its name, such as "c_0xCC6666", if its value is "T".
-std::optional<QRgb> mark(QByteArrayView field, const QVariant &value)
+std::optional<QRgb> colourFromField(QByteArrayView field, const QVariant &value)
 {
     if (!field.startsWith("c_0x") || value.typeId() != QMetaType::QString || value.toString() != "T")
         return {};
@@ -32,7 +32,7 @@ std::optional<QRgb> mark(QByteArrayView field, const QVariant &value)
     return valid && rgb <= 0xFFFFFF ? std::optional(rgb) : std::nullopt;
 }
 
-std::optional<QRgb> markedColour(const QVariant &record)
+std::optional<QRgb> serverColour(const QVariant &record)
 {
     std::optional<QRgb> lowest;
     const auto take = [&lowest](std::optional<QRgb> rgb) {
@@ -42,12 +42,12 @@ std::optional<QRgb> markedColour(const QVariant &record)
     if (const RecordType *type = RecordType::of(record.metaType())) {
         for (const RecordField &field : type->fields) {
             if (field.name.startsWith("c_0x"))
-                take(mark(field.name, field.value(record.constData())));
+                take(colourFromField(field.name, field.value(record.constData())));
         }
     } else if (record.typeId() == QMetaType::QVariantMap) {
         const auto &map = *static_cast<const QVariantMap *>(record.constData());
         for (auto i = map.lowerBound("c_0x"); i != map.end() && i.key().startsWith(u"c_0x"); ++i)
-            take(mark(i.key().toLatin1(), *i));
+            take(colourFromField(i.key().toLatin1(), *i));
     }
     return lowest;
 }
@@ -56,9 +56,9 @@ std::optional<QRgb> markedColour(const QVariant &record)
 QColor rowColour(const QVariant &record, int row, const RowColour &function)
 {
     if (function)
-        return function(record, plainRow(row));
-    const auto marked = markedColour(record);
-    return marked ? QColor(*marked) : plainRow(row);
+        return function(record, alternatingColour(row));
+    const auto marked = serverColour(record);
+    return marked ? QColor(*marked) : alternatingColour(row);
 }
 
 GridDelegate::GridDelegate(QAbstractItemView *view, Density density)
@@ -74,32 +74,33 @@ GridDelegate::GridDelegate(QAbstractItemView *view, Density density)
 
 void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, const QModelIndex &index) const
 {
-    const QVariant own = index.data(Qt::BackgroundRole);
-    const QColor row = own.isValid() ? qvariant_cast<QBrush>(own).color() : plainRow(index.row());
-    const bool coloured = row != plainRow(0) && row != plainRow(1);
+    const QVariant modelColour = index.data(Qt::BackgroundRole);
+    const QColor row =
+        modelColour.isValid() ? qvariant_cast<QBrush>(modelColour).color() : alternatingColour(index.row());
+    const bool hasOwnColour = row != alternatingColour(0) && row != alternatingColour(1);
     const bool enabled = given.state & QStyle::State_Enabled;
     const bool selected = given.state & QStyle::State_Selected;
     const bool isSheet = view->selectionBehavior() == QAbstractItemView::SelectItems;
-    const bool several = view->selectionMode() != QAbstractItemView::SingleSelection && !isSheet;
+    const bool allowsSeveralRows = view->selectionMode() != QAbstractItemView::SingleSelection && !isSheet;
     const bool current = index.row() == view->currentIndex().row();
 
     QColor fill = row;
     if (!enabled)
-        fill = coloured ? mix(row, Theme::colour(Theme::Disabled), 0.6) : Theme::colour(Theme::Disabled);
+        fill = hasOwnColour ? blend(row, Theme::colour(Theme::Disabled), 0.6) : Theme::colour(Theme::Disabled);
     else if (selected)
         fill = Theme::colour(Theme::Selection);
     else if (index.row() == hoveredRow || (current && view->selectionMode() == QAbstractItemView::MultiSelection))
-        fill = coloured ? mix(row, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
+        fill = hasOwnColour ? blend(row, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
     painter->fillRect(given.rect, fill);
 
     // If the row is selected, its own colour is still shown as a bar at the left.
-    if (selected && coloured && !isSheet && view->visualRect(index).left() <= 0)
+    if (selected && hasOwnColour && !isSheet && view->visualRect(index).left() <= 0)
         painter->fillRect(QRect(given.rect.topLeft(), QSize(Theme::size(4), given.rect.height())), row);
     const QColor line = Theme::colour(Theme::Line);
     painter->fillRect(QRect(given.rect.bottomLeft(), QSize(given.rect.width(), 1)), line);
     // Marks the current row with lines above and below it, for users of the keyboard. If only one row can be selected,
     // and this is the one, the selection is sufficient.
-    if (current && !isSheet && view->hasFocus() && (several || !selected))
+    if (current && !isSheet && view->hasFocus() && (allowsSeveralRows || !selected))
         for (const QPoint start : {given.rect.topLeft(), given.rect.bottomLeft()})
             painter->fillRect(QRect(start, QSize(given.rect.width(), 1)), Theme::colour(Theme::Accent));
     if (density == Density::Board)
@@ -110,7 +111,7 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     option.state &= ~(QStyle::State_Selected | QStyle::State_MouseOver | QStyle::State_HasFocus);
     option.backgroundBrush = {};
     option.features &= ~QStyleOptionViewItem::Alternate;
-    if (enabled && coloured && !selected && !index.data(Qt::ForegroundRole).isValid())
+    if (enabled && hasOwnColour && !selected && !index.data(Qt::ForegroundRole).isValid())
         option.palette.setColor(QPalette::Text, Theme::textColourOn(fill));
     // A disabled list is still readable, because its texts aren't as pale as those of other disabled widgets.
     option.palette.setColor(QPalette::Disabled, QPalette::Text, Theme::colour(Theme::TextMuted));
@@ -245,8 +246,9 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
         room.setRight(int(arrow.left()) - gap / 2);
     }
 
-    const QVariant own = model()->headerData(section, Qt::Horizontal, Qt::TextAlignmentRole);
-    const QVariant cells = own.isValid() ? own : model()->index(0, section).data(Qt::TextAlignmentRole);
+    const QVariant ownAlignment = model()->headerData(section, Qt::Horizontal, Qt::TextAlignmentRole);
+    const QVariant cells =
+        ownAlignment.isValid() ? ownAlignment : model()->index(0, section).data(Qt::TextAlignmentRole);
     const int side = (cells.isValid() ? cells.toInt() : int(Qt::AlignLeft)) & Qt::AlignHorizontal_Mask;
     // In a sheet, the caption of the current column is highlighted.
     const auto *sheet = qobject_cast<QAbstractItemView *>(parentWidget());

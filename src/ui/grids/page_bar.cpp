@@ -133,10 +133,10 @@ PageWindow pageWindow(int currentPage, int totalPage, int showPages)
         return {1, 0, false, false, false, false}; // no buttons, because there is only one page
     if (totalPage <= showPages)
         return {1, totalPage, false, false, false, false};
-    const double half = showPages / 2.0;
-    const int first = currentPage - half < 0           ? 1
-                      : currentPage + half > totalPage ? totalPage - showPages + 1
-                                                       : int(currentPage - half + 1);
+    const double halfWindow = showPages / 2.0;
+    const int first = currentPage - halfWindow < 0           ? 1
+                      : currentPage + halfWindow > totalPage ? totalPage - showPages + 1
+                                                             : int(currentPage - halfWindow + 1);
     const int last = first + showPages - 1;
     return {first, last, first > 1, first > 2, last < totalPage - 1, last < totalPage};
 }

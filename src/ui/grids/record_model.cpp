@@ -70,13 +70,13 @@ void RecordModel::setRows(const QVariantList &rows)
     endResetModel();
 }
 
-QVariant RecordModel::withChildren(const Node &node)
+QVariant RecordModel::rowWithChildren(const Node &node)
 {
-    if (!node.loaded)
+    if (!node.areChildrenCreated)
         return node.row;
     QVariantList children;
     for (const auto &child : node.children)
-        children.append(withChildren(*child));
+        children.append(rowWithChildren(*child));
     auto row = node.row;
     ::setValue(row, "children", children);
     return row;
@@ -87,7 +87,7 @@ QVariantList RecordModel::rows() const
     QVariantList rows;
     rows.reserve(topNodes.size());
     for (const auto &node : topNodes)
-        rows.append(withChildren(*node));
+        rows.append(rowWithChildren(*node));
     return rows;
 }
 
@@ -170,23 +170,24 @@ int RecordModel::parentRow(int row) const
 
 bool RecordModel::isBranch(const Node &node)
 {
-    return node.loaded ? !node.children.empty() : !value(node.row, "children").value<QVariantList>().isEmpty();
+    return node.areChildrenCreated ? !node.children.empty()
+                                   : !value(node.row, "children").value<QVariantList>().isEmpty();
 }
 
 void RecordModel::createChildNodes(Node &node) const
 {
-    if (std::exchange(node.loaded, true))
+    if (std::exchange(node.areChildrenCreated, true))
         return;
     node.children = makeNodes(value(node.row, "children").value<QVariantList>(), &node);
     sortNodes(node.children);
 }
 
-void RecordModel::appendVisible(const Nodes &nodes, std::vector<Node *> &into) const
+void RecordModel::appendVisible(const Nodes &nodes, std::vector<Node *> &visibleNodes) const
 {
     for (const auto &node : nodes) {
-        into.push_back(node.get());
+        visibleNodes.push_back(node.get());
         if (node->open)
-            appendVisible(node->children, into);
+            appendVisible(node->children, visibleNodes);
     }
 }
 
@@ -228,7 +229,7 @@ void RecordModel::setChildren(int row, const QVariantList &children)
         setOpen(row, false);
     node->children = makeNodes(children, node);
     sortNodes(node->children);
-    node->loaded = true;
+    node->areChildrenCreated = true;
     if (wasOpen)
         setOpen(row, true);
     else

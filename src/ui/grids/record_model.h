@@ -59,7 +59,7 @@ private:
 };
 
 // The model of a Grid. The rows are records or maps, whose fields are read by name. In a tree, the rows in the field
-// "children" follow their row while that is open. Row numbers count only the rows that are visible in this way.
+// "children" follow their row while the branch is open. Row numbers count only the rows that are visible in this way.
 class RecordModel : public QAbstractTableModel
 {
     Q_OBJECT
@@ -124,16 +124,16 @@ private:
         QVariant row;
         Node *parent = nullptr;
         Nodes children{};
-        bool loaded = false; // whether `children` has been created from the row
+        bool areChildrenCreated = false;
         bool open = false;
     };
 
     Nodes makeNodes(const QVariantList &rows, Node *parent) const;
     void createChildNodes(Node &node) const;
     static bool isBranch(const Node &node);
-    static QVariant withChildren(const Node &node);
+    static QVariant rowWithChildren(const Node &node);
     Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : topNodes; }
-    void appendVisible(const Nodes &nodes, std::vector<Node *> &into) const;
+    void appendVisible(const Nodes &nodes, std::vector<Node *> &visibleNodes) const;
     int countVisibleDescendants(int row) const;
     bool showsDatesAsText(const Nodes &nodes, int column) const;
     void sortNodes(Nodes &nodes) const;

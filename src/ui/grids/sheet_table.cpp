@@ -62,7 +62,7 @@ private:
     SheetTable *sheet;
 };
 
-static QTableView *makeFixed(SheetTable *sheet, QAbstractItemModel *model)
+static QTableView *makeFixedColumns(SheetTable *sheet, QAbstractItemModel *model)
 {
     auto *fixed = new QTableView(sheet);
     applyGridStyle(fixed, Density::Board);
@@ -83,7 +83,7 @@ static QTableView *makeFixed(SheetTable *sheet, QAbstractItemModel *model)
 
 SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths, QWidget *parent)
     : QTableView(parent)
-    , fixedColumns(fixedWidths.isEmpty() ? nullptr : makeFixed(this, model))
+    , fixedColumns(fixedWidths.isEmpty() ? nullptr : makeFixedColumns(this, model))
 {
     applyGridStyle(this, Density::Board);
     delete itemDelegate();
@@ -100,28 +100,28 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
 
     // The columns that don't scroll are a separate table. It is placed above the row headers, which are as wide as
     // these columns.
-    auto *heads = verticalHeader();
-    heads->show();
-    heads->setFont(Theme::font(Theme::Secondary));
-    heads->setSectionResizeMode(QHeaderView::Fixed);
-    const auto fit = [=, this] {
+    auto *rowHeaders = verticalHeader();
+    rowHeaders->show();
+    rowHeaders->setFont(Theme::font(Theme::Secondary));
+    rowHeaders->setSectionResizeMode(QHeaderView::Fixed);
+    const auto updateFixedColumns = [=, this] {
         int width = 0;
         for (int column = 0; column < this->model()->columnCount(); ++column) {
-            const bool stays = column < fixedWidths.size();
-            setColumnHidden(column, stays);
+            const bool isFixed = column < fixedWidths.size();
+            setColumnHidden(column, isFixed);
             if (!fixedColumns)
                 continue;
-            fixedColumns->setColumnHidden(column, !stays);
-            if (stays) {
+            fixedColumns->setColumnHidden(column, !isFixed);
+            if (isFixed) {
                 fixedColumns->setColumnWidth(column, Theme::size(fixedWidths[column]));
                 width += fixedColumns->columnWidth(column);
             }
         }
         if (fixedColumns)
-            heads->setFixedWidth(width);
+            rowHeaders->setFixedWidth(width);
         fitColumns();
     };
-    connect(model, &QAbstractItemModel::modelReset, this, fit);
+    connect(model, &QAbstractItemModel::modelReset, this, updateFixedColumns);
     // If a new value is too long for its column, the column gets wider. It never gets narrower, because that would be
     // distracting while the user is typing.
     connect(model, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
@@ -132,7 +132,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headerClicked);
     if (fixedColumns)
         connect(fixedColumns->horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headerClicked);
-    fit();
+    updateFixedColumns();
 }
 
 void SheetTable::fitColumns()
@@ -149,9 +149,9 @@ void SheetTable::updateGeometries()
     QTableView::updateGeometries();
     if (!fixedColumns)
         return;
-    const auto heads = verticalHeader()->geometry();
+    const auto rowHeaders = verticalHeader()->geometry();
     const int top = horizontalHeader()->geometry().top();
-    fixedColumns->setGeometry(heads.left(), top, heads.width(), heads.bottom() + 1 - top);
+    fixedColumns->setGeometry(rowHeaders.left(), top, rowHeaders.width(), rowHeaders.bottom() + 1 - top);
 }
 
 void SheetTable::selectFirst()
@@ -191,18 +191,19 @@ bool SheetTable::write(const QModelIndex &cell, const QString &text)
         return false;
     if (text.isEmpty())
         return model()->setData(cell, {});
-    auto copied = amountFormat; // a value that was copied from another program may have more decimals, and is rounded
-    copied.floatFigure = 9;
-    const auto figure = parseTypedAmount(text, copied);
-    return figure && model()->setData(cell, formatAmount(*figure, amountFormat).toDouble());
+    // A value that was copied from another program may have more decimals, and is rounded.
+    auto pastedFormat = amountFormat;
+    pastedFormat.floatFigure = 9;
+    const auto number = parseTypedAmount(text, pastedFormat);
+    return number && model()->setData(cell, formatAmount(*number, amountFormat).toDouble());
 }
 
 void SheetTable::write(const QModelIndexList &cells, const QString &text)
 {
-    bool isTaken = true;
+    bool areAllWritten = true;
     for (const auto &cell : cells)
-        isTaken &= write(cell, text);
-    if (!isTaken)
+        areAllWritten &= write(cell, text);
+    if (!areAllWritten)
         showRejectedToast(text);
 }
 
@@ -219,9 +220,9 @@ void SheetTable::copyDown()
     const auto &range = selection.first();
     const int from = range.height() == 1 ? range.top() - 1 : range.top();
     for (int column = range.left(); column <= range.right(); ++column)
-        if (const auto figure = model()->index(from, column).data().toString(); !figure.isEmpty())
+        if (const auto number = model()->index(from, column).data().toString(); !number.isEmpty())
             for (int row = from + 1; row <= range.bottom(); ++row)
-                write(model()->index(row, column), figure);
+                write(model()->index(row, column), number);
 }
 
 void SheetTable::copy() const
@@ -250,48 +251,50 @@ void SheetTable::paste()
         lines.removeLast();
     if (lines.size() == 1 && !lines[0].contains(u'\t'))
         return write(selectedIndexes(), lines[0].trimmed());
-    QStringList refusals;
+    QStringList rejectedTexts;
     for (int row = 0; row < lines.size(); ++row) {
         const auto cells = lines[row].split(u'\t');
         for (int column = 0; column < cells.size(); ++column) {
             const auto text = cells[column].trimmed();
             const auto &from = selection.first();
             if (!text.isEmpty() && !write(model()->index(from.top() + row, from.left() + column), text))
-                refusals += text;
+                rejectedTexts += text;
         }
     }
-    if (!refusals.isEmpty())
-        showRejectedToast(refusals.size() > 5 ? refusals.first(5).join(", ") + u'…' : refusals.join(", "));
+    if (!rejectedTexts.isEmpty())
+        showRejectedToast(rejectedTexts.size() > 5 ? rejectedTexts.first(5).join(", ") + u'…'
+                                                   : rejectedTexts.join(", "));
 }
 
 bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
 {
-    const bool isAsked = trigger & editTriggers() & (AnyKeyPressed | EditKeyPressed | DoubleClicked);
-    if (isAsked && trigger == AnyKeyPressed && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())
+    const bool isByUser = trigger & editTriggers() & (AnyKeyPressed | EditKeyPressed | DoubleClicked);
+    if (isByUser && trigger == AnyKeyPressed && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())
         return false;
-    if (isAsked && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
+    if (isByUser && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
         Q_EMIT editRejected(index);
         return false;
     }
     const auto selected = selectedIndexes();
-    if (isAsked && state() != EditingState) {
+    if (isByUser && state() != EditingState) {
         editedCell = index;
         editTargets = selected.contains(index) ? selected : QModelIndexList{index};
     }
-    const bool begins = QTableView::edit(index, trigger, event);
-    if (auto *input = indexWidget(index); begins && input && trigger == AnyKeyPressed)
+    const bool hasOpened = QTableView::edit(index, trigger, event);
+    if (auto *input = indexWidget(index); hasOpened && input && trigger == AnyKeyPressed)
         input->setProperty("isNew", true);
-    return begins;
+    return hasOpened;
 }
 
 void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    const bool isOne = editTargets.size() == 1 && currentIndex() == editedCell;
-    const bool isLeft = hint != QAbstractItemDelegate::RevertModelCache;
-    QTableView::closeEditor(editor, isLeft ? QAbstractItemDelegate::NoHint : hint);
-    if (isOne && hint == QAbstractItemDelegate::SubmitModelCache)
+    const bool isSingleCell = editTargets.size() == 1 && currentIndex() == editedCell;
+    const bool isAccepted = hint != QAbstractItemDelegate::RevertModelCache;
+    QTableView::closeEditor(editor, isAccepted ? QAbstractItemDelegate::NoHint : hint);
+    if (isSingleCell && hint == QAbstractItemDelegate::SubmitModelCache)
         moveCurrentCell(enterDirection, 1);
-    else if (isOne && (hint == QAbstractItemDelegate::EditNextItem || hint == QAbstractItemDelegate::EditPreviousItem))
+    else if (isSingleCell &&
+             (hint == QAbstractItemDelegate::EditNextItem || hint == QAbstractItemDelegate::EditPreviousItem))
         moveCurrentCell(Qt::Horizontal, hint == QAbstractItemDelegate::EditNextItem ? 1 : -1);
     Q_EMIT typingChanged();
 }
@@ -302,9 +305,11 @@ bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)
     if (direction == Qt::Vertical) {
         row += step;
     } else {
-        const auto isOut = [&] { return column < 0 || column >= model()->columnCount() || isColumnHidden(column); };
+        const auto isOutsideRow = [&] {
+            return column < 0 || column >= model()->columnCount() || isColumnHidden(column);
+        };
         column += step;
-        if (isOut()) {
+        if (isOutsideRow()) {
             row += step;
             column = step > 0 ? 0 : model()->columnCount() - 1;
             while (column < model()->columnCount() && isColumnHidden(column))

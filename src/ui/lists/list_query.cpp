@@ -30,22 +30,22 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
         return;
     const bool isText = value.typeId() == QMetaType::QString;
     const auto text = value.toString().trimmed();
-    static const QRegularExpression isField(QStringLiteral("^\\w+$")), place(QStringLiteral("%?\\?%?"));
+    static const QRegularExpression isField(QStringLiteral("^\\w+$")), placeholder(QStringLiteral("%?\\?%?"));
     if (isField.match(condition).hasMatch()) {
         query.fields[condition] = isText ? QVariant(text) : value;
         return;
     }
     QVariantList values;
-    for (auto found = place.globalMatch(condition); found.hasNext();) {
-        const auto beside = found.next().captured();
+    for (auto found = placeholder.globalMatch(condition); found.hasNext();) {
+        const auto matchedText = found.next().captured();
         // If the value is compared exactly, it is a number or code. An input method may have typed full-width
         // characters, which are replaced by normal ones.
-        values << (beside.size() > 1 ? QVariant(QString(beside).replace(u'?', text))
-                   : isText          ? QVariant(text.normalized(QString::NormalizationForm_KC))
-                                     : value);
+        values << (matchedText.size() > 1 ? QVariant(QString(matchedText).replace(u'?', text))
+                   : isText               ? QVariant(text.normalized(QString::NormalizationForm_KC))
+                                          : value);
     }
     query.condition += (query.condition.isEmpty() ? "(" : " AND (") +
-                       bindSqlValues(QString(condition).replace(place, QStringLiteral("?")), values) + u')';
+                       bindSqlValues(QString(condition).replace(placeholder, QStringLiteral("?")), values) + u')';
 }
 
 ListQuery queryFromFields(const QList<SearchField> &fields)
@@ -86,10 +86,10 @@ void fetchList(const QString &list, const ListQuery &query, const ListCallback &
         FCommonFacadeService::listBySyslistMeta({}, list, query.condition, answer, failed);
 }
 
-ListSource::ListSource(const char *list, const QString &always)
-    : fetch([code = QString::fromLatin1(list), always](ListQuery query, const ListCallback &show) {
-        if (!always.isEmpty())
-            query.condition += (query.condition.isEmpty() ? QString() : QStringLiteral(" AND ")) + always;
+ListSource::ListSource(const char *list, const QString &fixedCondition)
+    : fetch([code = QString::fromLatin1(list), fixedCondition](ListQuery query, const ListCallback &show) {
+        if (!fixedCondition.isEmpty())
+            query.condition += (query.condition.isEmpty() ? QString() : QStringLiteral(" AND ")) + fixedCondition;
         fetchList(code, query, show);
     })
 {}

@@ -75,8 +75,8 @@ private:
     Callback<Container> show;
 };
 
-// Returns a callback that first renames the fields of each row. For replies in which they have the names of database
-// columns, such as "bill_no" instead of "billNo".
+// Returns a callback that first renames the fields of each row. For replies in which the fields have the names of
+// database columns, such as "bill_no" instead of "billNo".
 ListCallback mapToFieldNames(const ListCallback &answer);
 
 // Queries a list that the server defines, such as "list_ratecode_f".
@@ -87,8 +87,8 @@ void fetchList(const QString &list, const ListQuery &query, const ListCallback &
 class ListSource
 {
 public:
-    // `always` is an SQL condition that is added to every query.
-    ListSource(const char *list, const QString &always = {});
+    // `fixedCondition` is an SQL condition that is added to every query.
+    ListSource(const char *list, const QString &fixedCondition = {});
     template <class F>
     requires std::is_invocable_v<F, const ListQuery &, ListCallback> ListSource(F fetchRows)
         : fetch(std::move(fetchRows))

@@ -40,10 +40,10 @@ QList<SearchField> withVisibilityRule(const QPushButton *more, QList<SearchField
 
 } // namespace
 
-ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
+ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     : OCContainer(parent)
-    , moreButton(std::ranges::any_of(all, &SearchField::isAdvanced) ? new QPushButton : nullptr)
-    , searchFields(withVisibilityRule(moreButton, all))
+    , moreButton(std::ranges::any_of(allFields, &SearchField::isAdvanced) ? new QPushButton : nullptr)
+    , searchFields(withVisibilityRule(moreButton, allFields))
     , fields(new FieldTable(this, toFormFields(searchFields)))
 {
     auto *button = pushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
@@ -62,11 +62,11 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
             connect(text, &QLineEdit::returnPressed, this, &ListSearch::searchRequested);
         if (text && (isFilter(search) || search.searchesOnEdit)) {
             // Searches or filters when the user pauses, and not after each letter.
-            auto *pause = new QTimer(this);
-            pause->setSingleShot(true);
-            pause->setInterval(isFilter(search) ? 200 : 1000);
-            connect(text, &QLineEdit::textEdited, pause, qOverload<>(&QTimer::start));
-            connect(pause, &QTimer::timeout, this,
+            auto *typingTimer = new QTimer(this);
+            typingTimer->setSingleShot(true);
+            typingTimer->setInterval(isFilter(search) ? 200 : 1000);
+            connect(text, &QLineEdit::textEdited, typingTimer, qOverload<>(&QTimer::start));
+            connect(typingTimer, &QTimer::timeout, this,
                     isFilter(search) ? &ListSearch::filterChanged : &ListSearch::typingPaused);
         }
     }

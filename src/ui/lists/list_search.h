@@ -15,7 +15,7 @@ class ListSearch : public OCContainer
     const QList<SearchField> searchFields;
 
 public:
-    explicit ListSearch(const QList<SearchField> &all, QWidget *parent = nullptr);
+    explicit ListSearch(const QList<SearchField> &allFields, QWidget *parent = nullptr);
     void opened() override;
 
     ListQuery query() const { return queryFromFields(searchFields); }

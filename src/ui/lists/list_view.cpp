@@ -55,8 +55,8 @@ GridColumn codeColumn(const QByteArray &field, const QString &title, int width, 
 {
     return {.field = field, .title = title, .width = width, .text = [field, catalogue](const QVariant &row) {
                 const auto code = value(row, field).toString();
-                const auto meaning = MivoUtil::codeBaseCodeToDescript(catalogue, code);
-                return meaning.isEmpty() ? code : meaning;
+                const auto description = MivoUtil::codeBaseCodeToDescript(catalogue, code);
+                return description.isEmpty() ? code : description;
             }};
 }
 
@@ -87,21 +87,21 @@ ListView::ListView(const Table &table, QWidget *parent)
     pages->fetch = [this](int page, int size, const Callback<Container> &show) {
         requestedQuery.page = page;
         requestedQuery.size = size;
-        const auto keys = std::make_shared<std::shared_ptr<void>>();
-        if (const auto earlier = keysForReply.lock())
-            keys->swap(*earlier);
+        const auto inputPause = std::make_shared<std::shared_ptr<void>>();
+        if (const auto previousPause = inputPauseForReply.lock())
+            inputPause->swap(*previousPause);
         // Keys that the user presses after starting a search are meant for its result, and not for the row that is
         // still selected. So they are queued until the result arrives.
-        if (isSearchedByUser && !*keys) {
-            *keys = TypeAhead::pause(this, TypeAhead::DiscardKeys);
-            const auto releaseKeys = [weakKeys = std::weak_ptr(keys)] {
+        if (isSearchedByUser && !*inputPause) {
+            *inputPause = TypeAhead::pause(this, TypeAhead::DiscardKeys);
+            const auto releaseKeys = [weakKeys = std::weak_ptr(inputPause)] {
                 if (const auto pending = weakKeys.lock())
                     pending->reset();
             };
             connect(qApp, &QApplication::focusChanged, this, releaseKeys, Qt::SingleShotConnection);
         }
-        keysForReply = keys;
-        this->table.source(requestedQuery, {this, [show, keys](const Container &answer) { show(answer); }});
+        inputPauseForReply = inputPause;
+        this->table.source(requestedQuery, {this, [show, inputPause](const Container &answer) { show(answer); }});
     };
     pages->beforePageChange = [this] {
         // The page belongs to the shown result, and not to a search that hasn't been answered yet.
@@ -157,8 +157,8 @@ bool ListView::event(QEvent *event)
 {
     // If there isn't enough space for the totals beside the page buttons, they are placed in a separate line.
     if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) {
-        const int need = statusLabel->sizeHint().width() + footer->spacing() + pages->sizeHint().width();
-        const bool fits = pages->isHidden() || need <= width();
+        const int requiredWidth = statusLabel->sizeHint().width() + footer->spacing() + pages->sizeHint().width();
+        const bool fits = pages->isHidden() || requiredWidth <= width();
         footer->setDirection(fits ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
     }
     return OCContainer::event(event);
@@ -168,13 +168,13 @@ bool ListView::event(QEvent *event)
 // until they arrive.
 bool ListView::eventFilter(QObject *object, QEvent *event)
 {
-    static constexpr int forRows[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
-    const auto keys = keysForReply.lock();
-    if (keys && event->type() == QEvent::KeyPress && grid->rows().isEmpty()) {
+    static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
+    const auto inputPause = inputPauseForReply.lock();
+    if (inputPause && event->type() == QEvent::KeyPress && grid->rows().isEmpty()) {
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) ||
-            std::find(std::begin(forRows), std::end(forRows), key.key()) != std::end(forRows)) {
-            *keys = TypeAhead::pause(grid, key, TypeAhead::DiscardKeys);
+            std::find(std::begin(rowKeys), std::end(rowKeys), key.key()) != std::end(rowKeys)) {
+            *inputPause = TypeAhead::pause(grid, key, TypeAhead::DiscardKeys);
             return true;
         }
     }
@@ -239,16 +239,16 @@ void ListView::reload()
         table.startsWithAllRows ? search(ListQuery()) : search();
 }
 
-void ListView::reloadAfterChange(bool isKnown, bool isAdded)
+void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
 {
     isStale = !openFlag();
-    isChangedByAction = openFlag() && isKnown;
+    isChangedByAction = openFlag() && isSuccessKnown;
     this->isRowAdded = openFlag() && isAdded && !table.startsUnselected;
     if (!openFlag())
         return;
     // The user may press Enter twice by accident. The second press must not repeat the action on the next row.
-    if (auto *from = focusedActionWidget(); from && !Popup::covers(this))
-        containerOf(from)->parkFocusOn(from, false);
+    if (auto *actionWidget = focusedActionWidget(); actionWidget && !Popup::covers(this))
+        containerOf(actionWidget)->parkFocusOn(actionWidget, false);
     isChangedByFocusedButton = true;
     reload();
 }
@@ -257,8 +257,10 @@ void ListView::reloadAfterChange(bool isKnown, bool isAdded)
 // returns null.
 QWidget *ListView::focusedActionWidget() const
 {
-    auto *from = window()->focusWidget();
-    return (from == grid || qobject_cast<QAbstractButton *>(from)) && containerOf(from) ? from : nullptr;
+    auto *actionWidget = window()->focusWidget();
+    return (actionWidget == grid || qobject_cast<QAbstractButton *>(actionWidget)) && containerOf(actionWidget)
+               ? actionWidget
+               : nullptr;
 }
 
 void ListView::clear()
@@ -357,34 +359,34 @@ void ListView::selectFirst()
 // if all of them were sorted.
 void ListView::setSortable(bool sortable)
 {
-    auto *head = grid->horizontalHeader();
-    head->setSectionsClickable(sortable);
-    if (!sortable && head->sortIndicatorSection() >= 0)
-        head->setSortIndicator(-1, Qt::AscendingOrder);
+    auto *header = grid->horizontalHeader();
+    header->setSectionsClickable(sortable);
+    if (!sortable && header->sortIndicatorSection() >= 0)
+        header->setSortIndicator(-1, Qt::AscendingOrder);
 }
 
-QVariantList ListView::visibleRows(const QVariantList &rows, bool inOurOrder) const
+QVariantList ListView::visibleRows(const QVariantList &rows, bool arranges) const
 {
-    const auto left = searchBar ? searchBar->applyFilters(rows) : rows;
-    return table.arrangeRows && inOurOrder ? table.arrangeRows(left) : left;
+    const auto filteredRows = searchBar ? searchBar->applyFilters(rows) : rows;
+    return table.arrangeRows && arranges ? table.arrangeRows(filteredRows) : filteredRows;
 }
 
 void ListView::updateRows()
 {
     grid->setRows(visibleRows(loaded));
     const auto current = grid->currentIndex();
-    const bool isGone = std::exchange(isChangedByAction, false) && current.isValid() &&
-                        !grid->selectedItem().isValid() && !table.startsUnselected;
-    auto *from = std::exchange(isChangedByFocusedButton, false) ? focusedActionWidget() : nullptr;
-    if (isGone) {
-        from ? grid->preselectRow(current.row()) : grid->selectRow(current.row());
-        DoubleClickFilter::recordTargetChange(from);
+    const bool isSelectedRowGone = std::exchange(isChangedByAction, false) && current.isValid() &&
+                                   !grid->selectedItem().isValid() && !table.startsUnselected;
+    auto *actionWidget = std::exchange(isChangedByFocusedButton, false) ? focusedActionWidget() : nullptr;
+    if (isSelectedRowGone) {
+        actionWidget ? grid->preselectRow(current.row()) : grid->selectRow(current.row());
+        DoubleClickFilter::recordTargetChange(actionWidget);
     }
-    if (from && isGone) {
+    if (actionWidget && isSelectedRowGone) {
         parkFocusOn(grid, false);
-    } else if (from && !Popup::covers(this)) {
-        endFocusParking(from);
-        containerOf(from)->parkFocusOn(from);
+    } else if (actionWidget && !Popup::covers(this)) {
+        endFocusParking(actionWidget);
+        containerOf(actionWidget)->parkFocusOn(actionWidget);
     }
     showSummaries();
     Q_EMIT filled();
@@ -415,8 +417,8 @@ void ListView::showSummaries()
         texts << Language::text("list_this_page");
     else if (table.startsWithAllRows && loadedQuery == ListQuery())
         texts << Language::text("list_whole");
-    for (const auto &[caption, of] : table.summaries)
-        texts << Language::text(caption) + u' ' + summaryText(of(isChosen ? chosen : rows));
+    for (const auto &[caption, compute] : table.summaries)
+        texts << Language::text(caption) + u' ' + summaryText(compute(isChosen ? chosen : rows));
     showStatus(texts.join(QStringLiteral("    ")));
 }
 
@@ -433,10 +435,10 @@ void ListView::exportAll()
         return;
     }
     const int limit = exportLimit();
-    TheAlert::Options closesItself;
-    closesItself.secondForCancel = 4;
+    TheAlert::Options options;
+    options.secondForCancel = 4;
     TheAlert::show(LanguageUtil::getMessage(Language::text("now_get_all_info_sys"), limit), Language::infoAlert(),
-                   TheAlert::OK, nullptr, {}, closesItself);
+                   TheAlert::OK, nullptr, {}, options);
     auto all = loadedQuery;
     all.page = 1;
     all.size = limit;

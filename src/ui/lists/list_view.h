@@ -98,10 +98,10 @@ public:
     // Fetches the shown page again. If no page has been loaded yet, does the same as search().
     void reload();
     // Reloads the list after an action on its rows, such as deleting one. If the selected row doesn't exist any more,
-    // the next one is selected. Pass `isKnown = false` if the action may have failed. No other row is selected then,
-    // because the user might repeat the action on the wrong row. Pass `isAdded = true` to select a new row. If the list
-    // is hidden, it is reloaded when it is shown again.
-    void reloadAfterChange(bool isKnown = true, bool isAdded = false);
+    // the next one is selected. Pass `isSuccessKnown = false` if the action may have failed. No other row is selected
+    // then, because the user might repeat the action on the wrong row. Pass `isAdded = true` to select a new row. If
+    // the list is hidden, it is reloaded when it is shown again.
+    void reloadAfterChange(bool isSuccessKnown = true, bool isAdded = false);
     // Calls `arrangeRows` again and shows the result, without a request to the server.
     void updateRows();
     // Removes all rows and ignores replies that haven't arrived yet.
@@ -146,7 +146,7 @@ private:
     void selectFirst();
     QWidget *focusedActionWidget() const;
     void exportPagesFrom(const ListQuery &page, const QVariantList &before);
-    QVariantList visibleRows(const QVariantList &rows, bool inOurOrder = true) const;
+    QVariantList visibleRows(const QVariantList &rows, bool arranges = true) const;
     void showSummaries();
     void setSortable(bool sortable);
 
@@ -166,6 +166,6 @@ private:
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
     bool isDetailList = false;     // shows the records of a row in another list
     // While the rows of a search are being fetched, keys are queued, because they are meant for these rows.
-    std::weak_ptr<std::shared_ptr<void>> keysForReply;
+    std::weak_ptr<std::shared_ptr<void>> inputPauseForReply;
     StaleReplyFilter latestExport;
 };

@@ -42,12 +42,12 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
 void Tabs::open(int tab)
 {
     if (!std::exchange(isCreated[tab], true)) {
-        auto *place = widget(tab), *page = tabs[tab].make();
+        auto *placeholder = widget(tab), *page = tabs[tab].make();
         // The page needs no margins, because the screen around it already has some.
         if (page->layout())
             page->layout()->setContentsMargins({});
         insertWidget(tab, page);
-        delete place;
+        delete placeholder;
     }
     buttons->setSelectedIndex(tab);
     setCurrentIndex(tab);
