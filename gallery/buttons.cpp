@@ -9,28 +9,28 @@
 
 QWidget *buttons()
 {
-    auto *pushes = new StateTable;
-    const auto push = [&](const char *look, const char *key, bool checked = false) {
-        pushes->add<QPushButton, QStyleOptionButton>(look, [=](QPushButton *button) {
+    auto *pushButtonTable = new StateTable;
+    const auto addPushButton = [&](const char *styleClass, const char *key, bool checked = false) {
+        pushButtonTable->add<QPushButton, QStyleOptionButton>(styleClass, [=](QPushButton *button) {
             setText(button, key);
-            setLook(button, look);
+            setLook(button, styleClass);
             button->setCheckable(checked);
             button->setChecked(checked);
         });
     };
-    push("", "save");
-    push("primary", "check_in");
-    push("checked", "guest_name", true);
-    push("quiet", "print");
-    push("link", "guest_name");
-    push("page", "1", true);
-    push("page", "2");
-    push("side", "market", true);
-    push("corner", "cm_resrv_label");
+    addPushButton("", "save");
+    addPushButton("primary", "check_in");
+    addPushButton("checked", "guest_name", true);
+    addPushButton("quiet", "print");
+    addPushButton("link", "guest_name");
+    addPushButton("page", "1", true);
+    addPushButton("page", "2");
+    addPushButton("side", "market", true);
+    addPushButton("corner", "cm_resrv_label");
 
-    auto *tools = new StateTable;
-    const auto tool = [&](const char *caption, const char *name, const char *key, bool checked = false) {
-        tools->add<QToolButton, QStyleOptionToolButton>(caption, [=](QToolButton *button) {
+    auto *toolButtonTable = new StateTable;
+    const auto addToolButton = [&](const char *caption, const char *name, const char *key, bool checked = false) {
+        toolButtonTable->add<QToolButton, QStyleOptionToolButton>(caption, [=](QToolButton *button) {
             button->setIcon(icon(name));
             button->setCheckable(checked);
             button->setChecked(checked);
@@ -40,31 +40,33 @@ QWidget *buttons()
             setLook(button, "tile");
         });
     };
-    tool("", "print", nullptr);
-    tool("checked", "filter", nullptr, true);
-    tool("tile", "reservation", "cm_resrv_label");
+    addToolButton("", "print", nullptr);
+    addToolButton("checked", "filter", nullptr, true);
+    addToolButton("tile", "reservation", "cm_resrv_label");
 
-    auto *choices = new StateTable;
-    choices->add<QCheckBox, QStyleOptionButton>("", [](QCheckBox *box) { setText(box, "market"); });
-    choices->add<QCheckBox, QStyleOptionButton>("checked", [](QCheckBox *box) {
+    auto *choiceTable = new StateTable;
+    choiceTable->add<QCheckBox, QStyleOptionButton>("", [](QCheckBox *box) { setText(box, "market"); });
+    choiceTable->add<QCheckBox, QStyleOptionButton>("checked", [](QCheckBox *box) {
         setText(box, "market");
         box->setChecked(true);
     });
-    choices->add<QCheckBox, QStyleOptionButton>("partly", [](QCheckBox *box) {
+    choiceTable->add<QCheckBox, QStyleOptionButton>("partly", [](QCheckBox *box) {
         setText(box, "market");
         box->setCheckState(Qt::PartiallyChecked);
     });
-    choices->add<QRadioButton, QStyleOptionButton>("", [](QRadioButton *button) {
+    choiceTable->add<QRadioButton, QStyleOptionButton>("", [](QRadioButton *button) {
         setText(button, "woman");
         button->setAutoExclusive(false);
     });
-    choices->add<QRadioButton, QStyleOptionButton>("checked", [](QRadioButton *button) {
+    choiceTable->add<QRadioButton, QStyleOptionButton>("checked", [](QRadioButton *button) {
         setText(button, "woman");
         button->setAutoExclusive(false);
         button->setChecked(true);
     });
 
     auto *page = new QWidget;
-    Column{card("Push buttons", pushes), card("Icon buttons", tools), card("Choices", choices), stretch}.attachTo(page);
+    Column{card("Push buttons", pushButtonTable), card("Icon buttons", toolButtonTable), card("Choices", choiceTable),
+           stretch}
+        .attachTo(page);
     return page;
 }

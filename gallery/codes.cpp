@@ -137,49 +137,49 @@ private:
 
 QWidget *codes()
 {
-    const auto filled = [](SuggestDataInput *field, const char *text) {
+    const auto withText = [](SuggestDataInput *field, const char *text) {
         field->setText(text);
         return field;
     };
-    const auto given = [](const QVariantList &rows) { return [rows] { return rows; }; };
-    auto *off = filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "FIT");
-    off->setEnabled(false);
-    auto *locked = filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "MEM");
-    locked->setEditable(false);
+    const auto providerOf = [](const QVariantList &rows) { return [rows] { return rows; }; };
+    auto *disabledField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "FIT");
+    disabledField->setEnabled(false);
+    auto *readOnlyField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "MEM");
+    readOnlyField->setEditable(false);
 
-    auto *refused = filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "OLD");
-    setError(refused, true);
+    auto *invalidField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "OLD");
+    setError(invalidField, true);
 
     auto *page = new QWidget;
     WideForm form{"market",
-                  filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "COR"),
+                  withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "COR"),
                   "room_no",
-                  new SuggestDataInput(SuggestRmno, given(rooms())),
+                  new SuggestDataInput(SuggestRmno, providerOf(rooms())),
                   br,
                   "guest_name",
                   new SuggestDataInput(SuggestGuestProfie, findGuests),
                   "pay_gridColumn_vy_acc_list",
-                  new SuggestDataInput(SuggestAdvancedPayMent, given(payments())),
+                  new SuggestDataInput(SuggestAdvancedPayMent, providerOf(payments())),
                   br,
                   "station",
-                  filled(new SuggestDataInput(SuggestMultWorkStations, given(stations())), "DESK1,NIGHT"),
+                  withText(new SuggestDataInput(SuggestMultWorkStations, providerOf(stations())), "DESK1,NIGHT"),
                   "clazz",
-                  new SuggestDataInput(SuggestSingleTree, given(payments())),
+                  new SuggestDataInput(SuggestSingleTree, providerOf(payments())),
                   br,
                   "mem_rate_code",
-                  new SuggestDataInput(SuggestHourRateCode, given(hourlyRates)),
+                  new SuggestDataInput(SuggestHourRateCode, providerOf(hourlyRates)),
                   "accounts",
-                  filled(new SuggestDataInput(SuggestCodeDescriptSta, given(accounts)), "20417"),
+                  withText(new SuggestDataInput(SuggestCodeDescriptSta, providerOf(accounts)), "20417"),
                   br,
                   "guest_name",
                   new NameTextInput,
                   "market",
-                  refused,
+                  invalidField,
                   br,
                   "market",
-                  off,
+                  disabledField,
                   "market",
-                  locked};
+                  readOnlyField};
     Column{card("Codes", form), card("A list in a tile", new TileLayout({new FrozenAmountsTile})), stretch}.attachTo(
         page);
     return page;

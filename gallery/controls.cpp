@@ -24,10 +24,10 @@ QWidget *controls()
     pages->restart();
     pages->goToPage(5);
 
-    auto *some = new CheckBox("name");
-    some->setValue(CheckBox::INDETERMINATE);
-    auto *yes = new CheckBoxX("check_in");
-    yes->setValue("T");
+    auto *partlyChecked = new CheckBox("name");
+    partlyChecked->setValue(CheckBox::INDETERMINATE);
+    auto *checked = new CheckBoxX("check_in");
+    checked->setValue("T");
     auto *numbers = new AddSub;
     for (int i = 0; i < 3; ++i)
         numbers->add();
@@ -43,7 +43,7 @@ QWidget *controls()
     Column{card("Pages from the server", Column{{list, 1}, pages}),
            card("Fields and choices",
                 Column{Row{new TextInputEx(icon("search"), "guest_name"), new CusNumericStepper(1, 99), room, stretch},
-                       Row{some, yes, sex, numbers, stretch}, Row{action, stretch}}),
+                       Row{partlyChecked, checked, sex, numbers, stretch}, Row{action, stretch}}),
            card("Workstation", Row{new ResetCacheButton, new SwitchLanguageButton, stretch}), stretch}
         .attachTo(page);
     return page;

@@ -35,13 +35,13 @@ QWidget *dates()
     auto *plate = new EditMaskInput(QList<MaskPosition>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
                                     QList<MaskPosition>(5, {.accepts = EditMaskInput::isDigit}));
 
-    static DatePadRules several{.selectedRanges = {{today.date().addDays(4), today.date().addDays(6)}},
-                                .allowMultipleSelection = true,
-                                .allowDisjointSelection = true};
-    auto *month = new DatePad(&several);
+    static DatePadRules multipleSelection{.selectedRanges = {{today.date().addDays(4), today.date().addDays(6)}},
+                                          .allowMultipleSelection = true,
+                                          .allowDisjointSelection = true};
+    auto *month = new DatePad(&multipleSelection);
     month->setSelectedDate(today.date().addDays(1));
-    auto *window = new RangeDatePad;
-    window->setSelectedDate(today.date().addDays(3));
+    auto *dayRange = new RangeDatePad;
+    dayRange->setSelectedDate(today.date().addDays(3));
     auto *clock = new TimeChooser;
     clock->setTime({14, 30});
     auto *prices = new DayGrid;
@@ -82,7 +82,7 @@ QWidget *dates()
                                       new DateTimeInput("JJ:NN"), br, "plate_no", plate})},
            Row{::card("Month", Column{month, stretch}), ::card("Clock", Column{clock, stretch}),
                ::card("Prices", Column{prices, stretch})},
-           Row{::card("90 days", Column{window}), stretch}, stretch}
+           Row{::card("90 days", Column{dayRange}), stretch}, stretch}
         .attachTo(page);
     return page;
 }

@@ -12,25 +12,25 @@
 QWidget *fields()
 {
     auto *table = new StateTable;
-    const auto line = [&](const char *caption, std::function<void(QLineEdit *)> dress) {
+    const auto addLineEdit = [&](const char *caption, std::function<void(QLineEdit *)> setUp) {
         table->add<QLineEdit, QStyleOptionFrame>(caption, [=](QLineEdit *edit) {
             setPlaceholder(edit, "guest_name");
-            dress(edit);
+            setUp(edit);
         });
     };
-    line("", [](QLineEdit *edit) { edit->setText("Grace Lin 林晓雯"); });
-    line("empty", [](QLineEdit *) {});
+    addLineEdit("", [](QLineEdit *edit) { edit->setText("Grace Lin 林晓雯"); });
+    addLineEdit("empty", [](QLineEdit *) {});
     table->add<NameTextInput, QStyleOptionFrame>("name", [](NameTextInput *) {});
-    line("search", [](QLineEdit *edit) { edit->addAction(icon("search"), QLineEdit::TrailingPosition); });
-    line("to empty", [](QLineEdit *edit) {
+    addLineEdit("search", [](QLineEdit *edit) { edit->addAction(icon("search"), QLineEdit::TrailingPosition); });
+    addLineEdit("to empty", [](QLineEdit *edit) {
         edit->setText("1208");
         edit->setClearButtonEnabled(true);
     });
-    line("refused", [](QLineEdit *edit) {
+    addLineEdit("refused", [](QLineEdit *edit) {
         edit->setText("2024-02-31");
         setError(edit, true);
     });
-    line("read-only", [](QLineEdit *edit) {
+    addLineEdit("read-only", [](QLineEdit *edit) {
         edit->setText("1208");
         edit->setReadOnly(true);
     });
@@ -47,17 +47,17 @@ QWidget *fields()
 
     auto *text = new QPlainTextEdit("Arrives late and asks for a quiet room.\n客人晚到，需要安静的房间。");
     text->setFixedHeight(Theme::size(60));
-    auto *fixed = new QPlainTextEdit("Paid by the company.");
-    fixed->setReadOnly(true);
-    fixed->setFixedHeight(Theme::size(60));
+    auto *readOnlyText = new QPlainTextEdit("Paid by the company.");
+    readOnlyText->setReadOnly(true);
+    readOnlyText->setFixedHeight(Theme::size(60));
     auto *progress = new QProgressBar;
     progress->setValue(40);
-    auto *busy = new QProgressBar;
-    busy->setRange(0, 0);
+    auto *endlessProgress = new QProgressBar;
+    endlessProgress->setRange(0, 0);
 
     auto *page = new QWidget;
-    Column{card("Fields", table), card("Longer texts", Row{text, fixed}), card("Progress", Column{progress, busy}),
-           stretch}
+    Column{card("Fields", table), card("Longer texts", Row{text, readOnlyText}),
+           card("Progress", Column{progress, endlessProgress}), stretch}
         .attachTo(page);
     return page;
 }

@@ -28,9 +28,9 @@ struct CalloutWidget : QWidget
 QWidget *frames()
 {
     auto *texts = new QVBoxLayout;
-    for (const char *look : {"title", "figure", "", "muted", "good", "warning", "error"}) {
-        auto *label = new QLabel(QString("1,280.00 %1").arg(look));
-        setLook(label, look);
+    for (const char *styleClass : {"title", "figure", "", "muted", "good", "warning", "error"}) {
+        auto *label = new QLabel(QString("1,280.00 %1").arg(styleClass));
+        setLook(label, styleClass);
         texts->addWidget(label);
     }
     auto *message = new QToolButton;
@@ -47,11 +47,11 @@ QWidget *frames()
 
     auto *bar = new ButtonBar({"check_in", "cm_resrv_label", "market"});
     auto *narrow = new ButtonBar({"check_in_nights", "basic:switch_to_another_hotel"}, 90);
-    auto *off = new ButtonBar({"check_in", "cm_resrv_label"});
-    off->setEnabled(false);
+    auto *disabledBar = new ButtonBar({"check_in", "cm_resrv_label"});
+    disabledBar->setEnabled(false);
 
     auto *page = new QWidget;
-    Column{Row{card("Texts", texts), Column{card("One of several", Row{bar, narrow, off, stretch}),
+    Column{Row{card("Texts", texts), Column{card("One of several", Row{bar, narrow, disabledBar, stretch}),
                                             Row{card("Counts", Row{message, mail, stretch}), selected}, group}},
            Row{new CalloutWidget("left"), new CalloutWidget("right"), new CalloutWidget("top")},
            Row{new CalloutWidget("bottom"), new CalloutWidget("none")}, stretch}

@@ -16,7 +16,7 @@ const QVariantList guests{
     QVariantMap{{"id", 5}, {"rmno", "0702"}, {"name", "Maria Santos"}, {"charge", money(-150)}, {"c_0xCC6666", "T"}},
 };
 
-Grid *plain(Density density, int count)
+Grid *makeGuestGrid(Density density, int count)
 {
     auto *grid = new Grid({{"rmno", "rmno_gridColumn_vy_now_inlive", 80},
                            {"name", "guest_name", 200},
@@ -29,14 +29,15 @@ Grid *plain(Density density, int count)
         rows.append(guests[i % guests.size()]);
     grid->setRows(rows);
     grid->selectRow(count > 5 ? 1 : 2);
-    const bool board = density == Density::Board;
-    const int head = board ? Theme::BoardHeader : Theme::HeaderRow, row = board ? Theme::BoardRow : Theme::Row;
-    grid->setMinimumHeight(Theme::size(head + std::min(count, 8) * row) + 4);
+    const bool isBoard = density == Density::Board;
+    const int headerHeight = isBoard ? Theme::BoardHeader : Theme::HeaderRow,
+              row = isBoard ? Theme::BoardRow : Theme::Row;
+    grid->setMinimumHeight(Theme::size(headerHeight + std::min(count, 8) * row) + 4);
     return grid;
 }
 
 // Check boxes that select rows, check boxes for a value, and several names in one cell.
-Grid *boxes()
+Grid *makeCheckBoxGrid()
 {
     auto *grid = new Grid({{{}, {}, 40, GridColumn::Select},
                            {"rmno", "rmno_gridColumn_vy_now_inlive", 80},
@@ -51,7 +52,7 @@ Grid *boxes()
     return grid;
 }
 
-Grid *tree()
+Grid *makeTree()
 {
     auto *grid = new Grid({{"name", "guest_name", 200},
                            {"checked", {}, 30, GridColumn::TriStateBox},
@@ -64,7 +65,7 @@ Grid *tree()
 }
 
 // The second quarter of suites is read-only, and negative numbers are refused.
-AutoSaveSheet *figures()
+AutoSaveSheet *makeSheet()
 {
     auto *sheet = new AutoSaveSheet({
         .source =
@@ -91,10 +92,14 @@ AutoSaveSheet *figures()
 
 QWidget *grids()
 {
-    auto *off = plain(Density::Normal, 3);
-    off->setEnabled(false);
+    auto *disabledGrid = makeGuestGrid(Density::Normal, 3);
+    disabledGrid->setEnabled(false);
     auto *page = new QWidget;
-    Column{{plain(Density::Normal, 40), 1}, Row{{boxes(), 1}, {tree(), 1}}, figures(), off, plain(Density::Board, 3)}
+    Column{{makeGuestGrid(Density::Normal, 40), 1},
+           Row{{makeCheckBoxGrid(), 1}, {makeTree(), 1}},
+           makeSheet(),
+           disabledGrid,
+           makeGuestGrid(Density::Board, 3)}
         .attachTo(page);
     return page;
 }

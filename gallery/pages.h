@@ -28,14 +28,14 @@ public:
     StateTable();
 
     template <class Control, class Option>
-    void add(const char *caption, const std::function<void(Control *)> &dress)
+    void add(const char *caption, const std::function<void(Control *)> &setUp)
     {
         const int row = rowCount();
         addWidget(captionLabel(caption), row, 0);
         int column = 1;
         for (const State &state : states) {
             auto *control = new WidgetInState<Control, Option>(state.state);
-            dress(control);
+            setUp(control);
             control->setEnabled(state.enabled);
             addWidget(control, row, column++, Qt::AlignVCenter);
         }

@@ -51,22 +51,24 @@ QDateTime MaskedField::selectedDate() const
 
 QString MaskedField::fault() const
 {
-    const bool isRead = !isEdited || input->mask().hasPart(DateParts::Day) || parseTypedDate().isValid() || isCleared();
-    return isRead ? QString() : Language::text("Invalid_date_validate");
+    const bool isReadable =
+        !isEdited || input->mask().hasPart(DateParts::Day) || parseTypedDate().isValid() || isCleared();
+    return isReadable ? QString() : Language::text("Invalid_date_validate");
 }
 
 void MaskedField::setSelectedDate(const QDateTime &date)
 {
-    const auto kept = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
+    const auto newValue = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
     // If the field shows an invalid text, it stays as long as the displayed part of the value doesn't change. For
     // example, a time field may only get another date.
-    if (property("error").toBool() && !fault().isEmpty() && input->mask().write(kept) == input->mask().write(value)) {
-        value = kept;
+    if (property("error").toBool() && !fault().isEmpty() &&
+        input->mask().write(newValue) == input->mask().write(value)) {
+        value = newValue;
         return;
     }
-    const bool same = !isEdited && kept == value;
+    const bool isUnchanged = !isEdited && newValue == value;
     isEdited = false;
-    value = kept;
+    value = newValue;
     previousValue = {};
     const auto before = text();
     input->setText(labelFunction ? labelFunction(value) : input->mask().write(value));
@@ -75,7 +77,7 @@ void MaskedField::setSelectedDate(const QDateTime &date)
     text() == before ? clearValueError(this) : clearFieldError(this);
     if (isDropDownOpen())
         showInPanel(value);
-    if (!same)
+    if (!isUnchanged)
         Q_EMIT selectedDateChanged();
 }
 
@@ -88,7 +90,7 @@ void MaskedField::applyUserValue(const QDateTime &date)
         Q_EMIT changed();
 }
 
-bool MaskedField::commitTypedDate(bool leaving)
+bool MaskedField::commitTypedDate(bool isLeaving)
 {
     const bool isTyped = input->isTyping();
     input->finish();
@@ -98,17 +100,17 @@ bool MaskedField::commitTypedDate(bool leaving)
         return true;
     }
     const auto date = parseTypedDate();
-    const bool readable = date.isValid() || isCleared();
-    if (!readable && !leaving)
+    const bool isValid = date.isValid() || isCleared();
+    if (!isValid && !isLeaving)
         return rejectField(this, "Invalid_date_validate");
-    if (const auto why = fault(); !why.isEmpty()) {
-        markInvalid(this, why);
+    if (const auto error = fault(); !error.isEmpty()) {
+        markInvalid(this, error);
         return false;
     }
     // If the field is already empty because of an invalid text, the last valid value is used.
     const auto before = value.isValid() ? value : previousValue;
     applyUserValue(date);
-    if (readable)
+    if (isValid)
         return true;
     previousValue = before;
     rejectLeftField(this, Language::text("Invalid_date_validate"), [this] {
@@ -192,10 +194,10 @@ QDateTime DayField::toDateTime(QDate day) const
 void DateField::followBizDate()
 {
     setSelectedDate(DateUtils::bizDate);
-    bizDate = DateUtils::bizDate.addNotifier([this, shown = selectedDate()]() mutable {
-        if (selectedDate() == shown)
+    bizDate = DateUtils::bizDate.addNotifier([this, lastBizDate = selectedDate()]() mutable {
+        if (selectedDate() == lastBizDate)
             setSelectedDate(DateUtils::bizDate);
-        shown = DateUtils::bizDate;
+        lastBizDate = DateUtils::bizDate;
     });
 }
 

@@ -59,9 +59,9 @@ protected:
 private:
     QDateTime parseTypedDate() const;
     bool isCleared() const;
-    // Makes the typed text the value. Returns false if it is invalid. If the user is `leaving` the field, an invalid
+    // Makes the typed text the value. Returns false if it is invalid. If the user is `isLeaving` the field, an invalid
     // date is removed from it; otherwise it stays, so that the user can correct it.
-    bool commitTypedDate(bool leaving);
+    bool commitTypedDate(bool isLeaving);
 
     DateTimeInput *const input;
     const QString defaultFormat;

@@ -89,22 +89,22 @@ static QDateTime parseFutureDate(const DateField &field, const QDateTime &base, 
 {
     const auto parts = parseDateParts(text, format);
     // The field was empty before, so only these four digits are known.
-    const bool isAlone = !base.isValid() && field.isOnlyYearTyped();
-    const int typed = isAlone ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
+    const bool isFirstInput = !base.isValid() && field.isOnlyYearTyped();
+    const int typed = isFirstInput ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
     if (typed < 100 || typed >= 1900)
         return DateField::stringToDate(base, text, format);
     // The typed digits are replaced by zeros, so that stringToDate() uses the year of `base`. For example, the user
     // types 0301 over 2024-02-29. The text is then 0301-02-29, which would be invalid, because the year 301 had no
     // February 29.
-    const auto date =
-        isAlone ? QDate::currentDate().startOfDay() : DateField::stringToDate(base, "0000" + text.sliced(4), format);
-    if (!field.isOnlyYearTyped() || !date.isValid() || (!isAlone && date.date() != base.date()))
+    const auto date = isFirstInput ? QDate::currentDate().startOfDay()
+                                   : DateField::stringToDate(base, "0000" + text.sliced(4), format);
+    if (!field.isOnlyYearTyped() || !date.isValid() || (!isFirstInput && date.date() != base.date()))
         return {};
     // After midnight, guests can still arrive for the previous day, until the hotel closes that business day.
-    const auto today = DateUtils::serverTime().date(), open = DateUtils::bizDate.value().date();
-    const auto first = open.isValid() ? std::min(today, open) : today;
-    const bool isOver = typed < first.month() * 100 + first.day();
-    const QDate day(first.year() + isOver, typed / 100, typed % 100);
+    const auto today = DateUtils::serverTime().date(), bizDay = DateUtils::bizDate.value().date();
+    const auto first = bizDay.isValid() ? std::min(today, bizDay) : today;
+    const bool isInNextYear = typed < first.month() * 100 + first.day();
+    const QDate day(first.year() + isInNextYear, typed / 100, typed % 100);
     return day.isValid() ? dateTimeAt(day, date.time()) : QDateTime();
 }
 
@@ -141,8 +141,9 @@ QDateTime DateTimeField::selectedDate() const
     const auto typedDay = ddf->selectedDate(), typedTime = tf->selectedDate();
     if (!typedDay.isValid() && !typedTime.isValid())
         return value;
-    const auto kept = value.isValid() ? value : QDate::currentDate().startOfDay();
-    return dateTimeAt((typedDay.isValid() ? typedDay : kept).date(), (typedTime.isValid() ? typedTime : kept).time());
+    const auto oldValue = value.isValid() ? value : QDate::currentDate().startOfDay();
+    return dateTimeAt((typedDay.isValid() ? typedDay : oldValue).date(),
+                      (typedTime.isValid() ? typedTime : oldValue).time());
 }
 
 void DateTimeField::setSelectedDate(const QDateTime &date)
@@ -199,7 +200,7 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
     , fullDateField(fullDate ? makeFutureDateField() : nullptr)
     , lightDateInput(fullDate ? nullptr : new LightDateInput)
 {
-    const auto hold = [this](auto *field) {
+    const auto addField = [this](auto *field) {
         field->setFormatString(DateUtils::dateformat);
         Row{noMargin, field}.attachTo(this);
         setFocusProxy(field);
@@ -208,7 +209,7 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         connect(field, &DropField::changed, this, &CDateInput::changed);
         connect(field, &DropField::committed, this, &CDateInput::committed);
     };
-    fullDateField ? hold(fullDateField) : hold(lightDateInput);
+    fullDateField ? addField(fullDateField) : addField(lightDateInput);
 }
 
 CDateInput::~CDateInput()

@@ -10,7 +10,7 @@ constexpr struct
     char16_t letter;
     int size;
     const char *fault;
-} groups[DateParts::Count] = {
+} partFormats[DateParts::Count] = {
     {u'Y', 4, "formatString- incorrect format， must be four Y"},
     {u'M', 2, "formatString- incorrect format，must be two M"},
     {u'D', 2, "formatString- incorrect format，must be two D"},
@@ -21,15 +21,15 @@ constexpr struct
 } // namespace
 
 DateMask::DateMask(const QString &format)
-    : letters(format)
+    : formatString(format)
 {
     for (int i = 0; i < format.size();) {
-        const auto *group = std::find_if(std::begin(groups), std::end(groups),
+        const auto *group = std::find_if(std::begin(partFormats), std::end(partFormats),
                                          [&](const auto &group) { return format[i] == group.letter; });
-        if (group == std::end(groups)) {
+        if (group == std::end(partFormats)) {
             ++i;
         } else if (QStringView(format).mid(i, group->size) == QString(group->size, group->letter)) {
-            segments.append({DateParts::Part(group - groups), i, group->size});
+            segments.append({DateParts::Part(group - partFormats), i, group->size});
             i += group->size;
         } else {
             formatProblem = QString::fromUtf8(group->fault);
@@ -40,22 +40,22 @@ DateMask::DateMask(const QString &format)
         masks.append(segmentAt(i) ? MaskPosition{.accepts = EditMaskInput::isDigit} : MaskPosition{format[i]});
 }
 
-bool DateMask::hasPart(DateParts::Part part) const { return letters.contains(groups[part].letter); }
+bool DateMask::hasPart(DateParts::Part part) const { return formatString.contains(partFormats[part].letter); }
 
-QString DateMask::write(const QDateTime &date) const { return DateUtils::format(date, letters); }
+QString DateMask::write(const QDateTime &date) const { return DateUtils::format(date, formatString); }
 
 QDateTime DateMask::read(const QString &text, const QDateTime &base) const
 {
-    const auto parts = parseDateParts(text, letters);
+    const auto parts = parseDateParts(text, formatString);
     if (!parts)
         return {};
 
     QDate day = base.isValid() ? base.date() : QDate::currentDate();
     const bool hasDay = hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
     if (hasDay) {
-        const auto orBase = [&](DateParts::Part part, int ofBase) {
+        const auto orBase = [&](DateParts::Part part, int baseNumber) {
             const int number = parts->orZero(part);
-            return number || !base.isValid() ? number : ofBase;
+            return number || !base.isValid() ? number : baseNumber;
         };
         const int year = orBase(DateParts::Year, day.year());
         if (!year)
@@ -117,7 +117,7 @@ void DateMask::setNumber(QString &text, const Segment &segment, int number) cons
     text.replace(segment.start, segment.size, QString::number(number).rightJustified(segment.size, u'0'));
 }
 
-void DateMask::limitDay(QString &text) const
+void DateMask::reduceDayToMonth(QString &text) const
 {
     const int last = limits(text, DateParts::Day).second;
     for (const auto &segment : segments)
@@ -141,7 +141,7 @@ TextWithCaret DateMask::completeWithOneDigit(TextWithCaret state, const Segment 
     // If the day doesn't exist in the new month, it is reduced. Otherwise, the user couldn't type 11 over 05-31,
     // because November 31 is invalid.
     if (segment.part == DateParts::Month)
-        limitDay(state.text);
+        reduceDayToMonth(state.text);
     return state;
 }
 
@@ -174,7 +174,7 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         return rejectDigit(state);
     write();
     if (segment->part == DateParts::Month)
-        limitDay(state.text);
+        reduceDayToMonth(state.text);
     return state;
 }
 
@@ -185,73 +185,75 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
     // The user may type a month and day without a year. 12-31 is converted to 1231, and 1-5 or 1.5 to 0105. After
     // 12-3, another digit of the day may follow.
     static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/.。]([0-9]{0,2})\\z");
-    const auto *from = segmentAt(before.caret);
-    const auto begins = [&](DateParts::Part part) {
-        return from && from->part == part && before.caret == from->start && !typed.isEmpty();
+    const auto *firstSegment = segmentAt(before.caret);
+    const auto startsWithPart = [&](DateParts::Part part) {
+        return firstSegment && firstSegment->part == part && before.caret == firstSegment->start && !typed.isEmpty();
     };
-    const auto noYear = monthAndDay.match(typed);
-    if (begins(DateParts::Year) && noYear.hasMatch()) {
-        const auto month = noYear.captured(1), day = noYear.captured(2);
+    const auto withoutYear = monthAndDay.match(typed);
+    if (startsWithPart(DateParts::Year) && withoutYear.hasMatch()) {
+        const auto month = withoutYear.captured(1), day = withoutYear.captured(2);
         const bool isWhole = isDone && month.size() == 1 && day.size() == 1;
         return applyText(before, month.rightJustified(2, u'0') + day.rightJustified(isWhole ? 2 : 0, u'0'), isDone);
     }
     auto state = before;
     // If a digit of the minutes was rejected, they are reset to 00 when the user begins to type a new hour.
     for (const auto &segment : segments)
-        if (begins(DateParts::Hour) && segment.part == DateParts::Minute &&
+        if (startsWithPart(DateParts::Hour) && segment.part == DateParts::Minute &&
             state.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
             setNumber(state.text, segment, 0);
-    const Segment *begun = nullptr; // the part of the date, such as the month, whose first digit was typed last
+    const Segment *lastSegment = nullptr; // the part of the date, such as the month, whose first digit was typed last
     int afterSeparator = -1;
     // Whether the part is complete. That may already be the case after one digit: a month that begins with 4 can only
     // be 04.
-    const auto isFull = [&] { return state.caret != begun->start + 1; };
-    const auto first = [&] { return state.text[begun->start].digitValue(); };
-    const auto canEnd = [&] {
-        return begun->part < DateParts::Minute && (isFull() || first() >= limits(state.text, begun->part).first);
+    const auto isComplete = [&] { return state.caret != lastSegment->start + 1; };
+    const auto first = [&] { return state.text[lastSegment->start].digitValue(); };
+    const auto canComplete = [&] {
+        return lastSegment->part < DateParts::Minute &&
+               (isComplete() || first() >= limits(state.text, lastSegment->part).first);
     };
-    const auto ended = [&] { return isFull() ? state : completeWithOneDigit(state, *begun, first()); };
+    const auto completed = [&] { return isComplete() ? state : completeWithOneDigit(state, *lastSegment, first()); };
     for (const QChar key : typed) {
         const auto *segment = segmentAt(state.caret);
         if (EditMaskInput::isDigit(key)) {
             // After a separator and a complete part, another digit is invalid: 02-30 must not become February 3.
-            if (!segment || (begun && isFull() && begun->start == afterSeparator))
+            if (!segment || (lastSegment && isComplete() && lastSegment->start == afterSeparator))
                 return rejectDigit(state);
-            begun = state.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
+            lastSegment = state.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
             state = typeDigit(state, key.digitValue());
             continue;
         }
         const bool isInYear = segment && segment->part == DateParts::Year && state.caret > segment->start;
-        if (!separators.contains(key) || isInYear || (begun && !canEnd()))
+        if (!separators.contains(key) || isInYear || (lastSegment && !canComplete()))
             return rejectDigit(state);
-        if (begun)
-            state = ended();
-        begun = nullptr;
+        if (lastSegment)
+            state = completed();
+        lastSegment = nullptr;
         afterSeparator = state.caret;
     }
     // A single digit of the minutes is rejected, because its meaning is unclear: 230 may stand for 2:30.
-    const bool isHalf = begun && begun->part >= DateParts::Minute && before.caret < begun->start;
-    if (!isDone || !begun || (begun->start != afterSeparator && !isHalf))
+    const bool hasSingleDigit =
+        lastSegment && lastSegment->part >= DateParts::Minute && before.caret < lastSegment->start;
+    if (!isDone || !lastSegment || (lastSegment->start != afterSeparator && !hasSingleDigit))
         return state;
     // If the digit can't stand alone, the missing one becomes a blank, and the caret stays there, so that the user can
     // type it.
-    return canEnd() ? ended() : TextWithCaret{rejectDigit(state).text, state.caret};
+    return canComplete() ? completed() : TextWithCaret{rejectDigit(state).text, state.caret};
 }
 
-TextWithCaret DateMask::step(TextWithCaret state, int by) const
+TextWithCaret DateMask::step(TextWithCaret state, int change) const
 {
     const auto *segment = segmentAt(state.caret);
     if (!segment)
         return state;
     const auto [least, most] = limits(state.text, segment->part);
-    int value = number(state.text, segment->part) + by;
+    int value = number(state.text, segment->part) + change;
     if (segment->part == DateParts::Year)
         value = std::clamp(value, least, most);
     else if (value < least || value > most)
-        value = by > 0 ? least : most;
+        value = change > 0 ? least : most;
     setNumber(state.text, *segment, value);
     if (segment->part == DateParts::Month)
-        limitDay(state.text);
+        reduceDayToMonth(state.text);
     state.caret = segment->start + segment->size - 1;
     return state;
 }

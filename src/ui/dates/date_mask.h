@@ -12,7 +12,7 @@ class DateMask : public TextEditManager
 public:
     explicit DateMask(const QString &format = {});
 
-    const QString &format() const { return letters; }
+    const QString &format() const { return formatString; }
     // Returns an error message if the format is invalid, otherwise an empty text.
     const QString &formatError() const { return formatProblem; }
     bool hasPart(DateParts::Part part) const;
@@ -45,13 +45,13 @@ private:
     int number(const QString &text, DateParts::Part part) const;
     std::pair<int, int> limits(const QString &text, DateParts::Part part) const;
     void setNumber(QString &text, const Segment &segment, int number) const;
-    void limitDay(QString &text) const;
+    void reduceDayToMonth(QString &text) const;
     TextWithCaret rejectDigit(TextWithCaret state) const;
     TextWithCaret completeWithOneDigit(TextWithCaret state, const Segment &segment, int digit) const;
     TextWithCaret typeDigit(TextWithCaret state, int digit) const;
-    TextWithCaret step(TextWithCaret state, int by) const;
+    TextWithCaret step(TextWithCaret state, int change) const;
 
-    QString letters;
+    QString formatString;
     QString formatProblem;
     QList<Segment> segments;
 };

@@ -14,14 +14,14 @@ namespace {
 
 int columnOf(QDate date, int firstDayOfWeek) { return (date.dayOfWeek() + 7 - firstDayOfWeek) % 7; }
 
-QDate firstOf(QDate date) { return {date.year(), date.month(), 1}; }
+QDate firstOfMonth(QDate date) { return {date.year(), date.month(), 1}; }
 
-bool inAny(const QList<DateRange> &ranges, QDate date)
+bool isInAnyRange(const QList<DateRange> &ranges, QDate date)
 {
     return std::any_of(ranges.begin(), ranges.end(), [date](const DateRange &range) { return range.contains(date); });
 }
 
-QString titleOf(QDate month, const DatePadRules &rules)
+QString monthTitle(QDate month, const DatePadRules &rules)
 {
     const QString name = rules.monthNames.value(month.month() - 1, QString::number(month.month()));
     if (rules.monthNames.isEmpty() && rules.yearSymbol.isEmpty() && rules.monthSymbol.isEmpty())
@@ -34,12 +34,12 @@ QString titleOf(QDate month, const DatePadRules &rules)
 bool DatePadRules::isSelectable(QDate date) const
 {
     return selectableRange.contains(date) && !disabledDays.contains(date.dayOfWeek() % 7) &&
-           !inAny(disabledRanges, date);
+           !isInAnyRange(disabledRanges, date);
 }
 
 QList<DayCell> monthCells(QDate month, const DatePadRules &rules, QDate selected)
 {
-    const QDate first = firstOf(month);
+    const QDate first = firstOfMonth(month);
     const int before = columnOf(first, rules.firstDayOfWeek);
     QDate date = first.addDays(-(before ? before : 7));
     QList<DayCell> cells;
@@ -48,7 +48,7 @@ QList<DayCell> monthCells(QDate month, const DatePadRules &rules, QDate selected
         cells.append({.text = QString::number(date.day()),
                       .date = date,
                       .enabled = shown && rules.isSelectable(date),
-                      .selected = date == selected || inAny(rules.selectedRanges, date),
+                      .selected = date == selected || isInAnyRange(rules.selectedRanges, date),
                       .today = rules.showToday && date == QDate::currentDate()});
     }
     return cells;
@@ -90,7 +90,7 @@ DayPad::DayPad(QWidget *parent)
 {
     connect(grid, &DayGrid::pressed, this, [this](int cell) {
         choose(grid->cells()[cell].date);
-        refresh();
+        updateCells();
         Q_EMIT picked(selected);
     });
 }
@@ -98,17 +98,17 @@ DayPad::DayPad(QWidget *parent)
 void DayPad::setSelectedDate(QDate date)
 {
     selected = date;
-    reveal(date);
-    refresh();
+    showMonthOf(date);
+    updateCells();
 }
 
 void DayPad::setTexts(const QHash<QDate, DayText> &newTexts)
 {
     texts = newTexts;
-    refresh();
+    updateCells();
 }
 
-void DayPad::refresh()
+void DayPad::updateCells()
 {
     auto cells = makeCells();
     for (auto &cell : cells)
@@ -134,7 +134,7 @@ bool DayPad::handleKey(int key)
         choose(days.contains(QDate::currentDate()) ? QDate::currentDate() : days.first());
     else if (const QDate next = selected.addDays(steps[key]); days.contains(next))
         choose(next);
-    refresh();
+    updateCells();
     return true;
 }
 
@@ -143,7 +143,7 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
     , rules(rules ? rules : &ownRules)
     , title(new QLabel)
 {
-    const auto arrow = [this](const char *picture, int months) {
+    const auto makeArrowButton = [this](const char *picture, int months) {
         auto *button = new QToolButton;
         button->setAutoRaise(true);
         button->setIcon(icon(picture));
@@ -151,20 +151,21 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
         connect(button, &QToolButton::clicked, this, [=, this] { moveByMonths(months); });
         return button;
     };
-    lastYear = arrow("first", -12);
-    nextYear = arrow("last", 12);
+    lastYear = makeArrowButton("first", -12);
+    nextYear = makeArrowButton("last", 12);
     title->setAlignment(Qt::AlignCenter);
     setLook(title, "title");
-    Column{Row{noMargin, lastYear, arrow("left", -1), {title, 1}, arrow("right", 1), nextYear}, {grid, 1}}.attachTo(
-        this);
-    reveal({});
-    followLanguage(this, [this] { refresh(); });
+    Column{Row{noMargin, lastYear, makeArrowButton("left", -1), {title, 1}, makeArrowButton("right", 1), nextYear},
+           {grid, 1}}
+        .attachTo(this);
+    showMonthOf({});
+    followLanguage(this, [this] { updateCells(); });
 }
 
-void DatePad::reveal(QDate date)
+void DatePad::showMonthOf(QDate date)
 {
-    const QDate usual = rules->initialDate.isValid() ? rules->initialDate : QDate::currentDate();
-    const QDate shown = date.isValid() ? date : usual;
+    const QDate defaultDate = rules->initialDate.isValid() ? rules->initialDate : QDate::currentDate();
+    const QDate shown = date.isValid() ? date : defaultDate;
     const QDate next(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
     if (std::exchange(month, next) != next)
         Q_EMIT changeCalendar();
@@ -172,8 +173,8 @@ void DatePad::reveal(QDate date)
 
 void DatePad::setDisplayedMonth(QDate newMonth)
 {
-    reveal(newMonth);
-    refresh();
+    showMonthOf(newMonth);
+    updateCells();
 }
 
 void DatePad::choose(QDate date)
@@ -193,7 +194,7 @@ QList<DayCell> DatePad::makeCells() const
 {
     lastYear->setVisible(rules->yearNavigationEnabled);
     nextYear->setVisible(rules->yearNavigationEnabled);
-    title->setText(titleOf(month, *rules));
+    title->setText(monthTitle(month, *rules));
     grid->setHeads(weekdayHeaders(rules->firstDayOfWeek, rules->dayNames));
     return monthCells(month, *rules, selected);
 }
@@ -210,10 +211,10 @@ void DatePad::moveByMonths(int months)
 
 bool DatePad::handleKey(int key)
 {
-    const bool years = rules->yearNavigationEnabled;
+    const bool hasYearKeys = rules->yearNavigationEnabled;
     if (key == Qt::Key_PageUp || key == Qt::Key_PageDown)
         moveByMonths(key == Qt::Key_PageUp ? -1 : 1);
-    else if (years && (key == Qt::Key_Minus || key == Qt::Key_Plus || key == Qt::Key_Equal))
+    else if (hasYearKeys && (key == Qt::Key_Minus || key == Qt::Key_Plus || key == Qt::Key_Equal))
         moveByMonths(key == Qt::Key_Minus ? -12 : 12);
     else
         return DayPad::handleKey(key);
@@ -226,7 +227,7 @@ RangeDatePad::RangeDatePad(QWidget *parent)
     Column{grid}.attachTo(this);
     followLanguage(this, [this] {
         grid->setHeads(weekdayHeaders());
-        refresh();
+        updateCells();
     });
 }
 
@@ -234,5 +235,5 @@ void RangeDatePad::setWindow(QDate newStart, int newDays)
 {
     start = newStart.isValid() ? newStart : QDate::currentDate();
     days = newDays;
-    refresh();
+    updateCells();
 }

@@ -72,9 +72,9 @@ Q_SIGNALS:
 protected:
     explicit DayPad(QWidget *parent);
     virtual QList<DayCell> makeCells() const = 0;
-    virtual void reveal(QDate) {}
+    virtual void showMonthOf(QDate) {}
     virtual void choose(QDate date) { selected = date; } // called only when the user selects a day
-    void refresh();
+    void updateCells();
 
     DayGrid *grid;
     QDate selected;
@@ -101,7 +101,7 @@ Q_SIGNALS:
 
 protected:
     QList<DayCell> makeCells() const override;
-    void reveal(QDate date) override;
+    void showMonthOf(QDate date) override;
     void choose(QDate date) override;
 
 private:

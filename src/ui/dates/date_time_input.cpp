@@ -53,10 +53,10 @@ void DateTimeInput::finish()
 
 TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
 {
-    const bool isBegun = isContinued(state);
+    const bool isContinuing = isContinued(state);
     // Input methods may produce full-width digits.
     const QString text = key.text().normalized(QString::NormalizationForm_KC);
-    if (isBegun && key.key() == Qt::Key_Backspace) {
+    if (isContinuing && key.key() == Qt::Key_Backspace) {
         // Removes the character that the user has typed last. The digits that it had replaced aren't restored, but
         // become blanks.
         entry.typed.chop(1);
@@ -64,8 +64,8 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
         for (int i = dateMask.applyText(entry.before, entry.typed).caret;
              i < before.size() && dateMask.masks[i].accepts; ++i)
             before[i] = dateMask.defaultCharacter;
-    } else if (!text.isEmpty() && (isDigit(text.front()) || (isBegun && text.front().isPrint()))) {
-        if (!isBegun)
+    } else if (!text.isEmpty() && (isDigit(text.front()) || (isContinuing && text.front().isPrint()))) {
+        if (!isContinuing)
             entry = {.before = state};
         entry.typed += text.front();
     } else {
@@ -77,9 +77,9 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
         return dateMask.applyKey(done, key.key());
     }
     entry.now = dateMask.applyText(entry.before, entry.typed);
-    const bool isRefused =
+    const bool isRejected =
         entry.now.caret == entry.now.text.size() && entry.now.text.contains(dateMask.defaultCharacter);
-    if (isRefused && entry.before == incompleteText) {
+    if (isRejected && entry.before == incompleteText) {
         entry.before.caret = dateMask.editablePosition(0);
         entry.now = dateMask.applyText(entry.before, entry.typed);
     }

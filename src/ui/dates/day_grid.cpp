@@ -43,9 +43,9 @@ QSize DayGrid::sizeHint() const
 
 QRect DayGrid::cellRect(int cell) const
 {
-    const int place = cell + (heads.isEmpty() ? 0 : columns);
+    const int index = cell + (heads.isEmpty() ? 0 : columns);
     const int rows = std::max(1, (int(shown.size()) + columns - 1) / columns + !heads.isEmpty());
-    const int row = place / columns, column = place % columns;
+    const int row = index / columns, column = index % columns;
     const QPoint corner(width() * column / columns, height() * row / rows);
     return {corner, QPoint(width() * (column + 1) / columns - 1, height() * (row + 1) / rows - 1)};
 }
@@ -79,16 +79,16 @@ void DayGrid::paintEvent(QPaintEvent *)
         const DayCell &cell = shown[i];
         if (cell.text.isEmpty())
             continue;
-        const QRect place = cellRect(i);
+        const QRect cellArea = cellRect(i);
         if (cell.shaded)
-            painter.fillRect(place, Theme::colour(Theme::Window));
-        const QRectF face = QRectF(place).adjusted(1.5, 1.5, -1.5, -1.5);
+            painter.fillRect(cellArea, Theme::colour(Theme::Window));
+        const QRectF cellFace = QRectF(cellArea).adjusted(1.5, 1.5, -1.5, -1.5);
         const bool hover = i == hovered && cell.enabled;
         painter.setPen(cell.today ? QPen(Theme::colour(Theme::Accent), Theme::size(1)) : QPen(Qt::NoPen));
         painter.setBrush(cell.selected ? Theme::colour(Theme::Accent)
                          : hover       ? Theme::colour(Theme::Selection)
                                        : QBrush(Qt::NoBrush));
-        painter.drawRoundedRect(face, radius, radius);
+        painter.drawRoundedRect(cellFace, radius, radius);
 
         painter.setFont(Theme::font(hasPrices ? Theme::Secondary : Theme::Body, cell.bold));
         painter.setPen(Theme::colour(cell.selected                   ? Theme::OnAccent
@@ -96,10 +96,10 @@ void DayGrid::paintEvent(QPaintEvent *)
                                      : cell.bold && !cell.today      ? Theme::Accent
                                                                      : Theme::Text));
         if (!hasPrices) {
-            painter.drawText(face, Qt::AlignCenter, cell.text);
+            painter.drawText(cellFace, Qt::AlignCenter, cell.text);
             continue;
         }
-        const QRectF upper(face.topLeft(), QSizeF(face.width(), face.height() / 2));
+        const QRectF upper(cellFace.topLeft(), QSizeF(cellFace.width(), cellFace.height() / 2));
         painter.drawText(upper, Qt::AlignCenter, cell.text);
         painter.setFont(Theme::font(Theme::Secondary));
         if (!cell.selected && cell.enabled && isEnabled())
@@ -115,9 +115,9 @@ void DayGrid::paintEvent(QPaintEvent *)
     }
 }
 
-QString DayGrid::itemKeyAt(QPoint place) const
+QString DayGrid::itemKeyAt(QPoint position) const
 {
-    const int cell = cellAt(place);
+    const int cell = cellAt(position);
     return cell < 0 ? QString() : shown[cell].text + shown[cell].date.toString(Qt::ISODate);
 }
 

@@ -33,7 +33,7 @@ public:
     // Returns the position of a cell. Negative indexes stand for the column headers.
     QRect cellRect(int cell) const;
 
-    QString itemKeyAt(QPoint place) const override;
+    QString itemKeyAt(QPoint position) const override;
     QSize sizeHint() const override;
 
 Q_SIGNALS:

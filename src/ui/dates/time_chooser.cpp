@@ -7,11 +7,11 @@
 namespace {
 constexpr int stepMinutes = 5;
 
-QList<DayCell> numbers(int end, int step, const char *form, int selected)
+QList<DayCell> numberCells(int end, int step, const char *format, int selected)
 {
     QList<DayCell> cells;
     for (int i = 0; i < end; i += step)
-        cells.append({.text = QString::asprintf(form, i), .selected = i == selected, .shaded = step == 1 && i >= 12});
+        cells.append({.text = QString::asprintf(format, i), .selected = i == selected, .shaded = step == 1 && i >= 12});
     return cells;
 }
 } // namespace
@@ -36,8 +36,8 @@ TimeChooser::TimeChooser(QWidget *parent)
 void TimeChooser::setTime(QTime time)
 {
     chosen = time;
-    hours->setCells(numbers(24, 1, "%02d", time.hour()));
-    minutes->setCells(numbers(60, stepMinutes, ":%02d", time.minute()));
+    hours->setCells(numberCells(24, 1, "%02d", time.hour()));
+    minutes->setCells(numberCells(60, stepMinutes, ":%02d", time.minute()));
 }
 
 bool TimeChooser::handleKey(int key)

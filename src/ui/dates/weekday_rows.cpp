@@ -14,9 +14,9 @@ const WeekdayRows::Options WeekdayRows::defaultOptions{};
 
 WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
 {
-    QList<FormField> all;
-    for (qsizetype place = 0; place < 7; ++place) {
-        Line line{int(options.first + place) % 7};
+    QList<FormField> formFields;
+    for (qsizetype rowIndex = 0; rowIndex < 7; ++rowIndex) {
+        Line line{int(options.first + rowIndex) % 7};
         auto *name = options.hasBoxes ? static_cast<QWidget *>(line.box = new QCheckBox) : new QLabel;
         if (line.box)
             line.box->setChecked(true);
@@ -24,27 +24,27 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
                        [name, day = line.day] { name->setProperty("text", DateUtils::getWeekNameOfDayNum(day)); });
         line.date = new QLabel;
         setLook(line.date, "muted");
-        all += {{}, nullptr, line.date, {.header = name}};
+        formFields += {{}, nullptr, line.date, {.header = name}};
         for (auto field : fieldsOf(line.day)) {
             field.rules.sharesCaption = true;
             line.names += field.name;
-            all += field;
+            formFields += field;
         }
         auto *copy = new QToolButton;
         copy->setIcon(icon("down"));
         setTip(copy, "rates_copy_down");
-        connect(copy, &QToolButton::clicked, this, [this, place] { copyDown(place); });
+        connect(copy, &QToolButton::clicked, this, [this, rowIndex] { copyDown(rowIndex); });
         // The last row needs no button, because there are no days below it. But the space for the button remains, so
         // that all rows are aligned.
-        auto keepsRoom = copy->sizePolicy();
-        keepsRoom.setRetainSizeWhenHidden(true);
-        copy->setSizePolicy(keepsRoom);
-        if (place == 6)
+        auto policy = copy->sizePolicy();
+        policy.setRetainSizeWhenHidden(true);
+        copy->setSizePolicy(policy);
+        if (rowIndex == 6)
             copy->hide();
-        all += {{}, nullptr, copy, {.sharesCaption = true}};
+        formFields += {{}, nullptr, copy, {.sharesCaption = true}};
         lines += line;
     }
-    fields = new FieldTable(this, all);
+    fields = new FieldTable(this, formFields);
     for (auto &line : lines)
         for (const auto &name : std::as_const(line.names))
             line.defaultValues += fields->value(name);
@@ -58,17 +58,17 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
 // value. On a copy button, another Enter would overwrite the days below.
 void WeekdayRows::keyPressEvent(QKeyEvent *event)
 {
-    QWidgetList figures;
+    QWidgetList inputFields;
     for (const auto &line : std::as_const(lines))
         for (const auto &name : line.names)
-            if (auto *figure = fields->control(name); !isLocked(figure))
-                figures += figure;
-    const auto at = figures.indexOf(focusWidget());
+            if (auto *inputField = fields->control(name); !isLocked(inputField))
+                inputFields += inputField;
+    const auto focusedIndex = inputFields.indexOf(focusWidget());
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (!isEnter || at < 0 || at + 1 == figures.size())
+    if (!isEnter || focusedIndex < 0 || focusedIndex + 1 == inputFields.size())
         QWidget::keyPressEvent(event);
-    else if (!focusInvalidField(figures[at]))
-        figures[at + 1]->setFocus(Qt::TabFocusReason);
+    else if (!focusInvalidField(inputFields[focusedIndex]))
+        inputFields[focusedIndex + 1]->setFocus(Qt::TabFocusReason);
 }
 
 void WeekdayRows::clear()

@@ -16,14 +16,14 @@
 
 namespace {
 
-double numberOf(const QString &text)
+double parseNumber(const QString &text)
 {
     bool ok;
     const double number = text.toDouble(&ok);
     return ok ? number : text.isEmpty() ? 0 : std::numeric_limits<double>::quiet_NaN();
 }
 
-QString textOf(double value) { return Num(std::isfinite(value) ? value : 0).toString(); }
+QString numberText(double value) { return Num(std::isfinite(value) ? value : 0).toString(); }
 
 } // namespace
 
@@ -42,9 +42,9 @@ private:
     NumericTextinput *input;
 };
 
-NumericTextinput::NumericTextinput(const AmountFormat &form, QWidget *parent)
+NumericTextinput::NumericTextinput(const AmountFormat &format, QWidget *parent)
     : SelectAllInput(parent)
-    , amountFormat(form)
+    , amountFormat(format)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setValidator(new AmountValidator(this));
@@ -70,10 +70,10 @@ QString NumericTextinput::fault() const
 double NumericTextinput::value() const
 {
     const auto validText = amount();
-    return validText ? numberOf(*validText) : std::numeric_limits<double>::quiet_NaN();
+    return validText ? parseNumber(*validText) : std::numeric_limits<double>::quiet_NaN();
 }
 
-void NumericTextinput::setValue(double value) { setText(textOf(value)); }
+void NumericTextinput::setValue(double value) { setText(numberText(value)); }
 
 void NumericTextinput::setText(const QString &text)
 {
@@ -82,16 +82,16 @@ void NumericTextinput::setText(const QString &text)
         return;
     if (!amount())
         showFieldHint(this, {});
-    const bool isMarked = hasFocus() && selectedText() == this->text();
+    const bool isAllSelected = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
-    if (isMarked) // the text was selected, so that typing replaces it; that also applies to the new text
+    if (isAllSelected) // the text was selected, so that typing replaces it; that also applies to the new text
         selectAll();
 }
 
-void NumericTextinput::setFormat(const AmountFormat &form)
+void NumericTextinput::setFormat(const AmountFormat &format)
 {
     const auto validText = amount();
-    amountFormat = form;
+    amountFormat = format;
     if (validText)
         setText(*validText);
 }
@@ -112,8 +112,8 @@ void NumericTextinput::focusOutEvent(QFocusEvent *event)
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) {
         if (const auto validText = amount())
             setText(*validText);
-        else if (const auto why = fault(); !why.isEmpty())
-            markInvalid(this, why);
+        else if (const auto error = fault(); !error.isEmpty())
+            markInvalid(this, error);
     }
     QLineEdit::focusOutEvent(event);
 }
@@ -162,9 +162,9 @@ void PercentageInput::paintEvent(QPaintEvent *event)
 
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &) { return new NumericTextinput({}, parent); }
 
-ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountFormat &form,
-                                                             QWidget *parent)
-    : DropField(new NumericTextinput(form), {.openKey = Qt::Key_F1, .closeKey = Qt::Key_Return}, parent)
+ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns,
+                                                             const AmountFormat &format, QWidget *parent)
+    : DropField(new NumericTextinput(format), {.openKey = Qt::Key_F1, .closeKey = Qt::Key_Return}, parent)
     , input(static_cast<NumericTextinput *>(edit))
     , list(new Grid({}, Density::Normal, this))
 {
@@ -183,10 +183,10 @@ void ResrvSuggestNumbericTextInput::setValue(double value)
     reportedText = text();
 }
 
-void ResrvSuggestNumbericTextInput::setFormat(const AmountFormat &form)
+void ResrvSuggestNumbericTextInput::setFormat(const AmountFormat &format)
 {
-    input->setFormat(form);
-    reportedText = formatAmount(reportedText, form);
+    input->setFormat(format);
+    reportedText = formatAmount(reportedText, format);
 }
 
 void ResrvSuggestNumbericTextInput::commitText()
@@ -231,5 +231,5 @@ bool ResrvSuggestNumbericTextInput::keyPress(QKeyEvent *event)
     return true;
 }
 
-double SuggestDataInputNumber::value() const { return numberOf(text()); }
-void SuggestDataInputNumber::setValue(double value) { setText(textOf(value)); }
+double SuggestDataInputNumber::value() const { return parseNumber(text()); }
+void SuggestDataInputNumber::setValue(double value) { setText(numberText(value)); }

@@ -20,7 +20,7 @@ class NumericTextinput : public SelectAllInput
     Q_PROPERTY(QString fault READ fault)
 
 public:
-    explicit NumericTextinput(const AmountFormat &form = {}, QWidget *parent = nullptr);
+    explicit NumericTextinput(const AmountFormat &format = {}, QWidget *parent = nullptr);
 
     // Returns zero if the field is empty, and NaN if the text isn't a number, such as "-" or "3o0".
     double value() const;
@@ -31,7 +31,7 @@ public:
     std::optional<QString> amount() const;
     QString fault() const;
     const AmountFormat &format() const { return amountFormat; }
-    void setFormat(const AmountFormat &form);
+    void setFormat(const AmountFormat &format);
     // Adapts the width of the field to its text. It is never smaller than `points`.
     void setAutoWidth(double points);
 
@@ -98,13 +98,13 @@ class ResrvSuggestNumbericTextInput : public DropField
     Q_PROPERTY(QString fault READ fault)
 
 public:
-    explicit ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountFormat &form = {},
+    explicit ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountFormat &format = {},
                                            QWidget *parent = nullptr);
 
     double value() const { return input->value(); }
     QString fault() const { return input->fault(); }
     void setValue(double value);
-    void setFormat(const AmountFormat &form);
+    void setFormat(const AmountFormat &format);
     // Sets the rows of the list and highlights the row with the index `current`.
     void setSuggestDatas(const QVariantList &rows, int current = 0);
 

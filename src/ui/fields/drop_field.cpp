@@ -22,7 +22,7 @@ DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
     edit->installEventFilter(this);
     connect(edit, &QLineEdit::textChanged, this, &DropField::textChanged);
     button = edit->addAction(icon(policy.icon), QLineEdit::TrailingPosition);
-    connect(button, &QAction::triggered, this, &DropField::buttonPressed);
+    connect(button, &QAction::triggered, this, &DropField::handleButtonPress);
     if (policy.button == DropPolicy::Empties) {
         const auto updateIcon = [this] { button->setIcon(icon(text().isEmpty() ? this->policy.icon : "close")); };
         connect(this, &DropField::textChanged, this, updateIcon);
@@ -33,20 +33,20 @@ DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
 void DropField::setEditable(bool editable)
 {
     acceptsTyping = editable;
-    showEditable();
+    updateEditability();
 }
 
 void DropField::setReadOnly(bool readOnly)
 {
     if (std::exchange(locked, readOnly) == readOnly)
         return;
-    showEditable();
+    updateEditability();
     // Applies the style sheet again, because read-only fields look different.
     edit->style()->unpolish(edit);
     edit->style()->polish(edit);
 }
 
-void DropField::showEditable()
+void DropField::updateEditability()
 {
     edit->setReadOnly(!acceptsTyping || locked);
     button->setVisible(!locked && (acceptsTyping || policy.opensReadOnly));
@@ -54,16 +54,16 @@ void DropField::showEditable()
         closeDropDown();
 }
 
-void DropField::openDropDown(DropDown::OpenReason wish)
+void DropField::openDropDown(DropDown::OpenReason reason)
 {
     if (isDropDownOpen() || !isEnabled() || !isVisible() || !button->isVisible())
         return;
     if (!edit->hasFocus())
         edit->setFocus(); // getting the focus may already open the panel
-    openPanel(wish);
+    openPanel(reason);
 }
 
-void DropField::openPanel(DropDown::OpenReason wish)
+void DropField::openPanel(DropDown::OpenReason reason)
 {
     if (isDropDownOpen() || locked || !isEnabled() || !isVisible())
         return;
@@ -79,7 +79,7 @@ void DropField::openPanel(DropDown::OpenReason wish)
                 [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
     }
     fillPanel();
-    dropDown->open(wish);
+    dropDown->open(reason);
 }
 
 void DropField::closeDropDown()
@@ -90,37 +90,37 @@ void DropField::closeDropDown()
 
 void DropField::picked()
 {
-    if (inKeyDown)
+    if (isHandlingKeyPress)
         return;
     closeDropDown();
     if (autoSetFocus && edit->hasFocus())
         focusNextPrevChild(true);
 }
 
-void DropField::buttonPressed()
+void DropField::handleButtonPress()
 {
     const bool gotFocus = std::exchange(isFocusedByMouse, false);
-    const bool empties = policy.button == DropPolicy::Empties && !text().isEmpty();
-    if (empties)
+    const bool isClearing = policy.button == DropPolicy::Empties && !text().isEmpty();
+    if (isClearing)
         clearValue();
-    if (isDropDownOpen() && policy.button != DropPolicy::Opens && !empties)
+    if (isDropDownOpen() && policy.button != DropPolicy::Opens && !isClearing)
         closeDropDown();
-    else if (!empties || (gotFocus && showWhenFocusIn))
+    else if (!isClearing || (gotFocus && showWhenFocusIn))
         openDropDown();
 }
 
 bool DropField::eventFilter(QObject *object, QEvent *event)
 {
     const auto reason = [event] { return static_cast<QFocusEvent *>(event)->reason(); };
-    const auto otherWindow = [&] {
+    const auto isOtherWindowFocused = [&] {
         return reason() == Qt::ActiveWindowFocusReason || reason() == Qt::PopupFocusReason;
     };
-    const auto leaves = [&] {
+    const auto isLeavingField = [&] {
         const auto *focused = QApplication::focusWidget();
-        return !otherWindow() && focused != edit && !(dropDown && dropDown->isAncestorOf(focused));
+        return !isOtherWindowFocused() && focused != edit && !(dropDown && dropDown->isAncestorOf(focused));
     };
     if (object != edit) {
-        if (event->type() == QEvent::FocusOut && leaves())
+        if (event->type() == QEvent::FocusOut && isLeavingField())
             leaveField();
         return event->type() == QEvent::KeyPress && forwardPanelKey(static_cast<QKeyEvent *>(event));
     }
@@ -135,11 +135,11 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         const auto *key = static_cast<QKeyEvent *>(event);
         if (key->key() == Qt::Key_F1)
             return false;
-        const bool opens = pressed() == policy.openKey && button->isVisible();
-        const bool command = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
-        const bool function = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-        isCommandRejected = !opens && (command || function) && !commitBeforeCommand(*key);
-        if (!opens && !isCommandRejected)
+        const bool isOpenKey = pressed() == policy.openKey && button->isVisible();
+        const bool isAltShortcut = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
+        const bool isFunctionKey = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
+        isCommandRejected = !isOpenKey && (isAltShortcut || isFunctionKey) && !commitBeforeCommand(*key);
+        if (!isOpenKey && !isCommandRejected)
             return false;
         event->accept();
         return true;
@@ -155,16 +155,16 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
             open ? closeDropDown() : openDropDown();
             return true;
         }
-        inKeyDown = true;
-        const bool used = keyPress(key);
-        inKeyDown = false;
-        return used;
+        isHandlingKeyPress = true;
+        const bool isHandled = keyPress(key);
+        isHandlingKeyPress = false;
+        return isHandled;
     }
     case QEvent::FocusIn:
         // If the user has clicked the field, the panel isn't opened here, but when the click reaches the text or the
         // button.
         isFocusedByMouse = reason() == Qt::MouseFocusReason;
-        if (showWhenFocusIn && !isFocusedByMouse && !otherWindow())
+        if (showWhenFocusIn && !isFocusedByMouse && !isOtherWindowFocused())
             openDropDown(DropDown::Automatic);
         return false;
     case QEvent::MouseButtonPress:
@@ -173,7 +173,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         return false;
     case QEvent::FocusOut:
         isFocusedByMouse = false;
-        if (leaves() && !(reason() == Qt::MouseFocusReason && blocksDefaultButton(QApplication::focusWidget())))
+        if (isLeavingField() && !(reason() == Qt::MouseFocusReason && blocksDefaultButton(QApplication::focusWidget())))
             leaveField();
         return false;
     default:

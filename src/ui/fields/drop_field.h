@@ -38,7 +38,7 @@ public:
     bool autoSetFocus = true;    // after a click in the panel, the focus moves to the next field
 
     bool isDropDownOpen() const { return dropDown && dropDown->isOpen(); }
-    void openDropDown(DropDown::OpenReason wish = DropDown::ByUser);
+    void openDropDown(DropDown::OpenReason reason = DropDown::ByUser);
     // Opens the panel although the focus is in another field. It closes when that field loses the focus.
     void openWithoutFocus() { openPanel(DropDown::Automatic); }
     void closeDropDown();
@@ -92,9 +92,9 @@ protected:
     QLineEdit *const edit;
 
 private:
-    void openPanel(DropDown::OpenReason wish);
-    void showEditable();
-    void buttonPressed();
+    void openPanel(DropDown::OpenReason reason);
+    void updateEditability();
+    void handleButtonPress();
     bool blocksDefaultButton(QWidget *pressed);
     void leaveField();
     bool forwardPanelKey(QKeyEvent *key);
@@ -104,7 +104,7 @@ private:
     DropDown *dropDown = nullptr;
     bool acceptsTyping = true;
     bool locked = false;
-    bool inKeyDown = false;
+    bool isHandlingKeyPress = false;
     bool isCommandRejected = false;
     bool isFocusedByMouse = false;
 };

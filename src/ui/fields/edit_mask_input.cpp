@@ -32,7 +32,7 @@ int TextEditManager::editablePosition(int position, int direction) const
 
 TextWithCaret TextEditManager::applyKey(const TextWithCaret &state, int key, const QString &typed) const
 {
-    const auto written = [&](QChar character) {
+    const auto withCharacter = [&](QChar character) {
         return TextWithCaret{QString(state.text).replace(state.caret, 1, character), editablePosition(state.caret + 1)};
     };
     switch (key) {
@@ -46,9 +46,10 @@ TextWithCaret TextEditManager::applyKey(const TextWithCaret &state, int key, con
     case Qt::Key_End:
         return {state.text, int(state.text.size())};
     case Qt::Key_Delete:
-        return state.caret < masks.size() && masks[state.caret].accepts ? written(defaultCharacter) : state;
+        return state.caret < masks.size() && masks[state.caret].accepts ? withCharacter(defaultCharacter) : state;
     default:
-        return typed.size() == 1 && typed[0].isPrint() && accepts(state.caret, typed[0]) ? written(typed[0]) : state;
+        return typed.size() == 1 && typed[0].isPrint() && accepts(state.caret, typed[0]) ? withCharacter(typed[0])
+                                                                                         : state;
     }
 }
 
@@ -99,11 +100,11 @@ TextWithCaret EditMaskInput::currentText() const
 
 void EditMaskInput::applyEdit(const TextWithCaret &typed)
 {
-    const bool isOther = typed.text != text();
-    if (isOther)
+    const bool hasTextChanged = typed.text != text();
+    if (hasTextChanged)
         QLineEdit::setText(typed.text);
     setCursorPosition(typed.caret);
-    if (!isOther)
+    if (!hasTextChanged)
         return;
     setModified(true);
     Q_EMIT textEdited(typed.text);
@@ -118,19 +119,19 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         showFieldHint(this, Language::text("qod_input_invalid"));
         TypeAhead::discardQueue(this);
     }
-    isUntouched = isPressed = false;
+    isWithoutKeyPress = wasClicked = false;
     const TextWithCaret before = currentText();
-    const bool command = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    const TextWithCaret after = isReadOnly() || command ? before : applyKey(before, *event);
+    const bool hasModifier = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    const TextWithCaret after = isReadOnly() || hasModifier ? before : applyKey(before, *event);
     if (after != before)
         applyEdit(after);
     // Accepts the event even if the typed character was rejected, so that it doesn't trigger anything else. Enter, Esc
     // and shortcuts are passed on to the screen.
     const int key = event->key();
-    const bool types = !event->text().isEmpty() && event->text().front().isPrint();
-    const bool edits =
+    const bool isTextKey = !event->text().isEmpty() && event->text().front().isPrint();
+    const bool isEditingKey =
         (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Backspace || key == Qt::Key_Delete;
-    event->setAccepted(after != before || (!command && (types || (edits && !isReadOnly()))));
+    event->setAccepted(after != before || (!hasModifier && (isTextKey || (isEditingKey && !isReadOnly()))));
 }
 
 void EditMaskInput::focusInEvent(QFocusEvent *event)
@@ -138,25 +139,26 @@ void EditMaskInput::focusInEvent(QFocusEvent *event)
     QLineEdit::focusInEvent(event);
     if (event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason)
         return;
-    isUntouched = true;
-    isPressed = false;
+    isWithoutKeyPress = true;
+    wasClicked = false;
     setCursorPosition(editManager.editablePosition(0));
 }
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
-    const auto isRefused = [](const QWidget *field) { return field && field->property("error").toBool(); };
-    const bool isFirst = !std::exchange(isPressed, true);
-    bool retypes = hasSelectedText() || (isFirst && (isUntouched || isRefused(this) || isRefused(parentWidget())));
+    const auto hasError = [](const QWidget *field) { return field && field->property("error").toBool(); };
+    const bool isFirst = !std::exchange(wasClicked, true);
+    bool startsAgain =
+        hasSelectedText() || (isFirst && (isWithoutKeyPress || hasError(this) || hasError(parentWidget())));
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
     // A click moves the caret to the start if the user will probably type the whole text again. That is the case on the
     // first click, after an error, on a double click, if the field is empty, and on a click behind the text.
-    int place = editManager.editablePosition(cursorPositionAt(event->pos()));
-    if (place == text().size() && text().endsWith(editManager.defaultCharacter))
-        place = editManager.editablePosition(place - 1, -1); // the last digit is missing, so the caret goes there
-    retypes |= event->type() == QEvent::MouseButtonDblClick;
-    const bool starts =
-        !editManager.masks.isEmpty() && (retypes || place == text().size() || text() == editManager.applyMask({}));
-    setCursorPosition(starts ? editManager.editablePosition(0) : place);
+    int caret = editManager.editablePosition(cursorPositionAt(event->pos()));
+    if (caret == text().size() && text().endsWith(editManager.defaultCharacter))
+        caret = editManager.editablePosition(caret - 1, -1); // the last digit is missing, so the caret goes there
+    startsAgain |= event->type() == QEvent::MouseButtonDblClick;
+    const bool movesToStart =
+        !editManager.masks.isEmpty() && (startsAgain || caret == text().size() || text() == editManager.applyMask({}));
+    setCursorPosition(movesToStart ? editManager.editablePosition(0) : caret);
 }

@@ -40,16 +40,16 @@ void SelectAllInput::keyPressEvent(QKeyEvent *event)
 
 void SelectAllInput::mousePressEvent(QMouseEvent *event)
 {
-    const bool isWhole = selectedText() == text();
+    const bool isAllSelected = selectedText() == text();
     QLineEdit::mousePressEvent(event);
-    keepsSelection = !std::exchange(isClicked, true) && isWhole;
+    selectsAgainOnRelease = !std::exchange(isClicked, true) && isAllSelected;
 }
 
 // Selects the whole text again, because the mouse press has removed the selection.
 void SelectAllInput::mouseReleaseEvent(QMouseEvent *event)
 {
     QLineEdit::mouseReleaseEvent(event);
-    if (std::exchange(keepsSelection, false) && !hasSelectedText())
+    if (std::exchange(selectsAgainOnRelease, false) && !hasSelectedText())
         selectAll();
 }
 
@@ -79,10 +79,10 @@ QLineEdit *makeLatinLineEdit() { return makeLineEdit(Qt::ImhLatinOnly); }
 // ImhHiddenText is needed because input methods only then leave the letters as they are.
 QLineEdit *makeLatinNameLineEdit() { return makeLineEdit(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText); }
 
-static QLineEdit *normalizeWhenLeft(QLineEdit *line, QString (*tidy)(const QString &number))
+static QLineEdit *normalizeOnEditingFinished(QLineEdit *line, QString (*normalize)(const QString &number))
 {
-    QObject::connect(line, &QLineEdit::editingFinished, line, [line, tidy] {
-        const auto number = tidy(line->text().normalized(QString::NormalizationForm_KC));
+    QObject::connect(line, &QLineEdit::editingFinished, line, [line, normalize] {
+        const auto number = normalize(line->text().normalized(QString::NormalizationForm_KC));
         if (number == line->text())
             return;
         line->setText(number);
@@ -93,15 +93,15 @@ static QLineEdit *normalizeWhenLeft(QLineEdit *line, QString (*tidy)(const QStri
 
 QLineEdit *makeIdNumberLineEdit()
 {
-    return normalizeWhenLeft(makeLineEdit(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly),
-                             [](const QString &number) { return QString(number).remove(u' '); });
+    return normalizeOnEditingFinished(makeLineEdit(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly),
+                                      [](const QString &number) { return QString(number).remove(u' '); });
 }
 
 QLineEdit *makeMobileNumberLineEdit()
 {
-    return normalizeWhenLeft(makeLatinLineEdit(), [](const QString &number) {
-        static const QRegularExpression inGroups("^ *(\\+86)?[ -]*(1[3-9]\\d)[ -]?(\\d{4})[ -]?(\\d{4}) *$");
-        return QString(number).replace(inGroups, "\\1\\2\\3\\4");
+    return normalizeOnEditingFinished(makeLatinLineEdit(), [](const QString &number) {
+        static const QRegularExpression chineseMobileNumber("^ *(\\+86)?[ -]*(1[3-9]\\d)[ -]?(\\d{4})[ -]?(\\d{4}) *$");
+        return QString(number).replace(chineseMobileNumber, "\\1\\2\\3\\4");
     });
 }
 
@@ -109,27 +109,27 @@ CardNumberInput::CardNumberInput(QWidget *parent)
     : QLineEdit(parent)
 {
     setInputMethodHints(Qt::ImhLatinOnly);
-    const auto enter = [this] {
+    const auto emitEntered = [this] {
         const bool isEdited = isModified(), isTyped = isEdited && !text().isEmpty();
         setModified(false);
         Q_EMIT entered(isTyped);
-        const auto leave = [this, isTyped, token = isEdited ? fieldChangeToken(this) : nullptr] {
+        const auto emitFieldLeft = [this, isTyped, token = isEdited ? fieldChangeToken(this) : nullptr] {
             const ActionScope change({}, token);
             // The user may already be typing in the next field. A window that opens now must ignore these keys. So the
             // code in fieldLeft() still belongs to the user's earlier action.
-            const UserActionScope onward(UserAction::current());
+            const UserActionScope userActionScope(UserAction::current());
             Q_EMIT fieldLeft(isTyped);
         };
-        QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, emitFieldLeft, Qt::QueuedConnection);
     };
-    connect(this, &QLineEdit::editingFinished, this, [this, enter] {
+    connect(this, &QLineEdit::editingFinished, this, [this, emitEntered] {
         if (optionValue("member", "provider") == u"IDCARD")
-            QTimer::singleShot(1000, this, [this, enter] {
+            QTimer::singleShot(1000, this, [this, emitEntered] {
                 if (isVisible())
-                    enter();
+                    emitEntered();
             });
         else
-            enter();
+            emitEntered();
     });
 }
 
@@ -165,11 +165,11 @@ void TextAreaCanEnter::changeEvent(QEvent *event)
     }
 }
 
-CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
+CusNumericStepper::CusNumericStepper(int minValue, int maxValue, QWidget *parent)
     : QSpinBox(parent)
 {
     setLineEdit(new SelectAllInput);
-    setRange(least, most);
+    setRange(minValue, maxValue);
     connect(lineEdit(), &QLineEdit::textEdited, this, [this] {
         if (!lastValidValue)
             lastValidValue = value();
@@ -232,9 +232,9 @@ void CusNumericStepper::stepBy(int steps)
 void CusNumericStepper::focusOutEvent(QFocusEvent *event)
 {
     QSpinBox::focusOutEvent(event);
-    if (const auto why = fault();
-        !why.isEmpty() && event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        markInvalid(this, why);
+    if (const auto error = fault();
+        !error.isEmpty() && event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        markInvalid(this, error);
 }
 
 ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)

@@ -30,7 +30,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
-    bool isClicked = false, keepsSelection = false;
+    bool isClicked = false, selectsAgainOnRelease = false;
 };
 
 // After a wrong password, the whole text is selected, so that the user can type the password again.
@@ -65,7 +65,7 @@ public:
 Q_SIGNALS:
     // The user has left the field and the number is complete. With some card readers this is emitted a second later,
     // because they are still sending digits; until then, isModified() returns true. `isTyped` tells whether a number
-    // was entered. It is also true if that is the same number as before, because the card has to be checked again.
+    // was entered. That includes the same number as before, because the card has to be checked again.
     void entered(bool isTyped);
     // Emitted after entered(), when the next field has the focus. Use it to open a window. If that sends requests, a
     // save of the form waits for them.
@@ -115,7 +115,7 @@ class CusNumericStepper : public QSpinBox
     Q_PROPERTY(QString fault READ fault)
 
 public:
-    explicit CusNumericStepper(int least = 0, int most = 9999, QWidget *parent = nullptr);
+    explicit CusNumericStepper(int minValue = 0, int maxValue = 9999, QWidget *parent = nullptr);
 
     void setValue(int value);
     void stepBy(int steps) override;

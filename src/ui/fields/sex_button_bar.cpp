@@ -22,14 +22,14 @@ void SexButtonBar::setCode(const QString &code)
 {
     // For an unknown code, selects the button of `fallbackCode`. If the selection didn't change, the bar would show the
     // sex of the previous guest.
-    const auto place = [this](const QString &code) {
+    const auto indexOfCode = [this](const QString &code) {
         const auto found =
             std::ranges::find_if(rows, [&](const QVariant &row) { return value(row, "code").toString() == code; });
         return found == rows.end() ? -1 : int(found - rows.begin());
     };
-    const int known = place(code);
-    const int shown = known < 0 ? place(fallbackCode) : known;
-    setSelectedIndex(allowsNoSelection ? shown : std::max(0, shown));
+    const int foundIndex = indexOfCode(code);
+    const int selectedButton = foundIndex < 0 ? indexOfCode(fallbackCode) : foundIndex;
+    setSelectedIndex(allowsNoSelection ? selectedButton : std::max(0, selectedButton));
 }
 
 void SexButtonBar::updateTexts()
@@ -38,12 +38,12 @@ void SexButtonBar::updateTexts()
     QStringList names;
     // The code table contains the names only in Chinese and English. For other languages, the names come from the
     // language files.
-    static const QHash<QString, QString> own{{"1", "male"}, {"2", "female"}, {"0", "basic:unknow"}};
-    const bool isOther = !Language::locale().startsWith("zh") && !Language::locale().startsWith("en");
+    static const QHash<QString, QString> textKeys{{"1", "male"}, {"2", "female"}, {"0", "basic:unknow"}};
+    const bool usesTextKeys = !Language::locale().startsWith("zh") && !Language::locale().startsWith("en");
     for (const auto &row : rows) {
-        const auto key = own.value(value(row, "code").toString());
-        names.append(isOther && !key.isEmpty() ? Language::text(key)
-                                               : localizedValue(row, "descript|descriptEn").toString());
+        const auto key = textKeys.value(value(row, "code").toString());
+        names.append(usesTextKeys && !key.isEmpty() ? Language::text(key)
+                                                    : localizedValue(row, "descript|descriptEn").toString());
     }
     const QSignalBlocker silent(this);
     setTexts(names);

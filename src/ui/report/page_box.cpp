@@ -7,7 +7,7 @@
 
 namespace {
 
-QRectF place(const PageItem &item) { return {item.x, item.y, item.width, item.height}; }
+QRectF itemRect(const PageItem &item) { return {item.x, item.y, item.width, item.height}; }
 
 void drawText(QPainter &painter, const PageItem &item)
 {
@@ -17,7 +17,7 @@ void drawText(QPainter &painter, const PageItem &item)
     const int side = item.align == u"center"  ? Qt::AlignHCenter
                      : item.align == u"right" ? Qt::AlignRight
                                               : Qt::AlignLeft;
-    painter.drawText(place(item), side | Qt::AlignVCenter | Qt::TextWordWrap, item.content);
+    painter.drawText(itemRect(item), side | Qt::AlignVCenter | Qt::TextWordWrap, item.content);
 }
 
 void drawPicture(QPainter &painter, const PageItem &item)
@@ -27,7 +27,7 @@ void drawPicture(QPainter &painter, const PageItem &item)
         return;
     const auto size = QSizeF(picture.size()).scaled(item.width, item.height, Qt::KeepAspectRatio);
     QRectF target({}, size);
-    target.moveCenter(place(item).center());
+    target.moveCenter(itemRect(item).center());
     // The picture is scaled before it is painted. If QPainter made it much smaller, thin lines would have gaps.
     const auto pixels = painter.deviceTransform().mapRect(target).size().toSize();
     painter.drawImage(target, picture.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
@@ -45,7 +45,7 @@ void drawPage(QPainter &painter, const PageItems &page)
             drawText(painter, item);
             break;
         case PageItem::Line:
-            painter.fillRect(place(item), Theme::colour(Theme::TextMuted));
+            painter.fillRect(itemRect(item), Theme::colour(Theme::TextMuted));
             break;
         case PageItem::Picture:
             drawPicture(painter, item);
@@ -69,7 +69,7 @@ void PageBox::show(const ReportPages &report, int page, double factor)
 const PageItem *PageBox::linkAt(const QPointF &pressed) const
 {
     for (const auto &item : items)
-        if (!item.hyperlinkAnchor.isEmpty() && place(item).contains(pressed / zoom))
+        if (!item.hyperlinkAnchor.isEmpty() && itemRect(item).contains(pressed / zoom))
             return &item;
     return nullptr;
 }

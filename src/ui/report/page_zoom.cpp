@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-static double limited(double factor) { return std::clamp(factor, PageZoom::steps[0], *std::rbegin(PageZoom::steps)); }
+static double clampZoom(double factor) { return std::clamp(factor, PageZoom::steps[0], *std::rbegin(PageZoom::steps)); }
 
 PageZoom PageZoom::fromOption(const QString &option)
 {
     const auto factor = option.toDouble();
     if (factor == 0 || !std::isfinite(factor))
         return {};
-    return {None, std::round(limited(factor) * 100) / 100};
+    return {None, std::round(clampZoom(factor) * 100) / 100};
 }
 
 void PageZoom::step(bool larger)
@@ -29,16 +29,16 @@ void PageZoom::setFromText(QString text)
     fit = None;
     bool isNumber = false;
     if (const double percent = text.toDouble(&isNumber); isNumber)
-        factor = limited(percent / 100);
+        factor = clampZoom(percent / 100);
 }
 
 void PageZoom::fitTo(const QSizeF &page, const QSizeF &room)
 {
     if (fit == ActualSize)
         factor = 1;
-    constexpr double least = 0.1; // if the window is very small
+    constexpr double minFactor = 0.1; // if the window is very small
     if (fit == WholePage)
-        factor = std::max(least, room.height() / page.height());
+        factor = std::max(minFactor, room.height() / page.height());
     if (fit == PageWidth)
-        factor = std::max(least, room.width() / page.width());
+        factor = std::max(minFactor, room.width() / page.width());
 }

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int margin = 20;        // the space around the page
+constexpr int pageMargin = 20;    // the space around the page
 constexpr int pagesPerFetch = 50; // the number of pages that are fetched at once for printing
 
 QPushButton *iconButton(const char *name, const char *tip)
@@ -46,16 +46,16 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     , area(new QScrollArea)
     , page(new PageBox)
 {
-    const auto turn = [this](QPushButton *button, std::function<int()> to) {
+    const auto connectPageButton = [this](QPushButton *button, std::function<int()> to) {
         button->setEnabled(false);
         connect(button, &QPushButton::clicked, this, [this, to = std::move(to)] { show(to()); });
     };
     for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
         DoubleClickFilter::allowRepeatedClicks(button);
-    turn(firstBtn, [] { return 0; });
-    turn(previousBtn, [this] { return shown - 1; });
-    turn(nextBtn, [this] { return shown + 1; });
-    turn(lastBtn, [this] { return report.pageCount - 1; });
+    connectPageButton(firstBtn, [] { return 0; });
+    connectPageButton(previousBtn, [this] { return shown - 1; });
+    connectPageButton(nextBtn, [this] { return shown + 1; });
+    connectPageButton(lastBtn, [this] { return report.pageCount - 1; });
     for (auto *button : {zoomInBtn, zoomOutBtn})
         connect(button, &QPushButton::clicked, this, [this, larger = button == zoomInBtn] {
             zoom.step(larger);
@@ -135,17 +135,17 @@ void ReportView::reload()
 void ReportView::fetch(const ReportPages::PageRange &pages, std::function<void()> then)
 {
     fetchPages(pages, {this, [this, then = std::move(then), requestedReport = reportNumber](const QString &xml) {
-                           const auto more = ReportPages::fromXml(xml);
+                           const auto fetchedPages = ReportPages::fromXml(xml);
                            if (requestedReport != reportNumber)
                                return;
-                           if (!more) {
+                           if (!fetchedPages) {
                                TheAlert::show(Language::text("data_exception_quit"));
                                return;
                            }
                            if (std::exchange(isStale, false))
                                report = {};
                            latestXml = xml;
-                           report.merge(*more);
+                           report.merge(*fetchedPages);
                            draw();
                            then();
                            Q_EMIT pagesLoaded();
@@ -159,18 +159,18 @@ void ReportView::opened() { area->setFocus(Qt::OtherFocusReason); }
 // Shows a page, and fetches it first if necessary. If that fails, the current page stays.
 void ReportView::show(int wanted)
 {
-    const auto turn = [this, wanted] {
+    const auto showFetchedPage = [this, wanted] {
         shown = wanted;
         area->verticalScrollBar()->setValue(0);
         draw();
     };
     if (const auto pages = report.pagesToFetch(wanted))
-        fetch(*pages, turn);
+        fetch(*pages, showFetchedPage);
     else if (wanted >= 0 && wanted < report.pageCount)
-        turn();
+        showFetchedPage();
 }
 
-void ReportView::fetchAll(const std::function<void(bool isWhole)> &then)
+void ReportView::fetchAll(const std::function<void(bool areAllFetched)> &then)
 {
     const auto firstMissing = [this] {
         int first = 0;
@@ -198,15 +198,15 @@ void ReportView::print(const QString &jobName, int copies, const Callback<bool> 
         singlePage.pages = {{shown, report.pages[shown]}};
         return printed(PrinterUtil::print(singlePage, jobName, copies));
     }
-    fetchAll([=, this](bool isWhole) { printed(isWhole && PrinterUtil::print(report, jobName, copies)); });
+    fetchAll([=, this](bool areAllFetched) { printed(areAllFetched && PrinterUtil::print(report, jobName, copies)); });
 }
 
 void ReportView::draw()
 {
     if (editor || !report.pages.contains(shown))
         return;
-    const int around = 2 * margin;
-    zoom.fitTo({report.pageWidth, report.pageHeight}, area->size() - QSize(around, around));
+    const int margins = 2 * pageMargin;
+    zoom.fitTo({report.pageWidth, report.pageHeight}, area->size() - QSize(margins, margins));
     page->show(report, shown, zoom.factor);
     page->QWidget::show();
 
@@ -249,7 +249,7 @@ void ReportView::resizeEvent(QResizeEvent *event)
 }
 
 // At the end of a page, PageDown opens the next page; at its start, PageUp opens the previous one.
-bool ReportView::turnByKey(int key)
+bool ReportView::changePageByKey(int key)
 {
     const auto *bar = area->verticalScrollBar();
     if (key == Qt::Key_PageDown && bar->value() == bar->maximum() && shown < report.pageCount - 1)
@@ -272,7 +272,7 @@ bool ReportView::eventFilter(QObject *object, QEvent *event)
         return OCContainer::eventFilter(object, event);
     const auto key = static_cast<QKeyEvent *>(event)->key();
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
-    if (object == area && (isEnter || turnByKey(key)))
+    if (object == area && (isEnter || changePageByKey(key)))
         return true;
     if (!isEnter)
         return OCContainer::eventFilter(object, event);

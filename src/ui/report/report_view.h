@@ -55,8 +55,8 @@ protected:
 private:
     void show(int page);
     void fetch(const ReportPages::PageRange &pages, std::function<void()> then);
-    void fetchAll(const std::function<void(bool isWhole)> &then);
-    bool turnByKey(int key);
+    void fetchAll(const std::function<void(bool areAllFetched)> &then);
+    bool changePageByKey(int key);
     void draw();
 
     FetchPages fetchPages;

@@ -34,13 +34,14 @@ struct TileFace : QToolButton
             painter.drawControl(QStyle::CE_ToolButtonLabel, option);
             return;
         }
-        const int edge = Theme::size(Theme::Gap), picture = option.iconSize.height() + Theme::size(3);
-        const int height = picture + 2 * fontMetrics().lineSpacing();
-        const QRect room = rect().adjusted(edge, (rect().height() - height) / 2, -edge, 0);
+        const int margin = Theme::size(Theme::Gap), textOffset = option.iconSize.height() + Theme::size(3);
+        const int height = textOffset + 2 * fontMetrics().lineSpacing();
+        const QRect room = rect().adjusted(margin, (rect().height() - height) / 2, -margin, 0);
         option.icon.paint(&painter, {room.topLeft(), QSize(room.width(), option.iconSize.height())}, Qt::AlignCenter,
                           isEnabled() ? QIcon::Normal : QIcon::Disabled);
         // Replaces hyphens by non-breaking ones, so that a word such as "check-in" isn't wrapped.
-        style()->drawItemText(&painter, {room.x(), room.y() + picture, room.width(), 2 * fontMetrics().lineSpacing()},
+        style()->drawItemText(&painter,
+                              {room.x(), room.y() + textOffset, room.width(), 2 * fontMetrics().lineSpacing()},
                               Qt::AlignCenter | Qt::TextWordWrap, option.palette, isEnabled(),
                               option.text.replace(u'-', QChar(0x2011)), QPalette::ButtonText);
     }
@@ -110,7 +111,7 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
     corner.attachTo(face);
 }
 
-void Tile::setControls(const QList<QWidget *> &controls, QPushButton *standard)
+void Tile::setControls(const QList<QWidget *> &controls, QPushButton *defaultButton)
 {
     qDeleteAll(bar->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     Row row{noMargin, stretch};
@@ -118,8 +119,8 @@ void Tile::setControls(const QList<QWidget *> &controls, QPushButton *standard)
         row->addWidget(control);
     row.attachTo(bar);
     bar->setHidden(controls.isEmpty());
-    form->setDefaultButton(standard);
-    this->standard = standard;
+    form->setDefaultButton(defaultButton);
+    this->defaultButton = defaultButton;
 }
 
 void Tile::press()
@@ -146,13 +147,13 @@ void Tile::openApp()
     updateGeometry();
     setTabOrderByLayout(form);
     // After the last field, Tab goes to the default button, even if other buttons are to the left of it.
-    if (auto *first = standard ? nextField(bar, bar) : nullptr; first && first != standard)
-        QWidget::setTabOrder(standard, first);
+    if (auto *first = defaultButton ? nextField(bar, bar) : nullptr; first && first != defaultButton)
+        QWidget::setTabOrder(defaultButton, first);
     // Qt has moved the focus to some other widget, because the face was hidden. If opened() doesn't set the focus, the
     // first field of the form gets it.
-    const auto *strayed = window()->focusWidget();
+    const auto *automaticFocus = window()->focusWidget();
     runCatchingErrors([this] { opened(); });
-    if (window()->focusWidget() == strayed)
+    if (window()->focusWidget() == automaticFocus)
         if (auto *first = nextField(form, form))
             first->setFocus(Qt::TabFocusReason);
     Q_EMIT tileOpened();
@@ -188,8 +189,8 @@ void Tile::closeApp()
     const bool hadFocus = form->isAncestorOf(window()->focusWidget());
     face->show();
     setFocusProxy(face);
-    if (auto *place = hadFocus ? OCContainer::containerOf(this) : nullptr)
-        place->parkFocusOn(face);
+    if (auto *container = hadFocus ? OCContainer::containerOf(this) : nullptr)
+        container->parkFocusOn(face);
     else if (hadFocus)
         face->setFocus();
     form->hide();
@@ -222,9 +223,9 @@ void Tile::changeEvent(QEvent *event)
     QFrame::changeEvent(event);
     if (event->type() != QEvent::EnabledChange || !isOpen)
         return;
-    const bool usable = !testAttribute(Qt::WA_ForceDisabled);
-    face->setHidden(usable);
-    form->setVisible(usable);
+    const bool isUsable = !testAttribute(Qt::WA_ForceDisabled);
+    face->setHidden(isUsable);
+    form->setVisible(isUsable);
 }
 
 namespace {
@@ -261,7 +262,7 @@ int TileLayout::heightForWidth(int width) const
     return top ? top->minimumSizeHint().height() : arrange({0, 0, width, 0}, false);
 }
 
-int TileLayout::arrange(const QRect &rect, bool place) const
+int TileLayout::arrange(const QRect &rect, bool movesWidgets) const
 {
     const int side = (rect.width() - 2 * padding() - gap() * (columns - 1)) / columns;
     const int high = std::min(side, Theme::size(104)); // in a wide window, tiles are wider than high
@@ -276,7 +277,7 @@ int TileLayout::arrange(const QRect &rect, bool place) const
             x = left;
             y += high + gap();
         }
-        if (place)
+        if (movesWidgets)
             tile->setGeometry(x, y, width, high);
         x += width + gap();
     }

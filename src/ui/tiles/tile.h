@@ -34,9 +34,9 @@ public:
     bool closeUseEscKey = true;
 
     QWidget *content() const { return body; }
-    // Replaces the buttons OK and Cancel below the form. `standard` is the default button, which Enter presses in the
-    // last field.
-    void setControls(const QList<QWidget *> &controls, QPushButton *standard = nullptr);
+    // Replaces the buttons OK and Cancel below the form. In the last field, Enter presses
+    // `defaultButton`.
+    void setControls(const QList<QWidget *> &controls, QPushButton *defaultButton = nullptr);
 
     bool appOpened() const { return isOpen; }
     void openApp();
@@ -54,7 +54,7 @@ Q_SIGNALS:
 
 protected:
     // Makes the program ask the user about unsaved input in this form before they leave or save the screen. `isTyped`
-    // returns whether the form has unsaved input. `isReady` returns whether the form could be saved although the user
+    // returns whether the form has unsaved input. `isReady` returns whether the form can be saved although the user
     // hasn't entered anything; then they are asked only before they save the screen.
     void trackUnsavedChanges(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
     // Call this when the form has been saved. It closes the form and, if the user wanted to save the whole screen,
@@ -77,7 +77,7 @@ private:
     OCContainer *form;
     QWidget *body, *bar;
     QLabel *title; // shown above the form, because the face is hidden
-    QPushButton *standard = nullptr;
+    QPushButton *defaultButton = nullptr;
 };
 
 // Arranges tiles in rows. They are square if there is enough space. An open tile takes the place of all tiles.
@@ -102,7 +102,7 @@ public:
 
 private:
     Tile *openTile() const;
-    int arrange(const QRect &rect, bool place) const;
+    int arrange(const QRect &rect, bool movesWidgets) const;
 
     QList<QLayoutItem *> items;
 };

@@ -32,18 +32,18 @@ public:
         for (auto *outer = step; outer && !qobject_cast<const Step *>(step); outer = outer->parentWidget())
             step = qobject_cast<const Step *>(outer) ? outer : tile;
         const auto *window = parentWidget();
-        const QRect beside(step->mapTo(window, QPoint()), step->size());
-        const int whole = sizeHint().width(), left = beside.left() - whole;
-        const int gap = Theme::size(Theme::Gap), edge = window->width() - 2 * gap;
-        const int room = edge - beside.right() - 1 - gap;
+        const QRect stepRect(step->mapTo(window, QPoint()), step->size());
+        const int fullWidth = sizeHint().width(), left = stepRect.left() - fullWidth;
+        const int gap = Theme::size(Theme::Gap), rightEdge = window->width() - 2 * gap;
+        const int availableWidth = rightEdge - stepRect.right() - 1 - gap;
         // On the right, the list gets narrower if it would otherwise cover the form. It is as high as the form with the
         // steps, so that it covers the panels beside them completely.
         const auto *steps = left < 0 ? StepContainer::of(step) : nullptr;
-        resize(left >= 0 ? whole : std::clamp(room, whole * 3 / 4, whole),
+        resize(left >= 0 ? fullWidth : std::clamp(availableWidth, fullWidth * 3 / 4, fullWidth),
                steps ? steps->height() : sizeHint().height());
-        move(left >= 0 ? left : std::min(beside.right() + 1 + gap, edge - width()),
+        move(left >= 0 ? left : std::min(stepRect.right() + 1 + gap, rightEdge - width()),
              steps ? steps->mapTo(window, QPoint()).y()
-                   : std::clamp(beside.top(), 0, std::max(0, window->height() - height())));
+                   : std::clamp(stepRect.top(), 0, std::max(0, window->height() - height())));
     }
 
 protected:
@@ -75,8 +75,8 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     delBtn = pushButton("delete_label", this, [this] { delButton_clickHandler(); });
     otherBtn = pushButton("other_lable", this, [this] { otherButton_clickHandler(); });
     setControls({addBtn, modifyBtn, delBtn, otherBtn, okBtn, cancelBtn}, okBtn);
-    for (auto *later : {addBtn, modifyBtn, delBtn, otherBtn})
-        later->hide();
+    for (auto *hiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
+        hiddenButton->hide();
 
     panel = new ListPanel(this);
     Column{noMargin, {form, 1}}.attachTo(Tile::content());
@@ -111,22 +111,22 @@ void TileWithList::showList(bool show)
 void TileWithList::setMode(int newMode)
 {
     mode = newMode;
-    const bool list = mode == LIST_MODE;
-    okBtn->setVisible(!isCloseMode && !list);
+    const bool isListMode = mode == LIST_MODE;
+    okBtn->setVisible(!isCloseMode && !isListMode);
     for (auto *button : {addBtn, modifyBtn, delBtn})
-        button->setVisible(!isCloseMode && list);
-    datagrid->setEnabled(isCloseMode || list);
-    form->setEnabled(!isCloseMode && !list);
-    setText(cancelBtn, list || isCloseMode ? "back_label" : "cancelLabel");
+        button->setVisible(!isCloseMode && isListMode);
+    datagrid->setEnabled(isCloseMode || isListMode);
+    form->setEnabled(!isCloseMode && !isListMode);
+    setText(cancelBtn, isListMode || isCloseMode ? "back_label" : "cancelLabel");
     if (mode == ADD_MODE) {
         datagrid->clearSelection();
-    } else if (list) {
+    } else if (isListMode) {
         if (!datagrid->selectedItem().isValid())
             datagrid->selectRow(std::max(0, datagrid->currentIndex().row()));
         if (appOpened())
             datagrid->setFocus();
     }
-    if (auto *first = !list && appOpened() ? nextField(form, form) : nullptr)
+    if (auto *first = !isListMode && appOpened() ? nextField(form, form) : nullptr)
         first->setFocus(Qt::TabFocusReason);
     fillTimer.start(0);
 }
