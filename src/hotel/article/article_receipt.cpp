@@ -12,7 +12,7 @@ RECORDS(ArticleReceiptMaster, ArticleReceiptDetail, ArticleReceiptDto, ArticleRe
 
 void ArticleReceiptDto::mergeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &edited)
 {
-    const auto lineOf = [](auto &lines, const QString &article) {
+    const auto findLine = [](auto &lines, const QString &article) {
         const auto line = std::ranges::find(lines, article, &ArticleReceiptDetail::articleCode);
         return line == lines.end() ? nullptr : &*line;
     };
@@ -27,13 +27,13 @@ void ArticleReceiptDto::mergeLines(const QList<ArticleReceiptDetail> &before, co
         return;
     }
     currentLines.removeIf([&](const ArticleReceiptDetail &line) {
-        return lineOf(before, line.articleCode) && !lineOf(edited, line.articleCode);
+        return findLine(before, line.articleCode) && !findLine(edited, line.articleCode);
     });
     for (const auto &line : edited) {
-        const auto *old = lineOf(before, line.articleCode);
+        const auto *old = findLine(before, line.articleCode);
         if (old && isSame(*old, line))
             continue;
-        if (auto *current = lineOf(currentLines, line.articleCode)) {
+        if (auto *current = findLine(currentLines, line.articleCode)) {
             current->num = line.num;
             current->price = line.price;
         } else {
@@ -42,8 +42,8 @@ void ArticleReceiptDto::mergeLines(const QList<ArticleReceiptDetail> &before, co
     }
 }
 
-static void listReceipts(const PendingRequest &sent, const Callback<QVariantList> &receipts,
-                         const Callback<Fault> &failed)
+static void fetchSimilarReceipts(const PendingRequest &sent, const Callback<QVariantList> &receipts,
+                                 const Callback<Fault> &failed)
 {
     const auto head = toRecord<ArticleReceiptDto>(sent.what).articleReceiptMaster;
     const auto filterMatching = [=](const QVariantList &found) {
@@ -62,13 +62,13 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
 {
     auto &head = receipt.articleReceiptMaster;
     auto &lines = receipt.articleReceiptDetails;
-    double pieces = 0;
+    double quantity = 0;
     for (int i = 0; i < lines.size(); ++i) {
         lines[i].listOrder = i + 1;
         lines[i].totalPrice = lines[i].worth().toDouble();
-        pieces += lines[i].num.orZero();
+        quantity += lines[i].num.orZero();
     }
-    head.num = pieces;
+    head.num = quantity;
     head.taCode = lines.value(0).taCode;
     const auto send = [receipt](const Callback<> &done, const Callback<Fault> &failed) {
         ArticleReceiptFacadeService::saveOrUpdateArticleReceiptDto(receipt, done, failed);
@@ -84,7 +84,8 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     request.text = head.descript;
     request.what = QVariant::fromValue(receipt);
     auto *login = UserManager::sessionContext();
-    // The rows of the list don't contain the user who has entered the receipt, so each receipt is fetched.
+    // The list's rows don't contain the user who has entered the receipt. SendOnce compares this user, so the whole
+    // receipt is fetched.
     const auto fetchReceipt = [=](const PendingRequest &, const QVariant &row,
                                   const Callback<std::optional<ArticleReceiptDto>> &found,
                                   const Callback<Fault> &failed) {
@@ -96,7 +97,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
             [=](const Callback<ArticleReceiptDto> &done, const Callback<Fault> &failed) {
                 send({login, [=] { done(receipt); }}, failed);
             },
-        .fetchCandidates = listReceipts,
+        .fetchCandidates = fetchSimilarReceipts,
         .matchCandidate = fetchReceipt};
     once({login, [saved](const ArticleReceiptDto &) { saved(); }}, failed);
 }

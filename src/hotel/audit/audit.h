@@ -12,14 +12,15 @@ struct AuditProcess : OperationInfo
     FIELD(int, execOrder)
     FIELDS(QString, "", descript, descriptEn, execServiceName, execMethodName, execScript)
     FIELD(QDateTime, startTime)
-    // In seconds. `durationPre` is the expected duration; in the reply to a finished run, it is the actual one.
+    // In seconds. `durationPre` is the expected duration. When the server replies that the process is done, it is the
+    // actual duration instead.
     FIELDS(int, , duration, durationPre)
     FIELD(QString, moduCode, "")
     FIELDS(QString, "F", isDone, isRebuild, isHalt)
 };
 
 // A check before the business day is closed, such as for guests who should have left. `countNum` is the number of
-// records that it has found. If `isMustZero` is "T", they must be settled first.
+// records that it has found. If `isMustZero` is "T", the day can't be closed until no such record is left.
 struct AuditStep : OperationInfo
 {
     Q_GADGET

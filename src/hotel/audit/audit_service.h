@@ -25,7 +25,7 @@ inline constexpr Remote<AuditProcess(Num process)> updateReportAuditProcess{dest
     updateAuditProcess{destination, "updateAuditProcess", NoBusyMask};
 inline constexpr Remote<QDateTime()> updateReportAuditProcessDone{destination, "updateReportAuditProcessDone"};
 
-// Returns whether this workstation can close the day, and the checks that come first.
+// Returns whether this workstation can close the day, and the checks that the user has to complete first.
 inline constexpr Remote<AuditResultDto(QString workStation)> findAuditStepsForAudit{destination,
                                                                                     "findAuditStepsForAudit"};
 // Starts closing the day at this workstation, or resumes it. Returns the processes, including those that are already
@@ -39,7 +39,7 @@ inline constexpr Remote<QVariant()> checkRoomCharge{destination, "checkRoomCharg
 inline constexpr Remote<QVariant(Num, Num, QDateTime, QString, QString, QString)> countNoArrByRmnum{
     destination, "countNoArrByRmnum"};
 
-// The records that each check has found, such as guests without an ID number
+// Requests for the records that each check has found, such as guests without an ID number.
 inline constexpr auto checksDestination = "fAuditFacadeService";
 inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{checksDestination,
                                                                                        "noshowAndSettleNoArrCredit"},
@@ -77,7 +77,7 @@ inline constexpr Remote<QVariant(Num, Num, QDateTime)> findBizDateByDate{destina
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString state, QString operatedBy,
                                      QString passedBy, QString accntType, QString type)>
     listAccountDealRecord{destination, "listAccountDealRecord"};
-// `kind` is "1" to approve or refuse the operations, and "2" to request the approval again. `rows` are their ids, and
+// `kind` is "1" to approve or refuse the changes, and "2" to request the approval again. `rows` are their ids, and
 // `HotelIds` are the hotel ids of the first row.
 inline constexpr Remote<void(HotelIds, QStringList rows, QString state, QString kind, QString remark)>
     updateAccountDealRecord{destination, "updateAccountDealRecord"};

@@ -9,34 +9,34 @@
 
 namespace {
 
-const QString subject = QStringLiteral("night_audit ");
+const QString subjectPrefix = QStringLiteral("night_audit ");
 
 // Fetches the server's business date. If `day` isn't closed yet, also fetches the processes and which of them are done.
 void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<AuditProcess>> &answer,
                         const Callback<Fault> &failed)
 {
-    const auto list = [=](const QDateTime &today) {
+    const auto fetchProcesses = [=](const QDateTime &today) {
         if (today > day)
             return answer(today, {});
         FAuditFacadeService::findAuditProcessesForAudit(
             UserManager::getWorkStationCode(),
             {UserManager::sessionContext(), [=](const QList<AuditProcess> &rows) { answer(today, rows); }}, failed);
     };
-    SysOptionFacadeService::findBizDate({UserManager::sessionContext(), list}, failed);
+    SysOptionFacadeService::findBizDate({UserManager::sessionContext(), fetchProcesses}, failed);
 }
 
-bool isDone(const PendingRequest &part, const QDateTime &today, const QList<AuditProcess> &rows)
+bool isDone(const PendingRequest &request, const QDateTime &today, const QList<AuditProcess> &rows)
 {
-    return today.toString("yyyy-MM-dd") > part.key || std::ranges::any_of(rows, [&](const AuditProcess &row) {
-               return row.isDone == "T" && part.subject == subject + row.id.toString();
+    return today.toString("yyyy-MM-dd") > request.key || std::ranges::any_of(rows, [&](const AuditProcess &row) {
+               return row.isDone == "T" && request.subject == subjectPrefix + row.id.toString();
            });
 }
 
-// Discards stored requests for closing earlier days. They must have arrived, because these days are closed.
+// Discards stored requests for closing earlier days. The server must have executed them, because these days are closed.
 void discardEarlierRequests(const QDateTime &day)
 {
     for (const auto &sent : PendingRequest::all())
-        if (sent.subject.startsWith(subject) && sent.key < day.toString("yyyy-MM-dd"))
+        if (sent.subject.startsWith(subjectPrefix) && sent.key < day.toString("yyyy-MM-dd"))
             sent.discard();
 }
 
@@ -89,12 +89,12 @@ QString DayClose::currentProcessName() const
 PendingRequest DayClose::currentRequest() const
 {
     const int index = currentIndex();
-    PendingRequest part;
-    part.subject =
-        subject + (index < auditProcesses.size() ? auditProcesses[index].id.toString() : QStringLiteral("date"));
-    part.key = day.toString("yyyy-MM-dd");
-    part.text = currentProcessName();
-    return part;
+    PendingRequest request;
+    request.subject =
+        subjectPrefix + (index < auditProcesses.size() ? auditProcesses[index].id.toString() : QStringLiteral("date"));
+    request.key = day.toString("yyyy-MM-dd");
+    request.text = currentProcessName();
+    return request;
 }
 
 void DayClose::setState(State state, const QString &reason)
@@ -108,23 +108,23 @@ void DayClose::setState(State state, const QString &reason)
     Q_EMIT changed();
 }
 
-void DayClose::run(const QDateTime &ended)
+void DayClose::run(const QDateTime &dayToClose)
 {
     if (isInProgress())
         return;
     isResendConfirmed = std::exchange(isResendOffered, false);
-    day = ended;
+    day = dayToClose;
     setState(Running);
     resume();
 }
 
 void DayClose::resume()
 {
-    const int mine = ++requestNumber;
+    const int thisRequest = ++requestNumber;
     fetchAuditProgress(day,
                        {this,
-                        [this, mine](const QDateTime &today, const QList<AuditProcess> &found) {
-                            if (mine != requestNumber)
+                        [this, thisRequest](const QDateTime &today, const QList<AuditProcess> &found) {
+                            if (thisRequest != requestNumber)
                                 return;
                             auditProcesses = found;
                             discardEarlierRequests(today);
@@ -136,8 +136,8 @@ void DayClose::resume()
                             setState(Running);
                             sendNextProcess();
                         }},
-                       {this, [this, mine](const Fault &fault) {
-                            if (mine == requestNumber)
+                       {this, [this, thisRequest](const Fault &fault) {
+                            if (thisRequest == requestNumber)
                                 stopOrRetry(fault);
                         }});
 }
@@ -148,31 +148,31 @@ void DayClose::stopOrRetry(const Fault &fault)
 {
     if (fault.kind == Fault::Business || fault.kind == Fault::Server)
         return setState(Stopped, faultText(fault));
-    setState(AwaitingConfirmation);
+    setState(AwaitingServer);
     retry(&DayClose::resume);
 }
 
 void DayClose::retry(void (DayClose::*next)())
 {
-    QTimer::singleShot(3000, this, [this, next, mine = requestNumber] {
-        if (mine == requestNumber)
+    QTimer::singleShot(3000, this, [this, next, thisRequest = requestNumber] {
+        if (thisRequest == requestNumber)
             (this->*next)();
     });
 }
 
 void DayClose::sendNextProcess()
 {
-    const int mine = ++requestNumber;
-    const auto update = [this, place = currentIndex()](const Callback<bool> &done, const Callback<Fault> &failed) {
+    const int thisRequest = ++requestNumber;
+    const auto runProcess = [this, index = currentIndex()](const Callback<bool> &done, const Callback<Fault> &failed) {
         auto *login = UserManager::sessionContext();
-        if (place < auditProcesses.size())
-            FAuditFacadeService::updateAuditProcess(auditProcesses[place].id,
+        if (index < auditProcesses.size())
+            FAuditFacadeService::updateAuditProcess(auditProcesses[index].id,
                                                     {login, [done](const AuditProcess &) { done(true); }}, failed);
         else
             FAuditFacadeService::updateBizDate({login, [done](const QDateTime &) { done(true); }}, failed);
     };
-    const auto find = [day = day](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
-                                  const Callback<Fault> &failed) {
+    const auto findResult = [day = day](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
+                                        const Callback<Fault> &failed) {
         fetchAuditProgress(day,
                            {UserManager::sessionContext(),
                             [=](const QDateTime &today, const QList<AuditProcess> &rows) {
@@ -180,14 +180,14 @@ void DayClose::sendNextProcess()
                             }},
                            failed);
     };
-    SendOnce<bool>{.request = currentRequest(), .send = update, .findOnServer = find}(
+    SendOnce<bool>{.request = currentRequest(), .send = runProcess, .findOnServer = findResult}(
         {this,
-         [this, mine](bool) {
-             if (mine == requestNumber)
+         [this, thisRequest](bool) {
+             if (thisRequest == requestNumber)
                  resume();
          }},
-        {this, [this, mine](const Fault &fault) {
-             if (mine == requestNumber)
+        {this, [this, thisRequest](const Fault &fault) {
+             if (thisRequest == requestNumber)
                  handleFailure(fault);
          }});
 }
@@ -197,11 +197,11 @@ void DayClose::checkForLostReply()
 {
     fetchAuditProgress(day,
                        {this,
-                        [this, mine = requestNumber, part = currentRequest()](const QDateTime &today,
-                                                                              const QList<AuditProcess> &found) {
-                            if (mine != requestNumber || !isDone(part, today, found))
+                        [this, thisRequest = requestNumber,
+                         request = currentRequest()](const QDateTime &today, const QList<AuditProcess> &found) {
+                            if (thisRequest != requestNumber || !isDone(request, today, found))
                                 return;
-                            part.markDone();
+                            request.markDone();
                             resume();
                         }},
                        {this, [](const Fault &) {}});
@@ -212,10 +212,10 @@ void DayClose::handleFailure(const Fault &fault)
     if (!PendingRequest::isPendingFault(fault))
         return stopOrRetry(fault);
     if (!PendingRequest::isSafeToResend(fault)) {
-        setState(AwaitingConfirmation);
+        setState(AwaitingServer);
         return retry(&DayClose::sendNextProcess);
     }
-    // The request can't arrive any more, and the user wants to send it again.
+    // The lost request can't reach the server any more, and the user has chosen to send it again.
     if (std::exchange(isResendConfirmed, false)) {
         for (const auto &sent : PendingRequest::find(fault))
             sent.discard();

@@ -26,22 +26,22 @@ public:
     enum State {
         Idle,
         Running,
-        AwaitingConfirmation, // the server may not have received the last request
+        AwaitingServer, // the server can't be reached, or the last request may still arrive: tries again
         Stopped
     };
     State state() const { return currentState; }
-    bool isInProgress() const { return currentState == Running || currentState == AwaitingConfirmation; }
-    // The server's processes. The current one is the first that isn't done. When all are done, the index is
-    // processes().size(), and the business date is changed.
+    bool isInProgress() const { return currentState == Running || currentState == AwaitingServer; }
+    // The server's processes. The current one is the first that isn't done. When all are done, currentIndex() is
+    // processes().size(), and the last step changes the business date.
     const QList<AuditProcess> &processes() const { return auditProcesses; }
     int currentIndex() const;
     QString currentProcessName() const;
-    // The error because of which closing the day has stopped.
+    // The error text if the state is Stopped.
     const QString &reason() const { return stopReason; }
 
-    // Closes `day`, starting with the first process that isn't done on the server. If a colleague has already closed
-    // `day`, the next day stays open. Does nothing if the day is already being closed.
-    void run(const QDateTime &day);
+    // Closes the day, starting with the first process that isn't done on the server. If a colleague has already closed
+    // `dayToClose`, the next day stays open. Does nothing if the day is already being closed.
+    void run(const QDateTime &dayToClose);
 
     // If there is no reply within this time, it may be lost. Then the server is asked whether the process is done.
     static std::chrono::milliseconds replyTimeout;

@@ -22,8 +22,8 @@ bool ReportRebuild::isProcessRunning() { return isRequestPending; }
 
 QString ReportRebuild::durationText(int seconds)
 {
-    const auto two = [](int number) { return QString::number(100 + number % 100).mid(1); };
-    return two(seconds / 3600) + u':' + two(seconds / 60 % 60) + u':' + two(seconds % 60);
+    const auto twoDigits = [](int number) { return QString::number(100 + number % 100).mid(1); };
+    return twoDigits(seconds / 3600) + u':' + twoDigits(seconds / 60 % 60) + u':' + twoDigits(seconds % 60);
 }
 
 int ReportRebuild::percent() const
@@ -38,7 +38,7 @@ int ReportRebuild::remainingSeconds() const { return expectedSeconds(dueProcesse
 
 void ReportRebuild::start()
 {
-    connect(&retryTimer, &QTimer::timeout, this, &ReportRebuild::tick, Qt::UniqueConnection);
+    connect(&retryTimer, &QTimer::timeout, this, &ReportRebuild::countDown, Qt::UniqueConnection);
     FAuditFacadeService::findAuditReportStatus(
         {this,
          [this](const QString &status) {
@@ -106,14 +106,14 @@ void ReportRebuild::handleProcessFailure(const Fault &fault)
     if (fault.extendedData.value("from") != QVariant("VY") || fault.faultCode != u"6999" || detail.isEmpty())
         return void(Q_EMIT finished(Failed, {}, fault));
     bool isNumber;
-    const double asked = detail.toDouble(&isNumber);
-    secondsToRetry = isNumber ? int(std::min(std::max(1., asked), 359999.)) : maxRetryDelay;
+    const double requestedDelay = detail.toDouble(&isNumber);
+    secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), 359999.)) : maxRetryDelay;
     waitedSeconds = 0;
     retryTimer.start(1000);
     Q_EMIT changed();
 }
 
-void ReportRebuild::tick()
+void ReportRebuild::countDown()
 {
     --secondsToRetry;
     if (secondsToRetry > 0 && ++waitedSeconds < maxRetryDelay)

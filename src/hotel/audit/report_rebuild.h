@@ -38,15 +38,14 @@ public:
 
 Q_SIGNALS:
     void changed();
-    // `at` is the time at which the last report was completed.
-    void finished(ReportRebuild::Result end, const QDateTime &at = {}, const Fault &fault = {});
+    void finished(ReportRebuild::Result result, const QDateTime &completedAt = {}, const Fault &fault = {});
 
 private:
     void fetchProcesses();
     void runNextProcess();
     void handleProcessDone(const AuditProcess &answer);
     void handleProcessFailure(const Fault &fault);
-    void tick();
+    void countDown();
 
     QList<AuditProcess> dueProcesses;
     int position = 0;

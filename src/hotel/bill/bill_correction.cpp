@@ -4,7 +4,7 @@
 
 namespace BillCorrection {
 
-static bool isDetailed(const QString &list)
+static bool hasDetailColumns(const QString &list)
 {
     return list == u"checkoutBill" || list == u"checkOutBillHis" || list == u"resBill";
 }
@@ -23,13 +23,13 @@ QVariantList parseLines(const QString &list, const QVariantList &rows)
         const auto cells = row.toList();
         const auto cell = [&cells](int i) { return cells.value(i); };
         const auto amount = [&](int i) { return QVariant::fromValue(Money(cell(i).toDouble())); };
-        lines << (isDetailed(list) ? QVariantMap{{"date", cell(1)},
-                                                 {"code", cell(2)},
-                                                 {"text", cell(3)},
-                                                 {"time", cell(4)},
-                                                 {"charge", amount(5)},
-                                                 {"pay", amount(6)}}
-                                   : QVariantMap{{"code", cell(0)}, {"charge", amount(1)}, {"pay", amount(2)}});
+        lines << (hasDetailColumns(list) ? QVariantMap{{"date", cell(1)},
+                                                       {"code", cell(2)},
+                                                       {"text", cell(3)},
+                                                       {"time", cell(4)},
+                                                       {"charge", amount(5)},
+                                                       {"pay", amount(6)}}
+                                         : QVariantMap{{"code", cell(0)}, {"charge", amount(1)}, {"pay", amount(2)}});
     }
     for (int i = 0; i < lines.size(); ++i) {
         auto line = lines[i].toMap();
@@ -43,7 +43,7 @@ QVariantMap newLine(const QString &list)
 {
     const auto zero = QVariant::fromValue(Money(0));
     QVariantMap line{{"charge", zero}, {"pay", zero}};
-    if (isDetailed(list) && list != u"resBill")
+    if (hasDetailColumns(list) && list != u"resBill")
         line.insert({{"date", DateUtils::serverTime()}, {"time", DateUtils::serverTime()}});
     return line;
 }

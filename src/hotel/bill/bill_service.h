@@ -9,9 +9,9 @@ struct MasterBill;
 namespace BillFacadeService {
 inline constexpr auto destination = "billFacadeService";
 
-// A request with the arguments that most of the following ones have in common. `dataId` is the record that the bill is
-// about, for example a stay. `list` and `condition` select the rows of the bill; both may be null. `parameters` are
-// further values by name.
+// The type of the requests that begin with the same arguments. `dataId` is the id of the record that the bill is about,
+// for example a stay. `list` and `condition` select the rows of the bill; both may be null. `parameters` are further
+// values by name.
 template <class Answer, class... Rest>
 using BillCall = Remote<Answer(QVariant dataId, QString billCode, TextOrNull list, TextOrNull condition,
                                QVariantMap parameters, Rest...)>;
@@ -31,7 +31,7 @@ inline constexpr Remote<QString(QVariantMap parameters, QVariantList lines)> sav
                                                                                              "saveBillEdition"};
 
 // For bills that are signed on a signature pad. The pad shows the PDF from getPdfDataWacom(). saveToHardDisk() stores
-// the signed bill on the server; its two numbers are always 0.
+// the signed bill on the server; its two `int` arguments are always 0.
 inline constexpr Remote<QByteArray(HotelIdTexts, QVariant dataId, QString billCode, TextOrNull list,
                                    TextOrNull condition, QVariantMap parameters, QString language)>
     getPdfDataWacom{destination, "getPdfDataWacom"};
@@ -43,7 +43,7 @@ inline constexpr Remote<void(BillPrintLog)> saveBillPrintLog{destination, "saveB
 inline constexpr Remote<QVariantList(QString, QString, QString, QString)> listBillPrintLog{
     destination, "listBillPrintLog", NoBusyMask};
 
-// Settings
+// Settings: the printers of a bill, the parts of the program that offer it, and its template.
 inline constexpr Remote<void(BillPrinter)> saveData{destination, "saveData"}, updateData{destination, "updateData"},
     deleteData{destination, "deleteData"};
 inline constexpr Remote<QVariant(BillPrinter)> loadData{destination, "loadData"};

@@ -16,12 +16,12 @@ namespace {
 
 using Stored = Callback<QString, QString>;
 
-void failed(const Stored &stored, const char *why = "sign_not_saved")
+void reportFailure(const Stored &stored, const char *textKey = "sign_not_saved")
 {
-    stored(Language::text(why), Language::text("alert_error"));
+    stored(Language::text(textKey), Language::text("alert_error"));
 }
 
-const PageItem *find(const ReportPages &report)
+const PageItem *findSignatureItem(const ReportPages &report)
 {
     for (const auto &page : report.pages)
         for (const auto &item : page)
@@ -31,8 +31,8 @@ const PageItem *find(const ReportPages &report)
 }
 
 // Saves the signature as a separate record, so that the signatures of registration forms and bills don't replace each
-// other. Depends on a setting of the hotel.
-void saveAsBill(Num picture, const SignAnchor &anchor, const Stored &stored)
+// other.
+void saveAsSeparateRecord(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
     auto bill = newHotelRecord<MasterBill>();
     bill.accnt = anchor["serviceId"];
@@ -44,22 +44,23 @@ void saveAsBill(Num picture, const SignAnchor &anchor, const Stored &stored)
     bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
     BillFacadeService::saveOrUpdatePhotoSign(
         bill, {UserManager::sessionContext(), [stored] { stored({}, {}); }},
-        {UserManager::sessionContext(), [stored](const Fault &) { failed(stored, "sign_not_listed"); }});
+        {UserManager::sessionContext(), [stored](const Fault &) { reportFailure(stored, "sign_not_listed"); }});
 }
 
 void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
-    const Callback<Fault> fault{UserManager::sessionContext(), [stored](const Fault &) { failed(stored); }};
-    const auto mark = [=] {
+    const Callback<Fault> fault{UserManager::sessionContext(), [stored](const Fault &) { reportFailure(stored); }};
+    const auto markStayAsSigned = [=] {
         if (anchor.extraFlagIndex() <= 0)
-            failed(stored, "sign_flag_missing");
+            reportFailure(stored, "sign_flag_missing");
         else
             MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(), {},
                                                        {UserManager::sessionContext(), [stored] { stored({}, {}); }},
                                                        fault);
     };
     GuestInfoFacadeService::updateGuestSignAndPic(anchor["baseType"], anchor["serviceId"], "GUEST_SIG",
-                                                  picture.toString(), {}, {UserManager::sessionContext(), mark}, fault);
+                                                  picture.toString(), {},
+                                                  {UserManager::sessionContext(), markStayAsSigned}, fault);
 }
 
 } // namespace
@@ -67,19 +68,19 @@ void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
 SignAnchor SignAnchor::fromXml(const QString &xml, const QString &serviceName)
 {
     SignAnchor anchor;
-    const auto lacks = [&anchor](const QString &name) {
+    const auto withMissing = [&anchor](const QString &name) {
         anchor.error = Language::text("sign_anchor_missing") + u' ' + name;
         return anchor;
     };
     const auto report = ReportPages::fromXml(xml);
-    const auto *item = report ? find(*report) : nullptr;
+    const auto *item = report ? findSignatureItem(*report) : nullptr;
     if (!item)
-        return lacks(GUEST_SIGN);
+        return withMissing(GUEST_SIGN);
     for (const auto *name : requiredParameters) {
         const bool isGiven = !serviceName.isEmpty() && name == QLatin1String("serviceName");
         const auto value = isGiven ? serviceName : item->parameters.value(QLatin1String(name)).toString();
         if (value.isEmpty())
-            return lacks(QLatin1String(name));
+            return withMissing(QLatin1String(name));
         anchor.parameters[QLatin1String(name)] = value;
     }
     return anchor;
@@ -88,7 +89,7 @@ SignAnchor SignAnchor::fromXml(const QString &xml, const QString &serviceName)
 bool SignAnchor::existsIn(const QString &xml)
 {
     const auto report = ReportPages::fromXml(xml);
-    return report && find(*report);
+    return report && findSignatureItem(*report);
 }
 
 void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Callback<QString, QString> &stored)
@@ -101,14 +102,14 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const C
     file.realName = "sign.png";
     const auto link = [=](Num id) {
         if (id.orZero() <= 0)
-            failed(stored);
+            reportFailure(stored);
         else if (SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F")
             linkWithGuest(id, anchor, stored);
         else
-            saveAsBill(id, anchor, stored);
+            saveAsSeparateRecord(id, anchor, stored);
     };
     FileUtil::saveUploadFileForSingleByteArray(
         picture, file,
         {.done = {UserManager::sessionContext(), link},
-         .failed = {UserManager::sessionContext(), [stored](const QString &) { failed(stored); }}});
+         .failed = {UserManager::sessionContext(), [stored](const QString &) { reportFailure(stored); }}});
 }

@@ -24,5 +24,5 @@ struct SignAnchor
 };
 
 // Uploads the picture of the signature, links it with the guest and marks the stay as signed. Then calls `stored` with
-// an error text and its title, which are both empty on success.
+// an error text and the title for its message box. Both are empty on success.
 void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Callback<QString, QString> &stored);

@@ -17,9 +17,9 @@ RECORDS(SoldArticle)
 
 namespace {
 
-constexpr const char *desk = "06"; // the server's code for sales at the front desk
+constexpr const char *frontDeskCode = "06"; // the server's code for sales at the front desk
 
-constexpr const char *subject = "sale ";
+constexpr const char *saleSubjectPrefix = "sale ";
 
 void findSale(const PendingRequest &sent, const Callback<std::optional<QString>> &found, const Callback<Fault> &failed)
 {
@@ -36,7 +36,7 @@ void findSale(const PendingRequest &sent, const Callback<std::optional<QString>>
 }
 
 const SendOnce<QString> saleRequests{.findOnServer = findSale};
-const RequestKind saleRequestKind(subject, RequestKind::NoAccount, saleRequests);
+const RequestKind saleRequestKind(saleSubjectPrefix, RequestKind::NoAccount, saleRequests);
 
 } // namespace
 
@@ -55,7 +55,7 @@ bool ArticleSale::hasCardNumber(const CodeTransaction &way)
 bool ArticleSale::hasPendingSale()
 {
     return std::ranges::any_of(PendingRequest::all(), [](const PendingRequest &sent) {
-        return !sent.isProcessed() && sent.subject.startsWith(subject);
+        return !sent.isProcessed() && sent.subject.startsWith(saleSubjectPrefix);
     });
 }
 
@@ -85,9 +85,9 @@ Money ArticleSale::amountDue() const
 
 QList<CardPayment> ArticleSale::terminalPayments() const
 {
-    auto byCard = payments;
-    byCard.removeIf([](const CardPayment &payment) { return !payment.charged; });
-    return byCard;
+    auto chargedPayments = payments;
+    chargedPayments.removeIf([](const CardPayment &payment) { return !payment.charged; });
+    return chargedPayments;
 }
 
 void ArticleSale::discardFailedPayments(const Fault &fault)
@@ -128,7 +128,7 @@ QString ArticleSale::validationError() const
 
 void ArticleSale::ensureNonePending(const Callback<> &free, const Callback<Fault> &failed) const
 {
-    saleRequests.ensureNonePending(subject + total().toString(), free, failed);
+    saleRequests.ensureNonePending(saleSubjectPrefix + total().toString(), free, failed);
 }
 
 Account ArticleSale::chargeLine() const
@@ -143,7 +143,7 @@ Account ArticleSale::chargeLine() const
     line.taDescriptEn = code.descriptEn;
     line.quantity = 1;
     line.charge = total();
-    line.articleCode = desk;
+    line.articleCode = frontDeskCode;
     line.taNo = hasAutoVoucherNumber ? QString("") : taNo;
     QStringList terminalRemarks; // includes card payments that the user has entered by hand
     for (const auto &payment : payments)
@@ -168,7 +168,7 @@ QList<AccountArticle> ArticleSale::articleLines() const
         line.rmno = line.taNo = "";
         line.cashier = UserManager::getCashier();
         line.bizDate = DateUtils::bizDate;
-        line.moduCode = desk;
+        line.moduCode = frontDeskCode;
         lines.append(line);
     }
     return lines;
@@ -183,7 +183,7 @@ void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, 
         auto line = *payment.line;
         line.bizDate = DateUtils::bizDate;
         line.arrangeCode = "99";
-        line.articleCode = desk;
+        line.articleCode = frontDeskCode;
         // Payments with a code for refunds have to be posted as negative amounts. The amount may already be negative.
         if (line.pay > Money(0) && kindOf(line.taCode) == PaymentKind::Refund)
             line.pay = -line.pay;
@@ -191,7 +191,7 @@ void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, 
     }
     PendingRequest request;
     const auto amount = sold.charge.toString();
-    request.subject = subject + amount; // separate subjects, because several sales may be pending
+    request.subject = saleSubjectPrefix + amount; // separate subjects, because several sales may be pending
     for (const auto &article : articles)
         request.key += article.code + ' ' + article.num.toString() + ',';
     request.begun = begun;
@@ -209,7 +209,7 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
 {
     ArticleSale sale;
     sale.closeId = closeId;
-    const auto known = LocalDBUtil::getCodeArticle();
+    const auto allArticles = LocalDBUtil::getCodeArticle();
     for (const auto &row : closedRows) {
         const auto text = [&](const char *field) { return value(row, field).toString(); };
         if (text("closeId") != closeId)
@@ -232,7 +232,7 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
         article.num = value(row, "count").toDouble();
         if (article.num != Quantity(0))
             article.price = value(row, "price").toDouble() / article.num.toDouble();
-        for (const auto &knownArticle : known)
+        for (const auto &knownArticle : allArticles)
             if (article.code.isEmpty() && knownArticle.descript == article.descript)
                 article.code = knownArticle.code;
         sale.articles.append(article);

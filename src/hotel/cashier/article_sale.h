@@ -33,7 +33,7 @@ struct ArticleSale
     static Num businessAccount();
     // Whether payments with this code are made with a bank card, whose number the user has to enter.
     static bool hasCardNumber(const CodeTransaction &way);
-    // Whether the outcome of the last sale is still unknown.
+    // Whether the reply to a sale is still missing, so that it is unknown whether the sale was posted.
     static bool hasPendingSale();
 
     Quantity quantity() const;
@@ -59,8 +59,8 @@ struct ArticleSale
     // distinguishes a repeated request from a new sale of the same amount.
     void post(const QDateTime &begun, const Callback<QString> &posted, const Callback<Fault> &failed) const;
 
-    // Restores an earlier sale from the rows in the server's list of sales: one row for each article and one for each
-    // payment.
+    // Creates the record of an earlier sale, to show it again. `closedRows` is the server's list of sales, with a row
+    // for each article and for each payment.
     static ArticleSale of(const QVariantList &closedRows, const QString &closeId);
 };
 

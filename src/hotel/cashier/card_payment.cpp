@@ -14,7 +14,7 @@ RECORDS(CardPayment)
 namespace {
 
 // Returns the terminal's data as a text that is stored in the remark of the account line. The server parses this text.
-QString remarkOf(const CardPayment &payment)
+QString formatTerminalRemark(const CardPayment &payment)
 {
     const auto &st = *payment.st;
     if (payment.hold)
@@ -24,7 +24,7 @@ QString remarkOf(const CardPayment &payment)
                       .join(u';');
 }
 
-// Parses the text that remarkOf() has written.
+// Parses the text that formatTerminalRemark() has written.
 PosSt parseTerminalRemark(const QString &remark)
 {
     PosSt st;
@@ -33,12 +33,12 @@ PosSt parseTerminalRemark(const QString &remark)
         st.cardNo = written.section(u'；', 1, 1).section(u'(', 0, 0);
         return st;
     }
-    const auto said = written.mid(2).split(u';');
+    const auto values = written.mid(2).split(u';');
     QString ignored;
     QString *const fields[] = {&st.cardNo,  &st.cdate,     &st.referNo, &st.name,  &st.idno,
                                &st.channel, &st.validDate, &ignored,    &st.money, &st.dealDate};
     for (int i = 0; auto *field : fields)
-        *field = said.value(i++);
+        *field = values.value(i++);
     return st;
 }
 
@@ -115,22 +115,22 @@ CardPayment CardPayment::captureHold(const Accredit &hold, Account line)
     return payment;
 }
 
-CardPayment CardPayment::placeHold(const Accredit &amount)
+CardPayment CardPayment::placeHold(const Accredit &hold)
 {
     CardPayment payment;
     payment.operation = "creditCardAuthorization";
-    payment.taCode = amount.taCode;
+    payment.taCode = hold.taCode;
     payment.st = PosSt();
-    payment.st->amount = amount.amount.toString();
-    payment.hold = amount;
+    payment.st->amount = hold.amount.toString();
+    payment.hold = hold;
     return payment;
 }
 
 bool CardPayment::isTerminalPayment(const Account &line)
 {
     // Charges for sold articles can have this text, too. Therefore isPayment() is checked as well.
-    const bool isNamed = !LineRemark::of(line.taRemark).terminalText.isEmpty();
-    return line.isPayment() && (isNamed || PosUtil::posCodeTransaction(line.taCode));
+    const bool hasTerminalText = !LineRemark::of(line.taRemark).terminalText.isEmpty();
+    return line.isPayment() && (hasTerminalText || PosUtil::posCodeTransaction(line.taCode));
 }
 
 CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
@@ -142,38 +142,38 @@ CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio
         const auto type = PosUtil::posType(folioLine.taCode);
         if (LineRemark::of(folioLine.taRemark).terminalText.isEmpty() || (type != terminal && type != PosUtil::EMPTY))
             continue;
-        const auto isItsCard = [card = parseTerminalRemark(folioLine.taRemark).cardNo](const Account &payment) {
+        const auto isSameCard = [card = parseTerminalRemark(folioLine.taRemark).cardNo](const Account &payment) {
             return parseTerminalRemark(payment.taRemark).cardNo == card;
         };
         if (folioLine.pay > Money(0))
             paid.append(folioLine);
-        else if (auto *from = findRefundablePayment(paid, -folioLine.pay, isItsCard))
-            from->pay += folioLine.pay;
+        else if (auto *original = findRefundablePayment(paid, -folioLine.pay, isSameCard))
+            original->pay += folioLine.pay;
     }
     auto refundLine = line;
-    const auto *from =
+    const auto *original =
         findRefundablePayment(paid, -line.pay, [&](const Account &folioLine) { return chosen.contains(folioLine.id); });
-    if (from)
-        refundLine.pay = -std::min(from->pay, -line.pay);
+    if (original)
+        refundLine.pay = -std::min(original->pay, -line.pay);
     auto payment = of(refundLine);
-    if (from) {
+    if (original) {
         const auto amount = payment.st->amount;
-        payment.st = parseTerminalRemark(from->taRemark);
+        payment.st = parseTerminalRemark(original->taRemark);
         payment.st->amount = amount;
-        payment.st->accountId = from->id.toString();
+        payment.st->accountId = original->id.toString();
     }
     return payment;
 }
 
-CardPayment CardPayment::refundUnposted(const CardPayment &taken)
+CardPayment CardPayment::refundUnposted(const CardPayment &original)
 {
-    auto line = *taken.line;
+    auto line = *original.line;
     line.pay = -line.pay;
     auto payment = of(line);
     payment.isSale = true;
-    payment.st->referNo = taken.st->referNo;
-    payment.st->cardNo = taken.st->cardNo;
-    payment.st->dealDate = taken.st->transDate;
+    payment.st->referNo = original.st->referNo;
+    payment.st->cardNo = original.st->cardNo;
+    payment.st->dealDate = original.st->transDate;
     return payment;
 }
 
@@ -225,7 +225,7 @@ void CardPayment::applyTerminalResult(const PosSt &result)
     const Money done = result.amount.toDouble();
     if (line) {
         line->pay = line->pay < Money(0) ? Money(0) - done : done;
-        line->taRemark = LineRemark{remarkOf(*this), line->taRemark}.fullText();
+        line->taRemark = LineRemark{formatTerminalRemark(*this), line->taRemark}.fullText();
     }
     if (!hold)
         return;

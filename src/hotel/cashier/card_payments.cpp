@@ -33,7 +33,7 @@ std::shared_ptr<SealedStore::Claim> claim(const CardPayment &payment)
     return SealedStore::claim(paymentStorePath(), payment.st->creditNo);
 }
 
-void keep(const CardPayment &payment)
+void storePending(const CardPayment &payment)
 {
     SealedStore::save(paymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment));
 }
@@ -56,9 +56,9 @@ bool isPaidOnOtherAccount(const CardPayment &payment)
     return account.isValid() && Num(account.toDouble()) != payment.accnt();
 }
 
-// Returns the amount that the user might enter a second time by mistake. 0 if that can't happen: a reserved amount was
-// released, or the payment was posted together with its sale.
-Money amountOf(const CardPayment &payment)
+// Returns the amount that the user might charge a second time by mistake. Returns 0 if that can't happen, because a
+// reserved amount was released, or because the payment was posted together with its sale.
+Money possibleDuplicateAmount(const CardPayment &payment)
 {
     if (!payment.line)
         return payment.hold && payment.hold->isNew() ? payment.hold->amount : Money(0);
@@ -82,13 +82,14 @@ void storeSettlementLinks(const CardPayment &payment, Num closeId = {})
 }
 
 // Whether two account lines are the same payment. `genDate` is the time at which the user started it, so it is unique.
-bool isSame(const Account &a, const Account &b)
+bool isSamePayment(const Account &a, const Account &b)
 {
     return a.taCode == b.taCode && a.pay == b.pay && DateUtils::datetimeCompare(a.genDate, b.genDate) == 0;
 }
 
 // Adds a timeout to a request that posts a card payment. Otherwise, a lost reply would block the next payments until
-// the connection is closed. The request can be repeated, because the server accepts it twice.
+// the connection is closed. Sending the request again after the timeout does no harm, even if the server has already
+// processed it.
 template <class... Answer>
 std::pair<Callback<Answer...>, Callback<Fault>> withPostingTimeout(const Callback<Answer...> &done,
                                                                    const Callback<Fault> &failed)
@@ -111,10 +112,10 @@ std::pair<Callback<Answer...>, Callback<Fault>> withPostingTimeout(const Callbac
 
 CardPayments *CardPayments::instance()
 {
-    static QPointer<CardPayments> desk;
-    if (!desk)
-        desk = new CardPayments;
-    return desk;
+    static QPointer<CardPayments> payments;
+    if (!payments)
+        payments = new CardPayments;
+    return payments;
 }
 
 CardPayments::CardPayments()
@@ -138,14 +139,14 @@ QString CardPayments::duplicateWarning(Num account, Money amount)
     QString question;
     for (const auto &number : SealedStore::versions(unreportedStorePath()).keys()) {
         const auto paid = toRecord<CardPayment>(SealedStore::load(unreportedStorePath(), number));
-        const auto like = amountOf(paid);
-        if (paid.accnt() != account || (like != amount && like != -amount))
+        const auto paidAmount = possibleDuplicateAmount(paid);
+        if (paid.accnt() != account || (paidAmount != amount && paidAmount != -amount))
             continue;
         acknowledge(paid);
-        const auto at = paid.line ? paid.line->genDate : paid.hold->createDatetime;
-        if (like == amount)
+        const auto paidAt = paid.line ? paid.line->genDate : paid.hold->createDatetime;
+        if (paidAmount == amount)
             question = LanguageUtil::getMessage(Language::text(paid.isSale ? "card_unsold_alike" : "card_paid_alike"),
-                                                paid.description(), at.toString(QStringLiteral("HH:mm")));
+                                                paid.description(), paidAt.toString(QStringLiteral("HH:mm")));
     }
     return question;
 }
@@ -177,9 +178,10 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
                                      const Callback<CardPaymentError> &failed)
 {
     for (const auto &open : pendingPayments()) {
-        const bool isPosted = awaitingPost.contains(open.st->creditNo) ||
-                              (!terminal && open.isSale && (isClaimed(open) || ArticleSale::hasPendingSale()));
-        if (!accounts.contains(open.accnt()) || isPosted) // it will be posted with its sale, or by another process
+        // The payment will be posted together with its sale, or by another process.
+        const bool isPostedElsewhere = awaitingPost.contains(open.st->creditNo) ||
+                                       (!terminal && open.isSale && (isClaimed(open) || ArticleSale::hasPendingSale()));
+        if (!accounts.contains(open.accnt()) || isPostedElsewhere)
             continue;
         if (terminal)
             return failed({Language::text("card_terminal_busy"), "XX"});
@@ -188,7 +190,7 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
             retryTimer.start(retryInterval);
             return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.description()), "XX"});
         }
-        const Callback<CardPayment> arrived{
+        const Callback<CardPayment> onSuccess{
             this, [=, this](const CardPayment &earlier) {
                 failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.description()), {}, true});
                 if (awaitingPost.remove(earlier.st->creditNo)) // its caller was going to post it with the current sale
@@ -196,13 +198,13 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
                 else
                     notifyResolved(earlier, true);
             }};
-        const Callback<CardPaymentError> gone{this, [=, this](const CardPaymentError &why) {
-                                                  // The card was never charged, so the next payment may start.
-                                                  why.isPending ? failed(why)
-                                                                : ensureNonePending(accounts, free, failed);
-                                              }};
-        const Caller caller{arrived, gone, claimed};
-        return open.charged ? recordAtHotel(open, true, caller) : runTerminalOperation(open, true, caller);
+        const Callback<CardPaymentError> onFailure{this, [=, this](const CardPaymentError &why) {
+                                                       // The card was never charged, so the next payment may start.
+                                                       why.isPending ? failed(why)
+                                                                     : ensureNonePending(accounts, free, failed);
+                                                   }};
+        const Caller caller{onSuccess, onFailure, claimed};
+        return open.charged ? recordOnServer(open, true, caller) : runTerminalOperation(open, true, caller);
     }
     free();
 }
@@ -218,9 +220,9 @@ bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged
     auto payment = *found;
     if (wasCharged) {
         payment.applyTerminalResult(PosSt(*payment.st));
-        keep(payment);
+        storePending(payment);
         if (const auto claimed = claim(payment)) // otherwise the payment continues when the terminal replies
-            recordAtHotel(payment, true, {{}, {}, claimed});
+            recordOnServer(payment, true, {{}, {}, claimed});
     } else {
         finish(payment, CardPaymentError{}, {});
     }
@@ -229,7 +231,7 @@ bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged
 
 void CardPayments::beginSale(const Callback<CardPayment> &late)
 {
-    this->lateSalePayment = late;
+    onLateSalePayment = late;
     currentSalePayments.clear();
 }
 
@@ -256,11 +258,11 @@ void CardPayments::start(CardPayment payment, const CardPaymentEntry &entry, Cal
     entered.creditNo = trace;
     entered.amount = payment.st->amount;
     payment.applyTerminalResult(entered);
-    keep(payment);
+    storePending(payment);
     const auto recordWithSlip = [=, this](const QString &signId) {
         auto signedPayment = payment;
         signedPayment.st->signId = signId;
-        recordAtHotel(signedPayment, true, caller);
+        recordOnServer(signedPayment, true, caller);
     };
     PosSt slip;
     slip.creditNo = trace;
@@ -293,23 +295,24 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
     return true;
 }
 
-void CardPayments::runTerminalOperation(CardPayment payment, bool again, const Caller &caller)
+void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const Caller &caller)
 {
-    if (!again)
+    if (!isRetry)
         payment.sent = QDateTime::currentDateTime();
-    keep(payment);
+    storePending(payment);
     const IPosMisService::Answer answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
                                                     QString why) mutable {
-        const bool isBooked = payment.line || (payment.hold && payment.hold->isNew());
-        if (outcome == IPosMisService::Done && isBooked && !(parseScaledDecimal(result.amount, 2) > 0)) {
+        const bool hasAmount = payment.line || (payment.hold && payment.hold->isNew());
+        if (outcome == IPosMisService::Done && hasAmount && !(parseScaledDecimal(result.amount, 2) > 0)) {
             outcome = IPosMisService::Unknown;
             why = Language::text("card_answer_unclear");
         }
         const auto stored = toRecord<CardPayment>(SealedStore::load(paymentStorePath(), payment.st->creditNo));
         // The user may have confirmed the payment meanwhile, see resolveUnknownPayment().
         if (stored.charged && outcome != IPosMisService::Done)
-            return recordAtHotel(stored, true, caller);
-        if (again && outcome == IPosMisService::Refused && payment.confirmableUntil() > QDateTime::currentDateTime()) {
+            return recordOnServer(stored, true, caller);
+        if (isRetry && outcome == IPosMisService::Refused &&
+            payment.confirmableUntil() > QDateTime::currentDateTime()) {
             outcome = IPosMisService::Unknown;
             why = LanguageUtil::getMessage(Language::text("card_guest_pays"),
                                            payment.confirmableUntil().toString(QStringLiteral("HH:mm:ss")));
@@ -317,7 +320,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool again, const C
         if (outcome == IPosMisService::Refused)
             return finish(payment, CardPaymentError{why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {
-            if (!again)
+            if (!isRetry)
                 return runTerminalOperation(payment, true, caller);
             why = LanguageUtil::getMessage(Language::text("card_unknown"), payment.description(), why);
             const auto reportKey = payment.st->creditNo + u' ' + UserManager::getUserCode();
@@ -328,38 +331,38 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool again, const C
             return leavePending({why, {}, true, payment.st->creditNo}, caller);
         }
         payment.applyTerminalResult(result);
-        keep(payment);
-        recordAtHotel(payment, again, caller);
+        storePending(payment);
+        recordOnServer(payment, isRetry, caller);
     };
-    if (sendToTerminal(payment.taCode, again ? "retry" : payment.operation, *payment.st, answer))
+    if (sendToTerminal(payment.taCode, isRetry ? "retry" : payment.operation, *payment.st, answer))
         return;
     PosSt none;
     none.returnCode = "XX";
-    answer(again ? IPosMisService::Unknown : IPosMisService::Refused, none, Language::text("card_no_terminal"));
+    answer(isRetry ? IPosMisService::Unknown : IPosMisService::Refused, none, Language::text("card_no_terminal"));
 }
 
 // Sends the result of the terminal to the hotel's server: first the reversed transaction and the pre-authorisation,
 // then the payment itself. If the user logs in to another hotel meanwhile, the payment stays stored until the next
 // login to this one.
-void CardPayments::recordAtHotel(const CardPayment &payment, bool again, const Caller &caller)
+void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, const Caller &caller)
 {
     const IgnoreFailures background;
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
     if (!payment.undone.isEmpty()) {
-        const auto &mark = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
-                                                                 : FyFacadeService::updateCancelAccredit;
+        const auto &markReversed = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
+                                                                         : FyFacadeService::updateCancelAccredit;
         const auto &[marked, unmarked] =
             withPostingTimeout({login, [=, this] { finish(payment, {}, caller); }}, failed);
-        return mark(payment.undone, marked, unmarked);
+        return markReversed(payment.undone, marked, unmarked);
     }
     if (!payment.hold || payment.holdTold)
-        return postPayment(payment, again, caller);
+        return postPayment(payment, isRetry, caller);
     const Callback<> holdPosted{login, [=, this] {
                                     auto next = payment;
                                     next.holdTold = true;
-                                    keep(next);
-                                    postPayment(next, again, caller);
+                                    storePending(next);
+                                    postPayment(next, isRetry, caller);
                                 }};
     if (!payment.line && payment.hold->isNew())
         return Deposits::postHold(*payment.hold, holdPosted, failed);
@@ -368,7 +371,7 @@ void CardPayments::recordAtHotel(const CardPayment &payment, bool again, const C
         AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
                                               updated, unknown);
     };
-    if (!again)
+    if (!isRetry)
         return update(*payment.hold);
     // If the amount is no longer reserved, the server has already processed an earlier attempt.
     const auto updateIfHeld = [=, hold = *payment.hold](const QList<Accredit> &held) mutable {
@@ -409,19 +412,19 @@ void CardPayments::leavePending(const CardPaymentError &why, const Caller &calle
     caller.failed(why);
 }
 
-void CardPayments::postPayment(const CardPayment &payment, bool again, const Caller &caller)
+void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const Caller &caller)
 {
     if (!payment.line)
         return finish(payment, {}, caller);
     const auto &number = payment.st->creditNo;
-    const auto sale = !payment.isSale                        ? Callback<CardPayment>()
-                      : caller.done                          ? caller.done
-                      : currentSalePayments.contains(number) ? lateSalePayment
-                                                             : Callback<CardPayment>();
+    const auto postWithSale = !payment.isSale                        ? Callback<CardPayment>()
+                              : caller.done                          ? caller.done
+                              : currentSalePayments.contains(number) ? onLateSalePayment
+                                                                     : Callback<CardPayment>();
     const IgnoreFailures background;
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
-    const CardPaymentError known{Language::text("card_known"), "XX"};
+    const CardPaymentError alreadyUsed{Language::text("card_known"), "XX"};
     const auto posted = [=, this](Num line, Num settlement = {}) {
         auto done = payment;
         done.line->id = line;
@@ -429,27 +432,27 @@ void CardPayments::postPayment(const CardPayment &payment, bool again, const Cal
         finish(done, {}, caller);
     };
     const auto send = [=, this] {
-        if (!sale)
+        if (!postWithSale)
             return Deposits::post(*payment.line, {login, posted}, failed);
         awaitingPost.insert(payment.st->creditNo, caller.claim);
         connect(login, &QObject::destroyed, this,
                 [this, number = payment.st->creditNo] { awaitingPost.remove(number); });
-        sale(payment);
+        postWithSale(payment);
     };
-    if (again && caller.done && isPaidOnOtherAccount(payment))
-        return finish(payment, known, caller);
+    if (isRetry && caller.done && isPaidOnOtherAccount(payment))
+        return finish(payment, alreadyUsed, caller);
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
-    if (!again || payment.line->isReceivable())
+    if (!isRetry || payment.line->isReceivable())
         return send();
     // An earlier attempt may have been posted, even before a restart. If the user has entered the data of a slip by
     // hand, it may already have been used for another payment.
     const auto sendUnlessPosted = [=, this](const QList<Account> &lines) {
         for (const auto &line : lines) {
-            const bool isThis = isSame(line, *payment.line);
-            const bool isOther = sale || line.closeId.orZero() > 0 || !isThis;
-            if (isThis || CardPayment::isSameTransaction(line, *payment.line))
-                return isOther && caller.done
-                           ? finish(payment, known, caller)
+            const bool isSameLine = isSamePayment(line, *payment.line);
+            const bool isUsedElsewhere = postWithSale || line.closeId.orZero() > 0 || !isSameLine;
+            if (isSameLine || CardPayment::isSameTransaction(line, *payment.line))
+                return isUsedElsewhere && caller.done
+                           ? finish(payment, alreadyUsed, caller)
                            : Deposits::acknowledge(line, {login, [=] { posted(line.id, line.closeId); }});
         }
         send();
@@ -467,7 +470,7 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardPa
                                                         : payment.line->closeId;
     if (isBooked) // in receivable accounts, the payment itself counts as a settlement
         storeSettlementLinks(payment, closeId);
-    if (!caller.done && succeeded && amountOf(payment) != Money(0))
+    if (!caller.done && succeeded && possibleDuplicateAmount(payment) != Money(0))
         SealedStore::save(unreportedStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
                           QDateTime::currentDateTime().addDays(1));
     SealedStore::remove(paymentStorePath(), payment.st->creditNo);
@@ -500,17 +503,17 @@ void CardPayments::retryPending()
     reportSettlements();
     auto open = pendingPayments();
     // Payments of a sale are posted together with it. If the sale was cancelled, they are posted separately.
-    const bool isSelling = ArticleSale::hasPendingSale();
+    const bool isSalePending = ArticleSale::hasPendingSale();
     open.removeIf([&](const CardPayment &payment) {
-        return awaitingPost.contains(payment.st->creditNo) || (payment.isSale && isSelling);
+        return awaitingPost.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
     });
     if (open.isEmpty())
-        return isSelling ? retryTimer.start(retryInterval) : void();
+        return isSalePending ? retryTimer.start(retryInterval) : void();
     const auto payment = open[nextPending++ % open.size()];
     const Caller noCaller{{}, {}, claim(payment)};
     if (!noCaller.claim) // another process is handling it
         return retryTimer.start(retryInterval);
-    payment.charged ? recordAtHotel(payment, true, noCaller) : runTerminalOperation(payment, true, noCaller);
+    payment.charged ? recordOnServer(payment, true, noCaller) : runTerminalOperation(payment, true, noCaller);
 }
 
 void CardPayments::linkToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)

@@ -46,8 +46,8 @@ public:
     void execute(const CardPayment &payment, const Callback<CardPayment> &done,
                  const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry = {});
     // To be called before these accounts are paid in another way, or checked out. Earlier card payments for them may be
-    // unfinished, so they are completed first. Calls `free` if none of them has changed the amount due or still may do
-    // so, otherwise `failed`.
+    // unfinished, so they are completed first. Calls `free` if the amount due is still the same. Calls `failed` if one
+    // of these payments was posted, or may still be.
     void ensureNonePending(const QList<Num> &accounts, const Callback<> &free,
                            const Callback<CardPaymentError> &failed);
     // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
@@ -64,11 +64,12 @@ public:
     // amount, but only after the form had shown an error or was closed. Returns an empty string if there is no such
     // payment, or if the user was already asked about it.
     QString duplicateWarning(Num account, Money amount);
+    // To be called if the user has seen that the payment has succeeded. duplicateWarning() no longer mentions it then.
     void acknowledge(const CardPayment &payment);
     bool isBusy() const { return terminal != nullptr; }
 
-    // To be called after accounts were settled, or only some of their lines. Stores the settlement's number with the
-    // signed slips and the pre-authorisations of their card payments.
+    // To be called after a settlement of these accounts, or of only some of their lines. Stores the settlement's number
+    // with the signed slips and the pre-authorisations of their card payments.
     void linkToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines = {});
     void linkSaleToSettlement(const QList<CardPayment> &payments, Num closeId);
     // To be called if the user cancels a sale: deletes its stored payments and their refunds.
@@ -80,9 +81,9 @@ public:
     static inline std::chrono::milliseconds retryInterval{15000};
 
 Q_SIGNALS:
-    // A payment has ended after execute() had already reported an error, or after a restart: it was posted, or the card
-    // wasn't charged.
-    void resolved(const CardPayment &payment, bool posted);
+    // The outcome of a payment has become known after execute() had reported an error, or after a restart. If it wasn't
+    // posted, the card wasn't charged.
+    void resolved(const CardPayment &payment, bool isPosted);
     // It is unknown whether the card was charged. Emitted once for each payment and user.
     void outcomeUnknown(const CardPayment &payment, const QString &why);
     // Emitted for every payment as soon as it is known whether it has succeeded.
@@ -102,9 +103,9 @@ private:
     void start(CardPayment payment, const CardPaymentEntry &entry, Caller caller);
     bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
                         IPosMisService::Answer answer);
-    void runTerminalOperation(CardPayment payment, bool again, const Caller &caller);
-    void recordAtHotel(const CardPayment &payment, bool again, const Caller &caller);
-    void postPayment(const CardPayment &payment, bool again, const Caller &caller);
+    void runTerminalOperation(CardPayment payment, bool isRetry, const Caller &caller);
+    void recordOnServer(const CardPayment &payment, bool isRetry, const Caller &caller);
+    void postPayment(const CardPayment &payment, bool isRetry, const Caller &caller);
     void scheduleRetry(const CardPayment &payment, const Fault &fault, const Caller &caller);
     void leavePending(const CardPaymentError &why, const Caller &caller);
     void finish(const CardPayment &payment, const std::optional<CardPaymentError> &why, const Caller &caller);
@@ -114,9 +115,10 @@ private:
     std::unique_ptr<IPosMisService> terminal; // set while an operation is in progress
     // Payments that were passed to their callers, which post them together with a sale.
     QHash<QString, std::shared_ptr<SealedStore::Claim>> awaitingPost;
-    QSet<QString> currentSalePayments;
-    Callback<CardPayment> lateSalePayment;
-    // Payment number and user, because each user is notified only once.
+    QSet<QString> currentSalePayments; // their numbers
+    Callback<CardPayment> onLateSalePayment;
+    // Errors that were already shown. Each text contains the payment's number and the user, because each user is
+    // notified once.
     QSet<QString> reportedFailures;
     int nextPending = 0; // index of the payment that is retried next, so that all of them get their turn
     QTimer retryTimer;

@@ -14,10 +14,11 @@ namespace {
 
 constexpr QLatin1String noSuchTransaction{"25"};
 
-// A card terminal that is connected through the device gateway. Messages consist of fields that are separated by "|":
-//     301|consumeLow|202401151200000001|388.00|card|holder|authorisation|reference|valid until|held or paid since
-//     301|SUCCESS|trace|amount|card|valid until|holder|date|time|reference|authorisation|signed slip
-//     301|FAILED|trace|return code|why
+// A card terminal that is connected through the device gateway. Messages consist of fields that are separated by "|".
+// "301" is the type of the terminal, and "trace" the unique number of the operation, such as "202401151200000001":
+//     301|consumeLow|trace|amount|card|holder|authorisation|reference|expiry date|date of the original payment or hold
+//     301|SUCCESS|trace|amount|card|expiry date|holder|date|time|reference|authorisation|id of the signed slip
+//     301|FAILED|trace|return code|error text
 class GatewayTerminal : public IPosMisService
 {
 public:

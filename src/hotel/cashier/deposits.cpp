@@ -20,14 +20,14 @@ namespace {
 
 // Lets the server assign a voucher number to a payment. Ignores failures, because the payment itself was already
 // posted.
-void assignVoucherNumber(const Account &line, const Callback<> &given)
+void assignVoucherNumber(const Account &line, const Callback<> &done)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
     if (!line.taNo.isEmpty() || !code || !Deposits::hasAutoVoucherNumber(*code))
-        return given();
+        return done();
     auto *login = UserManager::sessionContext();
-    AccountFacadeService::updateAccountTano(line.id, {login, [given](const Account &) { given(); }},
-                                            {login, [given](const Fault &) { given(); }});
+    AccountFacadeService::updateAccountTano(line.id, {login, [done](const Account &) { done(); }},
+                                            {login, [done](const Fault &) { done(); }});
 }
 
 // Returns the server's number for the place where an amount is reserved: a bank card, a member's card or Alipay.
@@ -78,9 +78,9 @@ void findPostedLine(const PendingRequest &sent, const Account &line, const Found
                                              {login, findLine}, failed);
 }
 
-// Lists pre-authorisations with the same contents. They can't be identified by their time, because the server replaces
-// it.
-void listHolds(const PendingRequest &sent, const Callback<QVariantList> &holds, const Callback<Fault> &failed)
+// Fetches pre-authorisations with the same contents as `sent`. They can't be identified by their time, because the
+// server replaces it.
+void fetchSimilarHolds(const PendingRequest &sent, const Callback<QVariantList> &holds, const Callback<Fault> &failed)
 {
     const auto amount = toRecord<Accredit>(value(sent.what, "payment"));
     const auto filterMatching = [=](const QVariantList &open) {
@@ -93,17 +93,17 @@ void listHolds(const PendingRequest &sent, const Callback<QVariantList> &holds, 
                                           {UserManager::sessionContext(), filterMatching}, failed);
 }
 
-QString subjectOf(Num account) { return "payment " + account.toString(); }
+QString paymentSubject(Num account) { return "payment " + account.toString(); }
 
 void findPendingPayment(const PendingRequest &sent, const Found &found, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto reportNewHold = [=](const QVariantList &holds) {
-        const auto made = sent.newRows(holds);
-        found(made.isEmpty() ? std::nullopt : std::optional<Num>(value(made.first(), "id").toDouble()));
+        const auto newHolds = sent.newRows(holds);
+        found(newHolds.isEmpty() ? std::nullopt : std::optional<Num>(value(newHolds.first(), "id").toDouble()));
     };
     if (value(sent.what, "isHold").toBool())
-        return listHolds(sent, {login, reportNewHold}, failed);
+        return fetchSimilarHolds(sent, {login, reportNewHold}, failed);
     const auto line = toRecord<Account>(value(sent.what, "payment"));
     const auto findLine = [=] { findPostedLine(sent, line, found, failed); };
     if (!sent.onPhone)
@@ -118,27 +118,27 @@ const RequestKind paymentRequestKind("payment ", RequestKind::Guest, paymentRequ
 // Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
 // have the same subject. So the guest doesn't pay twice either if the user tries again with the other kind.
 template <IsRecord T>
-SendOnce<Num> makePaymentRequest(const QString &text, const T &taken, Money amount, const QDateTime &begun,
+SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amount, const QDateTime &begun,
                                  const std::function<void(Callback<Num>, Callback<Fault>)> &send, bool onPhone = false)
 {
     PendingRequest request;
-    request.subject = subjectOf(taken.accnt);
-    const auto code = LocalDBUtil::getCodeTransactionByCode(taken.taCode).value_or(CodeTransaction());
-    const auto way = LocalDBUtil::stagedPaymentName(code); // some payments have another code after the check-in
-    QStringList key{QLatin1String(RecordType::of<T>().name), way.isEmpty() ? taken.taCode : way, amount.toString(),
-                    taken.cardNo};
+    request.subject = paymentSubject(record.accnt);
+    const auto code = LocalDBUtil::getCodeTransactionByCode(record.taCode).value_or(CodeTransaction());
+    const auto paymentName = LocalDBUtil::stagedPaymentName(code); // some payments have another code after the check-in
+    QStringList key{QLatin1String(RecordType::of<T>().name), paymentName.isEmpty() ? record.taCode : paymentName,
+                    amount.toString(), record.cardNo};
     if constexpr (std::is_same_v<T, Account>)
-        key << taken.articleCode;
+        key << record.articleCode;
     request.key = key.join(u' ');
     request.begun = begun;
     request.text = text;
     request.amount = amount.toString();
-    request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(taken)}};
+    request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(record)}};
     request.onPhone = onPhone;
     return {.request = request,
             .send = send,
             .findOnServer = findPendingPayment,
-            .fetchCandidates = std::is_same_v<T, Accredit> ? FetchCandidates(listHolds) : FetchCandidates()};
+            .fetchCandidates = std::is_same_v<T, Accredit> ? FetchCandidates(fetchSimilarHolds) : FetchCandidates()};
 }
 
 } // namespace
@@ -152,16 +152,17 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
 {
     if (stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT) // house accounts have no price
         return false;
-    auto night = stay.masterBase.realRate.toDouble();
+    auto pricePerNight = stay.masterBase.realRate.toDouble();
     for (const auto &block : stay.rsvSrcList)
-        night = std::max(night, block.realRate.toDouble() * std::max(1, block.rmnum + arrangedRooms(stay, block)));
+        pricePerNight =
+            std::max(pricePerNight, block.realRate.toDouble() * std::max(1, block.rmnum + arrangedRooms(stay, block)));
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
     // The lowest usual deposit is a tenth of the price for a night, for example for the key. The highest one covers the
     // whole stay and ten more nights, for example for meals and drinks. Guests who stay for free need no deposit.
-    return night <= 0 || amount.toDouble() < night / 10 || amount.toDouble() > night * double(nights + 10);
+    return pricePerNight <= 0 || amount.toDouble() < pricePerNight / 10 ||
+           amount.toDouble() > pricePerNight * double(nights + 10);
 }
 
-// If the amount is ten times the amount due, the user has probably entered a zero too many.
 bool Deposits::isUnusualAmount(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
 
 Account Deposits::toFolioLine(const FMasterDto &stay, const Payment &payment)
@@ -218,11 +219,11 @@ void Deposits::post(const Account &line, const Callback<Num> &posted, const Call
         return ReceivableChanges::post(ReceivableChanges::toEntry(line), phoneCode, posted, failed);
     auto *login = UserManager::sessionContext();
     const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
-        const auto number = [=, line = line](Num id) mutable {
+        const auto assignNumber = [=, line = line](Num id) mutable {
             line.id = id;
             assignVoucherNumber(line, {login, [=] { done(id); }});
         };
-        const Callback<Num> saved{login, number};
+        const Callback<Num> saved{login, assignNumber};
         if (phoneCode.isEmpty())
             return AccountFacadeService::saveAccount(line, saved, failed);
         AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
@@ -245,7 +246,7 @@ void Deposits::post(const Account &line, const Callback<Num> &posted, const Call
     once(posted, failed);
 }
 
-static bool settlesOnly(const QList<Num> &chosen, const QString &settled)
+static bool containsAllLines(const QList<Num> &chosen, const QString &settled)
 {
     const auto lines = FolioRequest::parseIds(settled);
     return !lines.isEmpty() && std::ranges::all_of(lines, [&](Num line) { return chosen.contains(line); });
@@ -255,7 +256,7 @@ QList<Num> Deposits::acceptUnreportedPayments(const QList<Num> &chosen, const QL
 {
     QList<Num> found;
     for (const auto &sent : PendingRequest::all()) {
-        if (!settlesOnly(chosen, sent.settled) || (sent.isDone && !sent.isFoundOnServer()) || sent.isClaimed())
+        if (!containsAllLines(chosen, sent.settled) || (sent.isDone && !sent.isFoundOnServer()) || sent.isClaimed())
             continue;
         const auto lines = findPostedLines(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())
@@ -273,7 +274,7 @@ QList<Num> Deposits::acceptUnreportedPayments(const QList<Num> &chosen, const QL
 void Deposits::storePaymentForLines(const QString &settled, const Account &line, const QString &user)
 {
     PendingRequest sent;
-    sent.subject = subjectOf(line.accnt);
+    sent.subject = paymentSubject(line.accnt);
     sent.begun = line.genDate;
     sent.user = user;
     sent.settled = settled;
@@ -281,13 +282,13 @@ void Deposits::storePaymentForLines(const QString &settled, const Account &line,
     sent.archiveForSettledLines();
 }
 
-void Deposits::acknowledge(const Account &line, const Callback<> &known)
+void Deposits::acknowledge(const Account &line, const Callback<> &done)
 {
-    const auto sent = PendingRequest::find(subjectOf(line.accnt));
+    const auto sent = PendingRequest::find(paymentSubject(line.accnt));
     const auto payment = toRecord<Account>(value(sent.value_or(PendingRequest()).what, "payment"));
     if (sent && !sent->isDone && DateUtils::datetimeCompare(payment.genDate, line.genDate) == 0)
         sent->markDone();
-    assignVoucherNumber(line, known);
+    assignVoucherNumber(line, done);
 }
 
 void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
@@ -324,5 +325,5 @@ void Deposits::ensureNonePending(const QList<Num> &accounts, const Callback<> &f
     if (accounts.isEmpty())
         return free();
     const auto next = [=] { ensureNonePending(accounts.mid(1), free, failed); };
-    paymentRequests.ensureNonePending(subjectOf(accounts.first()), {UserManager::sessionContext(), next}, failed);
+    paymentRequests.ensureNonePending(paymentSubject(accounts.first()), {UserManager::sessionContext(), next}, failed);
 }

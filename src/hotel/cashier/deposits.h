@@ -41,16 +41,16 @@ Accredit toHold(const FMasterDto &stay, const Payment &payment);
 // ids of the account lines that the payment is for, if the guest only pays some of them.
 void post(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
           const QString &phoneCode = {}, const QList<Num> &settled = {});
-// To be called before the user pays for the `chosen` account lines. Finds earlier payments for them that have arrived
-// on the server although the reply got lost, and returns their ids from the `open` lines. Each payment is returned only
-// once.
+// To be called before the user pays for the `chosen` account lines. `open` are all lines that aren't settled. Finds
+// earlier payments for the chosen lines that the server has posted although its reply got lost, and returns their ids.
+// Each payment is returned only once.
 QList<Num> acceptUnreportedPayments(const QList<Num> &chosen, const QList<Account> &open);
-// Remembers a card payment for some account lines that has succeeded after the form had already shown an error.
-// acceptUnreportedPayments() finds it later. `settled` are the ids of the lines.
+// Stores a card payment for some account lines that has succeeded after the form had already shown an error. So the
+// payment is found before the user pays for these lines again. `settled` are the ids of the lines.
 void storePaymentForLines(const QString &settled, const Account &line, const QString &user);
 // To be called if a payment whose reply was lost has been found in the guest's account. Marks its request as done, so
 // that it isn't sent again.
-void acknowledge(const Account &line, const Callback<> &known);
+void acknowledge(const Account &line, const Callback<> &done);
 void postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed);
 // Fetches the amounts that are reserved on cards for these accounts. `kind` is "F" for the accounts of guests, and "A"
 // for those of companies that pay later.

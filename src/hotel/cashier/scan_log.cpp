@@ -13,7 +13,7 @@ QString text(const QVariant &row, const char *field) { return value(row, field).
 Num number(const QVariant &row, const char *field) { return value(row, field).toDouble(); }
 
 using Texts = QHash<QString, const char *>;
-QString textOf(const Texts &texts, const QString &code)
+QString localizedText(const Texts &texts, const QString &code)
 {
     const auto *key = texts.value(code);
     return key ? Language::text(key) : QString();
@@ -56,7 +56,7 @@ QString ScanLog::channel(const QVariant &row)
 {
     static const Texts texts{
         {"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
-    return textOf(texts, text(row, "scanChannel"));
+    return localizedText(texts, text(row, "scanChannel"));
 }
 
 QString ScanLog::status(const QVariant &row)
@@ -67,8 +67,8 @@ QString ScanLog::status(const QVariant &row)
                              {"INIT", "scan_log_begun"},           {"FAIL", "scan_log_failed"},
                              {"FAIL FREEZE", "scan_log_not_held"}, {"FAIL UNFREEZE", "scan_log_not_released"}};
     const auto status = text(row, "status");
-    const auto special = textOf(texts, status + u' ' + text(row, "logType"));
-    return special.isEmpty() ? textOf(texts, status) : special;
+    const auto special = localizedText(texts, status + u' ' + text(row, "logType"));
+    return special.isEmpty() ? localizedText(texts, status) : special;
 }
 
 QString ScanLog::kind(const QVariant &row)
@@ -77,13 +77,13 @@ QString ScanLog::kind(const QVariant &row)
         {"SUCCESS", "scan_log_paid"},           {"NOT_IN_PMS", "scan_log_not_posted"},
         {"REFUND", "scan_log_refund"},          {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
         {"FREEZE", "scan_log_hold_not_posted"}, {"UNFREEZE", "scan_log_release_not_posted"}};
-    return textOf(texts, text(row, "logType"));
+    return localizedText(texts, text(row, "logType"));
 }
 
 QString ScanLog::account(const QVariant &row)
 {
     static const Texts texts{{"FO", "scan_log_desk"}, {"AR", "scan_log_receivable"}};
-    return textOf(texts, text(row, "accntType"));
+    return localizedText(texts, text(row, "accntType"));
 }
 
 QString ScanLog::requiredPermission(const QVariant &row)
@@ -97,23 +97,23 @@ QString ScanLog::requiredPermission(const QVariant &row)
 
 QString ScanLog::repairResultText(const QVariant &row, const QVariantList &listed)
 {
-    const bool isThere = std::any_of(listed.begin(), listed.end(), [&](const QVariant &other) {
+    const bool isStillListed = std::any_of(listed.begin(), listed.end(), [&](const QVariant &other) {
         return text(other, "hotelOutId") == text(row, "hotelOutId");
     });
     const auto *done = text(row, "logType") == u"NOT_IN_PMS" ? "scan_log_posted" : "scan_log_mended";
-    return Language::text(isThere ? "scan_log_still_there" : done);
+    return Language::text(isStillListed ? "scan_log_still_there" : done);
 }
 
 void ScanLog::repair(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed)
 {
     const auto kind = text(row, "logType");
-    const bool atDesk = text(row, "accntType") == u"FO";
+    const bool isGuestAccount = text(row, "accntType") == u"FO";
     if (kind == u"NOT_IN_PMS") {
-        const auto &post = atDesk ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
+        const auto &post = isGuestAccount ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
         const Callback<QVariant> posted{UserManager::sessionContext(), [answered](const QVariant &) { answered({}); }};
         post({}, number(row, "masterId"), posted, failed);
     } else if (kind == u"REFUND_NOT_IN_PMS") {
-        if (atDesk)
+        if (isGuestAccount)
             checkRefund(row, AccountFacadeService::findAccountByHotelOutId, AccountFacadeService::scanPayRefundCheck,
                         answered, failed);
         else

@@ -5,8 +5,8 @@
 
 #include <QDate>
 
-// Payments by phone that the guest has made, but that were never posted to an account. The server lists them in a log,
-// and they can be repaired here.
+// Payments by phone that the guest has made, but that were never posted to an account. The server lists them in a log.
+// The user can have them posted afterwards.
 namespace ScanLog {
 
 // Returns an error text if the log can't be queried for this period, for example because it is longer than a week.
