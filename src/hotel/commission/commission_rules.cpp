@@ -29,7 +29,7 @@ bool CommissionTransition::isAllowed(const QString &from, const QString &to)
 }
 
 // Fails if a colleague has changed one of the records since it was shown.
-static void requireUnchanged(const QList<CmsList> &records, const Callback<> &same, const Callback<Fault> &failed)
+static void requireUnchanged(const QList<CmsList> &records, const Callback<> &unchanged, const Callback<Fault> &failed)
 {
     CmsList example;
     if (records.size() == 1)
@@ -42,7 +42,7 @@ static void requireUnchanged(const QList<CmsList> &records, const Callback<> &sa
             if (const auto known = current.constFind(record.id.toId()); known == current.cend() || *known != record)
                 return failed(
                     Fault::businessFault(LanguageUtil::getMessage(Language::text("commission_changed"), record.name)));
-        same();
+        unchanged();
     };
     CmsCoodeFacadeService::listCmsListWithBusyMask(example, {}, {}, 0, 10000000,
                                                    {UserManager::sessionContext(), compare}, failed);
@@ -85,13 +85,13 @@ static double nightsOf(const CodeCmsDetail &rule, const CmsList &record)
     return rule.dayuseMode.mid(isHalfDay, 1) == u"T";
 }
 
-static double countOf(const CodeCmsDetail &rule, const CmsList &record)
+static double countNightsOrStays(const CodeCmsDetail &rule, const CmsList &record)
 {
     const auto nights = nightsOf(rule, record);
     return rule.inhseMode == CommissionRule::PerStay ? qMin(nights, 1.) : nights;
 }
 
-static std::array<std::pair<int, Num>, 7> levelsOf(const CodeCmsDetail &rule)
+static std::array<std::pair<int, Num>, 7> rateSteps(const CodeCmsDetail &rule)
 {
     return {{{rule.amount1, rule.rate1},
              {rule.amount2, rule.rate2},
@@ -114,7 +114,7 @@ std::pair<QDate, QDate> CommissionRule::periodOf(const CodeCms &code, const QDat
 void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const CmsList &record,
                                             const Callback<QList<CmsList>> &found)
 {
-    const auto levels = levelsOf(rule);
+    const auto levels = rateSteps(rule);
     const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });
     if (!hasLevels || rule.inhseMode == PerNightByPrice || !(record.belongId > 0))
         return found({});
@@ -143,53 +143,53 @@ void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const Cms
 CommissionRule::Calculation CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
                                                       const QList<CmsList> &earlier)
 {
-    const auto count = countOf(rule, record);
+    const auto count = countNightsOrStays(rule, record);
     auto price = record.realRate;
     auto reached = rule.inhseMode == PerNightByPrice ? price.toDouble() : count;
     if (rule.inhseMode != PerNightByPrice)
         for (const auto &other : earlier)
-            reached += countOf(rule, other);
+            reached += countNightsOrStays(rule, other);
 
     auto rate = rule.rate.orZero();
     int level = 0;
-    for (const auto &[from, levelRate] : levelsOf(rule))
+    for (const auto &[from, levelRate] : rateSteps(rule))
         if (from > level && reached >= from && levelRate.isSet()) {
             level = from;
             rate = levelRate.toDouble();
         }
 
-    auto priced = price.toString();
+    auto priceText = price.toString();
     for (const auto &[isIncluded, part] :
          {std::pair(rule.isIncSrv, record.rmFeeSrv), {rule.isIncPkg, record.rmFeePack}})
         if (isIncluded != u"T" && part > Money(0)) {
             price -= part;
-            priced += QStringLiteral(" − ") + part.toString();
+            priceText += QStringLiteral(" − ") + part.toString();
         }
 
-    auto how = Num(count).toString() + QStringLiteral(" × ");
+    auto formula = Num(count).toString() + QStringLiteral(" × ");
     double amount = 0;
     if (rule.rmrateMode == Percentage) {
         amount = count * price.cents() * rate / 100;
-        how += (price == record.realRate ? priced : '(' + priced + ')') + QStringLiteral(" × ") +
-               Num(std::round(rate * 1e5) / 1e3).toString() + u'%';
+        formula += (price == record.realRate ? priceText : '(' + priceText + ')') + QStringLiteral(" × ") +
+                   Num(std::round(rate * 1e5) / 1e3).toString() + u'%';
     } else if (rule.rmrateMode == AboveBasePrice) {
         amount = count * qMax(0., double((price - Money(rate)).cents())) / 100;
-        how += QStringLiteral("(%1 − %2)").arg(priced, Money(rate).toString());
+        formula += QStringLiteral("(%1 − %2)").arg(priceText, Money(rate).toString());
     } else {
         amount = count * rate;
-        how += Money(rate).toString();
+        formula += Money(rate).toString();
     }
     if (level > 0)
-        how += LanguageUtil::getMessage(Language::text("commission_level_reached"), level, Num(reached).toString());
+        formula += LanguageUtil::getMessage(Language::text("commission_level_reached"), level, Num(reached).toString());
     if (count > 0 && amount < rule.lowest.orZero()) {
         amount = rule.lowest.orZero();
-        how += QStringLiteral(", ≥ ") + Money(amount).toString();
+        formula += QStringLiteral(", ≥ ") + Money(amount).toString();
     }
     if (rule.highest > 0 && amount > rule.highest.toDouble()) {
         amount = rule.highest.toDouble();
-        how += QStringLiteral(", ≤ ") + Money(amount).toString();
+        formula += QStringLiteral(", ≤ ") + Money(amount).toString();
     }
-    return {amount, how};
+    return {amount, formula};
 }
 
 CmsList newCommission()
@@ -265,8 +265,8 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         CmsCoodeFacadeService::saveOrUpdateCmsList(record, done, failed);
     };
-    const auto list = [](const PendingRequest &sent, const Callback<QVariantList> &records,
-                         const Callback<Fault> &failed) {
+    const auto fetchSimilarCommissions = [](const PendingRequest &sent, const Callback<QVariantList> &records,
+                                            const Callback<Fault> &failed) {
         const auto wanted = toRecord<CmsList>(sent.what);
         CmsList example;
         example.accnt = wanted.accnt;
@@ -280,7 +280,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
         CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000,
                                            {UserManager::sessionContext(), filterMatching}, failed);
     };
-    createOnce(request, send, list, saved, failed);
+    createOnce(request, send, fetchSimilarCommissions, saved, failed);
 }
 
 QString selfAuditError(const QList<CmsList> &records, const QString &user)
@@ -330,7 +330,8 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
         const auto pay = [=] { CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, done, failed); };
         requireUnchanged(records, {login, pay}, failed);
     };
-    const auto find = [=](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed) {
+    const auto findPayment = [=](const PendingRequest &sent, const Callback<bool> &found,
+                                 const Callback<Fault> &failed) {
         CmsList example;
         example.sta = Paid;
         example.payNo = value(sent.what, "payNo").toString();
@@ -341,5 +342,5 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
         };
         CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, checkAllPaid}, failed);
     };
-    sendOnce(request, send, find, paid, failed);
+    sendOnce(request, send, findPayment, paid, failed);
 }

@@ -15,7 +15,7 @@ inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"}
 struct CommissionTransition
 {
     const char *caption, *icon;
-    const char *from;
+    const char *from; // the states in which the command is available, one letter each
     QLatin1String to;
     const char *permission;
     const char *question = nullptr;

@@ -10,20 +10,20 @@
 
 namespace {
 
-struct Kind
+struct CompanyCategory
 {
-    // `rates` and `market` are the flags of the rate codes and market codes for a category of companies. `column` is
-    // the column of a stay that contains the company's id.
+    // `rates` and `market` are the flags of the rate codes and market codes that are meant for this category of
+    // companies. `column` is the column of a stay that contains the company's id.
     QString category, rates, market, column;
 };
 
-const Kind *kindOf(const QString &category)
+const CompanyCategory *findCategory(const QString &category)
 {
-    static const QList<Kind> kinds{{"C", StaticConst::CODE_XYJ, "C", "a.company_id"},
-                                   {"A", StaticConst::CODE_TDJ, "G", "a.agent_id"},
-                                   {"S", StaticConst::CODE_ZJJ, "A", "a.source_id"}};
-    const auto found = std::ranges::find(kinds, category, &Kind::category);
-    return found == kinds.end() ? nullptr : &*found;
+    static const QList<CompanyCategory> categories{{"C", StaticConst::CODE_XYJ, "C", "a.company_id"},
+                                                   {"A", StaticConst::CODE_TDJ, "G", "a.agent_id"},
+                                                   {"S", StaticConst::CODE_ZJJ, "A", "a.source_id"}};
+    const auto found = std::ranges::find(categories, category, &CompanyCategory::category);
+    return found == categories.end() ? nullptr : &*found;
 }
 
 } // namespace
@@ -48,7 +48,7 @@ bool CompanyProfileRules::startsInPast(const CompanyProfileDto &company)
 
 QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVariantList &rows)
 {
-    const auto *kind = kindOf(category);
+    const auto *kind = findCategory(category);
     QVariantList found;
     for (const auto &rates : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
         if (!kind || rates.flag == kind->rates)
@@ -58,12 +58,12 @@ QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVari
 
 QVariantList CompanyProfileRules::marketCodes(const QString &category)
 {
-    const auto *kind = kindOf(category);
+    const auto *kind = findCategory(category);
     return toVariantRows(MivoUtil::filterCompanyMarketLink(kind ? kind->market : QString()));
 }
 
 QString CompanyProfileRules::staysCondition(const CompanyProfileDto &company)
 {
-    const auto *kind = kindOf(company.companyType.sysCat);
+    const auto *kind = findCategory(company.companyType.sysCat);
     return bindSqlValues((kind ? kind->column : QStringLiteral("-1")) + " = ?", {company.companyBase.id.orZero()});
 }

@@ -27,9 +27,9 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &searchTe
     return conditions.join(QLatin1String(" AND "));
 }
 
-QString MivoUtil::orEnglishName(const QString &typed)
+QString MivoUtil::orEnglishName(const QString &searchText)
 {
-    return LanguageUtil::isChinese() ? QString() : bindSqlValues(u" OR b.name2 LIKE ?", {'%' + typed + '%'});
+    return LanguageUtil::isChinese() ? QString() : bindSqlValues(u" OR b.name2 LIKE ?", {'%' + searchText + '%'});
 }
 
 QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)

@@ -26,10 +26,11 @@ void CardEncoder::send(const DeviceCommand &command, EncoderLink link, ReplyHand
             late(reply);
         }
     };
-    static const QStringList writing{"10", "40"};
-    const auto handleTimeout = [=, writes = writing.contains(command.fields.value(0))] {
-        auto timeoutReply = EncoderReply::noReply(Language::text(writes ? "encoder_silent" : "encoder_no_answer"));
-        timeoutReply.isOutcomeUnknown = writes;
+    static const QStringList writeCommands{"10", "40"};
+    const auto handleTimeout = [=, isWriteCommand = writeCommands.contains(command.fields.value(0))] {
+        auto timeoutReply =
+            EncoderReply::noReply(Language::text(isWriteCommand ? "encoder_silent" : "encoder_no_answer"));
+        timeoutReply.isOutcomeUnknown = isWriteCommand;
         deliver(timeoutReply);
     };
     const DeviceRequest request{

@@ -33,7 +33,7 @@ struct DoorcardMakeDto : Record
     FIELD(QString, cardSta, "I")
     FIELD(QString, physicalCardNo)
 
-    // Returns a new card with the guest, the room and the dates of `source`.
+    // Returns the data for another card with the same guest, room and dates as `source`.
     static DoorcardMakeDto doorcardCopy(const DoorcardMakeDto &source);
 };
 

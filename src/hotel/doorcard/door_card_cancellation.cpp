@@ -13,24 +13,24 @@ using namespace DoorcardFacadeService;
 namespace {
 
 // Returns search criteria for the server's list of cards.
-DoorcardBusiness registered()
+DoorcardBusiness cardCriteria()
 {
     DoorcardBusiness card;
     card.hotelGroupId = UserManager::getHotelGroupId().toString();
     card.hotelId = UserManager::getHotelId().toString();
     return card;
 }
-DoorcardBusiness registered(const EncoderReply &reply)
+DoorcardBusiness cardCriteria(const EncoderReply &reply)
 {
-    auto card = registered();
+    auto card = cardCriteria();
     card.physicalCardNo = reply.physicalNo;
     card.accnt = reply.stay;
     card.uniqueFlag = reply.uniqueFlag;
     return card;
 }
-DoorcardBusiness registeredByNumber(const QString &cardNo)
+DoorcardBusiness cardCriteriaByNumber(const QString &cardNo)
 {
-    auto card = registered();
+    auto card = cardCriteria();
     card.cardNo = cardNo;
     return card;
 }
@@ -56,8 +56,8 @@ DoorcardMakeDto DoorCardManager::toCancelledCard(const DoorCardHolder &owner, co
     return card;
 }
 
-// Asks the user whether to try again, because the encoder has cancelled the card, but the request to the server has
-// failed.
+// Asks the user whether to send the cancellation to the server again. The encoder has already cancelled the card, but
+// the request to the server has failed.
 void DoorCardManager::promptRecordRetry(const std::function<void()> &again)
 {
     promptUser({Language::text("logout_card_failed_error"),
@@ -95,7 +95,7 @@ void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<
             unknown();
     };
     if (reply.identifiesCard())
-        getDoorcardBusinessByEntity(registered(reply), {this, reportHolder}, failed);
+        getDoorcardBusinessByEntity(cardCriteria(reply), {this, reportHolder}, failed);
     else if (!reply.lockNo.isEmpty())
         readDoorcardMapbyLockNo(reply.lockNo,
                                 {this,
@@ -109,7 +109,7 @@ void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<
     else if (reply.cardNo.isEmpty())
         unknown();
     else if (encoder.directAddress)
-        getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
+        getDoorcardBusinessByCardNo(cardCriteriaByNumber(reply.cardNo),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {
                                          reportHolder(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
@@ -185,7 +185,7 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 // first.
 void DoorCardManager::cancelOnDirectEncoder(const OperationToken &token)
 {
-    const auto send = [=, this](const std::optional<DoorcardMap> &lock) {
+    const auto sendCancellation = [=, this](const std::optional<DoorcardMap> &lock) {
         DoorCardJob card;
         if (lock) {
             card.rmno = lock->rmno;
@@ -198,24 +198,24 @@ void DoorCardManager::cancelOnDirectEncoder(const OperationToken &token)
                 showMessage(reply.reason, "logout_card_failed");
         });
     };
-    const Callback<std::optional<DoorcardMap>> found{this, send};
-    const Callback<Fault> unknown{this, [send](const Fault &) { send({}); }};
+    const Callback<std::optional<DoorcardMap>> found{this, sendCancellation};
+    const Callback<Fault> unknown{this, [sendCancellation](const Fault &) { sendCancellation({}); }};
     encoder.send(command("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
             return reply.reason.isEmpty() ? void() : showMessage(reply.reason, "logout_card_failed");
         if (!reply.isDone)
-            return send({});
+            return sendCancellation({});
         if (!reply.lockNo.isEmpty())
             return readDoorcardMapbyLockNo(reply.lockNo, found, unknown);
         // The card was stored with this number when it was made.
         const auto number = reply.physicalNo.isEmpty() ? reply.cardNo : reply.physicalNo;
         if (number.isEmpty())
-            return send({});
-        getDoorcardBusinessByCardNo(registeredByNumber(number),
+            return sendCancellation({});
+        getDoorcardBusinessByCardNo(cardCriteriaByNumber(number),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {
                                          if (cards.isEmpty() || cards[0].rmno.isEmpty())
-                                             send({});
+                                             sendCancellation({});
                                          else
                                              singalDoorcardRead(cards[0].rmno, found, unknown);
                                      }},
@@ -229,15 +229,15 @@ void DoorCardManager::handleDirectCancellation(const EncoderReply &reply, const 
     const DoorCardHolder owner{.rmno = room, .begin = reply.begin, .end = reply.end};
     const auto unknown = [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
     if (reply.identifiesCard())
-        return recordCancellation(registered(reply), owner, token);
+        return recordCancellation(cardCriteria(reply), owner, token);
     if (reply.lockNo.isEmpty() && reply.cardNo.isEmpty())
         return unknown();
     if (reply.lockNo.isEmpty())
-        return getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
+        return getDoorcardBusinessByCardNo(cardCriteriaByNumber(reply.cardNo),
                                            {this, [=, this](const QList<DoorcardBusiness> &cards) {
                                                 if (cards.isEmpty())
                                                     return unknown();
-                                                auto card = registered();
+                                                auto card = cardCriteria();
                                                 card.accnt = cards[0].accnt;
                                                 card.physicalCardNo = cards[0].physicalCardNo;
                                                 card.uniqueFlag = cards[0].uniqueFlag;
@@ -245,7 +245,7 @@ void DoorCardManager::handleDirectCancellation(const EncoderReply &reply, const 
                                                                    token);
                                             }});
     const auto cancelForGuest = [=, this](const DoorcardReadMasterDto &guest) {
-        auto card = registered();
+        auto card = cardCriteria();
         card.accnt = guest.id;
         recordCancellation(card, owner, token);
     };
@@ -297,7 +297,7 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
     if (!token)
         return;
     if (rules.usesDirectEncoder) {
-        auto card = registered();
+        auto card = cardCriteria();
         card.accnt = selected->id.toString();
         return recordCancellation(card, {}, token, [=, this] { markCardLost(*selected); });
     }

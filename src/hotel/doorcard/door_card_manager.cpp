@@ -15,16 +15,16 @@ namespace {
 
 QString text(const char *key) { return Language::text(QLatin1String(key)); }
 
-DoorcardDevice deviceOf(const DoorcardStation &station)
+DoorcardDevice findEncoder(const DoorcardStation &station)
 {
     if (const auto own = codeRow<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
         return *own;
     if (const auto any = codeRow<DoorcardDevice>("1"))
         return *any;
-    DoorcardDevice here;
-    here.ip = "127.0.0.1";
-    here.descript = text("door_card_this_machine");
-    return here;
+    DoorcardDevice thisMachine;
+    thisMachine.ip = "127.0.0.1";
+    thisMachine.descript = text("door_card_this_machine");
+    return thisMachine;
 }
 
 } // namespace
@@ -45,10 +45,10 @@ QString DoorCardManager::validityText(const QString &room, const QDateTime &begi
 
 DoorCardManager *DoorCardManager::instance()
 {
-    static QPointer<DoorCardManager> desk;
-    if (!desk)
-        desk = new DoorCardManager(UserManager::sessionContext());
-    return desk;
+    static QPointer<DoorCardManager> manager;
+    if (!manager)
+        manager = new DoorCardManager(UserManager::sessionContext());
+    return manager;
 }
 
 void DoorCardManager::prepare(const Callback<> &ready, const Callback<> &refused)
@@ -66,7 +66,7 @@ void DoorCardManager::prepare(const Callback<> &ready, const Callback<> &refused
                                   refused();
                                   return;
                               }
-                              const auto device = deviceOf(stations[0]);
+                              const auto device = findEncoder(stations[0]);
                               encoderName = device.descript;
                               // The server returns the address of the encoder, but not its port, which is a setting of
                               // this workstation.
@@ -93,32 +93,32 @@ DeviceCommand DoorCardManager::command(const QString &operation, const DoorCardJ
                                  : IntSocketUtil::doorCard(operation, card);
 }
 
-void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &kind)
+void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options)
 {
     const auto token = beginOperation();
     if (!token)
         return;
     const auto batch = std::make_shared<Batch>();
     batch->rules = rules;
-    batch->kind = kind;
+    batch->options = options;
     batch->operationToken = token;
-    const int limit = kind.isCounted ? rules.limit(kind.isForStay) : 0;
+    const int limit = options.isCounted ? rules.limit(options.isForStay) : 0;
     const auto isOver = [limit](const DoorcardMakeDto &row) { return row.selected && isOverLimit(row, limit); };
     if (std::none_of(rows.begin(), rows.end(), isOver)) {
-        batch->cards = selectedCards(rows, kind.onePerPerson);
+        batch->cards = selectedCards(rows, options.onePerPerson);
         return startNextCard(batch);
     }
     promptUser({text("overstep_card_count"), Language::infoAlert(), text("go_on_do"), {}, text("cancelLabel")},
                [=, this](Answer answer) {
                    if (answer != Yes)
                        return;
-                   auto left = rows;
-                   for (auto &row : left)
+                   auto remainingRows = rows;
+                   for (auto &row : remainingRows)
                        if (isOver(row)) {
                            row.selected = false;
                            Q_EMIT cardCountChangedBy(row, 0);
                        }
-                   batch->cards = selectedCards(left, batch->kind.onePerPerson);
+                   batch->cards = selectedCards(remainingRows, batch->options.onePerPerson);
                    startNextCard(batch);
                });
 }
@@ -134,7 +134,7 @@ void DoorCardManager::startNextCard(const BatchPtr &batch)
 
 void DoorCardManager::checkStay(const BatchPtr &batch)
 {
-    if (batch->card.id.orZero() == 0 || !(batch->rules.requiresCheckIn || batch->kind.isForStay))
+    if (batch->card.id.orZero() == 0 || !(batch->rules.requiresCheckIn || batch->options.isForStay))
         return checkCardOnEncoder(batch);
     MasterFacadeService::findMasterBaseByMasterBaseId(
         batch->card.id.toString(),
@@ -143,7 +143,7 @@ void DoorCardManager::checkStay(const BatchPtr &batch)
              const auto &card = batch->card;
              if (batch->rules.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
                  return showMessage("door_card_not_in_house", "write_card_error");
-             if (!batch->kind.isForStay || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
+             if (!batch->options.isForStay || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
                  return checkCardOnEncoder(batch);
              // A colleague has moved the guest to another room since the list was loaded.
              showMessage(LanguageUtil::getMessage(text("stay_moved"), card.name, stay->rmno), "write_card_error");
@@ -154,7 +154,7 @@ void DoorCardManager::checkStay(const BatchPtr &batch)
 // Checks the card that lies on the encoder. If it is still valid for another guest, it must not be overwritten.
 void DoorCardManager::checkCardOnEncoder(const BatchPtr &batch)
 {
-    if (!encoder.directAddress || !batch->kind.isCounted)
+    if (!encoder.directAddress || !batch->options.isCounted)
         return findLock(batch);
     encoder.send(command("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
@@ -197,53 +197,54 @@ void DoorCardManager::findLock(const BatchPtr &batch)
 
 void DoorCardManager::confirmCard(const BatchPtr &batch)
 {
-    if (!batch->kind.confirmsEachCard)
-        return findBooking(batch);
+    if (!batch->options.confirmsEachCard)
+        return fetchBookingNumber(batch);
     const auto &card = batch->card;
     promptUser({validityText(card.rmno + u' ' + card.name, card.arr, card.dep), text("tack_door_card"),
                 text("sure_take_card"), text("cancel_write_card")},
                [=, this](Answer answer) {
                    if (answer == Yes)
-                       findBooking(batch);
+                       fetchBookingNumber(batch);
                });
 }
 
-void DoorCardManager::findBooking(const BatchPtr &batch)
+void DoorCardManager::fetchBookingNumber(const BatchPtr &batch)
 {
-    batch->booking.clear();
+    batch->bookingNumber.clear();
     if (encoder.directAddress || batch->card.id.orZero() == 0)
-        return findLotNumber(batch);
+        return determineLotNumber(batch);
     getMasterSubById(batch->card.id.toString(),
                      {this,
                       [=, this](const std::optional<MasterSub> &masterSub) {
                           if (masterSub)
-                              batch->booking = masterSub->vyRsvNo;
-                          findLotNumber(batch);
+                              batch->bookingNumber = masterSub->vyRsvNo;
+                          determineLotNumber(batch);
                       }},
-                     {this, [=, this](const Fault &) { findLotNumber(batch); }});
+                     {this, [=, this](const Fault &) { determineLotNumber(batch); }});
 }
 
 // Every new card gets the next lot number, and its copies get the same one. Depending on the settings, the numbers are
 // counted for each room or for the whole hotel.
-void DoorCardManager::findLotNumber(const BatchPtr &batch)
+void DoorCardManager::determineLotNumber(const BatchPtr &batch)
 {
-    const auto &serial = batch->rules.lotNumberSource;
-    const auto ofRoom = batch->lock.lotNo.toLongLong();
-    batch->lotNumber = QString::number(ofRoom);
-    const bool isOfHotel = batch->rules.usesDirectEncoder ? serial != u"1" : !serial.isEmpty() && serial != u"1";
-    if (!batch->card.cardType || !isOfHotel) {
-        if (batch->card.cardType && !batch->rules.usesDirectEncoder && serial == u"1")
-            batch->lotNumber = QString::number(ofRoom + 1);
+    const auto &source = batch->rules.lotNumberSource;
+    const auto roomLotNumber = batch->lock.lotNo.toLongLong();
+    batch->lotNumber = QString::number(roomLotNumber);
+    const bool isCountedByHotel = batch->rules.usesDirectEncoder ? source != u"1" : !source.isEmpty() && source != u"1";
+    if (!batch->card.cardType || !isCountedByHotel) {
+        if (batch->card.cardType && !batch->rules.usesDirectEncoder && source == u"1")
+            batch->lotNumber = QString::number(roomLotNumber + 1);
         return writeCard(batch);
     }
     SysOptionFacadeService::findSysOptionByCatalogItem(
         "interface", "doorcard_serial_number",
         {this, [=, this](const std::optional<SysOption> &option) {
-             const auto last = option ? option->setValue : QString();
-             if (last.isEmpty() && batch->rules.usesDirectEncoder)
+             const auto lastLotNumber = option ? option->setValue : QString();
+             if (lastLotNumber.isEmpty() && batch->rules.usesDirectEncoder)
                  return showMessage("door_card_no_lot", "write_card_error");
-             if (!last.isEmpty())
-                 batch->lotNumber = QString::number(last.toLongLong() + (batch->rules.usesDirectEncoder ? 0 : 1));
+             if (!lastLotNumber.isEmpty())
+                 batch->lotNumber =
+                     QString::number(lastLotNumber.toLongLong() + (batch->rules.usesDirectEncoder ? 0 : 1));
              writeCard(batch);
          }});
 }
@@ -262,7 +263,7 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
                           .building = lock.building,
                           .floor = lock.floor,
                           .accnt = QString::number(card.id.toId()),
-                          .vyRsvNo = batch->booking,
+                          .vyRsvNo = batch->bookingNumber,
                           .extFlag = lock.extFlag};
     encoder.send(
         command(batch->rules.reportsOverwrittenCard ? "40" : "10", job), encoder.link(),
@@ -270,7 +271,7 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
             if (!reply.isDone)
                 return handleWriteFailure(batch, reply);
             auto job = Job(*batch);
-            job.kind.isCounted = job.kind.isCounted && !std::exchange(*job.isWritten, true);
+            job.options.isCounted = job.options.isCounted && !std::exchange(*job.isWritten, true);
             handleWrittenCard(job, reply, [=, this] { continueBatch(batch, reply); });
         },
         [this, job = Job(*batch)](const EncoderReply &reply) {
@@ -305,7 +306,7 @@ void DoorCardManager::continueBatch(const BatchPtr &batch, const EncoderReply &r
     const auto done = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
                       validityText(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
                                    reply.end.isValid() ? reply.end : card.dep);
-    const auto *title = batch->kind.isCounted ? "write_card_success" : "door_card_refreshed";
+    const auto *title = batch->options.isCounted ? "write_card_success" : "door_card_refreshed";
     if (isLast)
         return showMessage(done, title);
     promptUser({done, text(title), text("go_on_write_card"), text("cancel_write_card")}, [=, this](Answer answer) {
@@ -322,7 +323,7 @@ void DoorCardManager::handleWrittenCard(Job job, const EncoderReply &reply, cons
         card.physicalCardNo = reply.physicalNo;
         card.uniqueFlag = reply.uniqueFlag;
         card.cardno = reply.physicalNo.isEmpty() ? reply.lotNo : reply.physicalNo;
-        card.makeSource = job.kind.source;
+        card.makeSource = job.options.source;
         if (card.name.isEmpty())
             card.name = text("temporary_write_card");
     } else if (!reply.cardNo.isEmpty()) {
@@ -347,7 +348,8 @@ void DoorCardManager::handleWrittenCard(Job job, const EncoderReply &reply, cons
             SealedStore::remove(lostCardStorePath(), job.card.rmno);
         // If recording the card on the server fails and the user doesn't try again, no further cards are made with a
         // direct encoder.
-        job.kind.isCounted ? recordCard(job, next, job.rules.usesDirectEncoder ? Continuation([] {}) : next) : next();
+        job.options.isCounted ? recordCard(job, next, job.rules.usesDirectEncoder ? Continuation([] {}) : next)
+                              : next();
     };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
         return recordAndContinue();
@@ -387,5 +389,5 @@ void DoorCardManager::recordCard(const Job &job, const Continuation &recorded, c
     if (job.rules.usesDirectEncoder)
         writeMainCardByNew({}, job.card, true, done, failed);
     else
-        singalDoorcardMake(job.card, job.kind.isForStay, done, failed);
+        singalDoorcardMake(job.card, job.options.isForStay, done, failed);
 }

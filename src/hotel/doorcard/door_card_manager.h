@@ -52,14 +52,14 @@ public:
     {
         bool isForStay = true;         // false if the guest hasn't checked in yet
         bool confirmsEachCard = false; // asks the user to put each card on the encoder
-        bool onePerPerson = false;
-        bool isCounted = true; // false if existing cards are written again, so that their number stays the same
-        QString source = "1";
+        bool onePerPerson = false;     // makes a card for each guest of a room, not only for the selected one
+        bool isCounted = true;         // false if existing cards are written again, so that their number stays the same
+        QString source = "1";          // see DoorcardMakeDto::makeSource
     };
-    void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &kind);
+    void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options);
     void readCard(const Callback<DoorCardHolder> &found);
     // Cancels the card that lies on the encoder. `selected` is the guest that is selected in the list. In some hotels,
-    // the card is subtracted from this guest's cards, whoever it belongs to.
+    // the card is subtracted from this guest's cards, even if it belongs to another guest.
     void cancelCard(const std::optional<DoorcardMakeDto> &selected);
     // Cancels a card that the guest has lost. The next card for the room has to be a new one, not a copy, so that the
     // lost card no longer opens the door.
@@ -74,7 +74,7 @@ Q_SIGNALS:
     void cardCountChangedTo(Num stay, Num cards);
     void cardWritten(const DoorcardMakeDto &card); // emitted for every card, even if an existing one was written again
     void cardLost(const DoorcardMakeDto &row);
-    void guestMoved();
+    void guestMoved(); // a colleague has moved a guest to another room since the list was loaded
     // A card for this room was cancelled. The guest that it belonged to is only known to the server.
     void roomCardCancelled(const QString &rmno);
 
@@ -85,10 +85,10 @@ private:
     struct Job
     {
         DoorCardRules rules;
-        MakeOptions kind;
+        MakeOptions options;
         DoorcardMakeDto card;
         DoorcardMap lock;
-        QString booking, lotNumber;
+        QString bookingNumber, lotNumber;
         // Shared by all attempts to write this card. If the reply to the first attempt arrives late, the card isn't
         // counted twice.
         std::shared_ptr<bool> isWritten{};
@@ -113,8 +113,8 @@ private:
     void checkCardOnEncoder(const BatchPtr &batch);
     void findLock(const BatchPtr &batch);
     void confirmCard(const BatchPtr &batch);
-    void findBooking(const BatchPtr &batch);
-    void findLotNumber(const BatchPtr &batch);
+    void fetchBookingNumber(const BatchPtr &batch);
+    void determineLotNumber(const BatchPtr &batch);
     void writeCard(const BatchPtr &batch);
     void handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply);
     void continueBatch(const BatchPtr &batch, const EncoderReply &reply);

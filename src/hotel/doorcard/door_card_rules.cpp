@@ -10,9 +10,9 @@ namespace {
 
 QString setting(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("interface", item); }
 
-bool isOn(const char *item) { return setting(item) == u"T"; }
+bool isSettingOn(const char *item) { return setting(item) == u"T"; }
 
-std::optional<int> number(const char *item)
+std::optional<int> intSetting(const char *item)
 {
     bool isNumber = false;
     const int number = setting(item).toInt(&isNumber);
@@ -20,7 +20,7 @@ std::optional<int> number(const char *item)
 }
 
 // Parses "18" or "18:00".
-QTime hour(const QString &text)
+QTime parseHour(const QString &text)
 {
     const auto time = QTime::fromString(text, "HH:mm");
     bool isNumber = false;
@@ -28,7 +28,7 @@ QTime hour(const QString &text)
     return time.isValid() ? time : isNumber && hour >= 0 && hour < 24 ? QTime(hour, 0) : QTime(18, 0);
 }
 
-void start(DoorcardMakeDto &card, const DoorCardRules &rules, const QDateTime &from)
+void setBegin(DoorcardMakeDto &card, const DoorCardRules &rules, const QDateTime &from)
 {
     card.arr = DateUtils::addMinutes(from, -rules.minutesBeforeArrival.value_or(0));
 }
@@ -39,21 +39,21 @@ DoorCardRules DoorCardRules::load()
 {
     DoorCardRules rules;
     rules.usesDirectEncoder = SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
-    rules.minutesBeforeArrival = number("doorcard_early");
-    rules.minutesAfterDeparture = number("doorcard_later");
-    rules.startsNow = isOn("doorcard_begin_date");
-    rules.oneRowPerRoom = !rules.usesDirectEncoder && isOn("doorcard_as_rmno");
-    rules.stayLimit = number("doorcard_master_num_limit").value_or(0);
-    rules.resrvLimit = number("doorcard_resrv_num_limit").value_or(0);
+    rules.minutesBeforeArrival = intSetting("doorcard_early");
+    rules.minutesAfterDeparture = intSetting("doorcard_later");
+    rules.startsNow = isSettingOn("doorcard_begin_date");
+    rules.oneRowPerRoom = !rules.usesDirectEncoder && isSettingOn("doorcard_as_rmno");
+    rules.stayLimit = intSetting("doorcard_master_num_limit").value_or(0);
+    rules.resrvLimit = intSetting("doorcard_resrv_num_limit").value_or(0);
     rules.lotNumberSource = setting("doorcard_use_serial");
-    rules.storesLotNumber = !rules.usesDirectEncoder && isOn("doorcard_isNew");
+    rules.storesLotNumber = !rules.usesDirectEncoder && isSettingOn("doorcard_isNew");
     rules.reportsOverwrittenCard = !rules.usesDirectEncoder && setting("doorcard_mode") == u"1";
-    rules.cancelsForSelectedGuest = !rules.usesDirectEncoder && isOn("doorcard_noCard");
-    rules.requiresCheckIn = !rules.usesDirectEncoder && isOn("doorcard_checkIn");
-    rules.allowsTemporaryCards = isOn("doorcard_no_temporary");
-    rules.allowsRewriting = rules.usesDirectEncoder && number("doorcard_master_num_limit") == 0 &&
-                            number("doorcard_resrv_num_limit") == 0 && setting("doorcard_allow_refresh") != u"F";
-    rules.lateDepartureTime = hour(setting("change_dep_time"));
+    rules.cancelsForSelectedGuest = !rules.usesDirectEncoder && isSettingOn("doorcard_noCard");
+    rules.requiresCheckIn = !rules.usesDirectEncoder && isSettingOn("doorcard_checkIn");
+    rules.allowsTemporaryCards = isSettingOn("doorcard_no_temporary");
+    rules.allowsRewriting = rules.usesDirectEncoder && intSetting("doorcard_master_num_limit") == 0 &&
+                            intSetting("doorcard_resrv_num_limit") == 0 && setting("doorcard_allow_refresh") != u"F";
+    rules.lateDepartureTime = parseHour(setting("change_dep_time"));
     return rules;
 }
 
@@ -80,18 +80,19 @@ void prepareCards(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, con
         cards = mergeByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
             first.num = first.num.orZero() + card.num.orZero();
         });
-    QSet<QString> made, seen;
+    QSet<QString> roomsWithCards, seenRooms;
     for (const auto &card : cards)
         if (card.num.orZero() != 0 || !card.cardType)
-            made.insert(card.rmno);
-    int place = 0;
+            roomsWithCards.insert(card.rmno);
+    int index = 0;
     for (auto &card : cards) {
         card.masterDep = card.dep;
-        card.uid = QString::number(place++);
-        card.cardType = !seen.contains(card.rmno) && (!made.contains(card.rmno) || lostCards.contains(card.rmno));
-        seen.insert(card.rmno);
+        card.uid = QString::number(index++);
+        card.cardType =
+            !seenRooms.contains(card.rmno) && (!roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno));
+        seenRooms.insert(card.rmno);
         if (rules.usesDirectEncoder ? card.cardType : rules.minutesBeforeArrival.has_value())
-            start(card, rules, rules.startsNow ? now : card.arr);
+            setBegin(card, rules, rules.startsNow ? now : card.arr);
         if (rules.minutesAfterDeparture)
             card.dep = DateUtils::addMinutes(card.dep, *rules.minutesAfterDeparture);
     }
@@ -106,7 +107,7 @@ void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &
     if (rules.usesDirectEncoder)
         for (auto &card : cards)
             if (card.cardType)
-                start(card, rules, now);
+                setBegin(card, rules, now);
 }
 
 void alignCopiesWithOriginals(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
@@ -127,13 +128,13 @@ void alignCopiesWithOriginals(const QList<DoorcardMakeDto> &cards, const DoorCar
     FCommonFacadeService::listBySql(statement,
                                     {login,
                                      [=](const QVariantList &originals) {
-                                         auto begun = cards;
-                                         for (auto &card : begun)
+                                         auto aligned = cards;
+                                         for (auto &card : aligned)
                                              for (const auto &original : originals)
                                                  if (!card.cardType && value(original, "rmno") == card.rmno &&
                                                      value(original, "accnt").toDouble() == card.id)
                                                      card.arr = value(original, "arr").toDateTime();
-                                         done(begun);
+                                         done(aligned);
                                      }},
                                     {login, [=](const Fault &) { done(cards); }});
 }

@@ -22,7 +22,7 @@ struct DoorCardRules
     QTime lateDepartureTime{18, 0};
 
     static DoorCardRules load();
-    int limit(bool ofStay) const { return ofStay ? stayLimit : resrvLimit; }
+    int limit(bool isForStay) const { return isForStay ? stayLimit : resrvLimit; }
 };
 
 // Sets the validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of

@@ -7,11 +7,11 @@
 
 namespace {
 
-struct Nothing
+struct IgnoredField
 {};
-struct Minutes
+struct DurationInMinutes
 {};
-using Field = std::variant<Nothing, Minutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
+using Field = std::variant<IgnoredField, DurationInMinutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
 using R = EncoderReply;
 
 // The fields of each reply, by its code. Replies for reading and cancelling cards have several variants, because not
@@ -28,22 +28,22 @@ const struct
      {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::oldUniqueFlag, &R::oldBegin, &R::oldEnd, &R::remark}},
     {EncoderLink::Gateway, {20, 30}, {&R::lockNo, &R::begin, &R::end, &R::remark}},
     {EncoderLink::Gateway, {21, 31}, {&R::lockNo, &R::end}},
-    {EncoderLink::Gateway, {22, 32}, {&R::lockNo, &R::begin, Minutes()}},
+    {EncoderLink::Gateway, {22, 32}, {&R::lockNo, &R::begin, DurationInMinutes()}},
     {EncoderLink::Gateway, {23, 33}, {&R::cardNo}},
     {EncoderLink::Direct, {10}, {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::physicalNo, &R::stay, &R::uniqueFlag}},
     {EncoderLink::Direct,
      {20, 30},
-     {&R::lockNo, &R::begin, &R::end, Nothing(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
-    {EncoderLink::Direct, {21, 31}, {&R::lockNo, &R::end, Nothing(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+     {&R::lockNo, &R::begin, &R::end, IgnoredField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+    {EncoderLink::Direct, {21, 31}, {&R::lockNo, &R::end, IgnoredField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
     {EncoderLink::Direct,
      {22, 32},
-     {&R::lockNo, &R::begin, Minutes(), Nothing(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+     {&R::lockNo, &R::begin, DurationInMinutes(), IgnoredField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
     {EncoderLink::Direct, {23, 33}, {&R::cardNo, &R::physicalNo, &R::stay, &R::uniqueFlag}},
     {EncoderLink::StaffGateway, {11, 24, 34}, {&R::kind, &R::lockNo, &R::lotNo, &R::remark}},
 };
 
 // Parses a time such as "20240229235959".
-QDateTime time(const QString &digits) { return QDateTime::fromString(digits, QStringLiteral("yyyyMMddHHmmss")); }
+QDateTime parseTime(const QString &digits) { return QDateTime::fromString(digits, QStringLiteral("yyyyMMddHHmmss")); }
 
 R::Operation operationOf(int code)
 {
@@ -60,27 +60,27 @@ R::Operation operationOf(int code)
     }
 }
 
-QString reasonOf(const QStringList &fields, EncoderLink link, R::Operation operation)
+QString errorText(const QStringList &fields, EncoderLink link, R::Operation operation)
 {
-    const auto said = fields.value(3);
+    const auto errorField = fields.value(3);
     switch (link) {
     case EncoderLink::Gateway:
-        return said.isEmpty() ? fields.value(2) : said;
+        return errorField.isEmpty() ? fields.value(2) : errorField;
     case EncoderLink::Direct:
         // If the encoder is defective, the reply has no code, but only the reason.
-        if (said.isEmpty() && operation == R::Unknown)
+        if (errorField.isEmpty() && operation == R::Unknown)
             return fields.value(2);
-        return !said.isEmpty() ? said
-                               : Language::text(operation == R::Write  ? "write_card_fail"
-                                                : operation == R::Read ? "read_doorcard_failed"
-                                                                       : "logout_card_failed");
+        return !errorField.isEmpty() ? errorField
+                                     : Language::text(operation == R::Write  ? "write_card_fail"
+                                                      : operation == R::Read ? "read_doorcard_failed"
+                                                                             : "logout_card_failed");
     case EncoderLink::StaffGateway:
         break;
     }
     static const QStringList operations{"10", "20", "30"};
-    return !fields.value(6).isEmpty()                                ? fields[6]
-           : operations.contains(fields.value(2)) && !said.isEmpty() ? said
-                                                                     : Language::text("instruct_error");
+    return !fields.value(6).isEmpty()                                      ? fields[6]
+           : operations.contains(fields.value(2)) && !errorField.isEmpty() ? errorField
+                                                                           : Language::text("instruct_error");
 }
 
 } // namespace
@@ -96,7 +96,7 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
         return reply;
     }
     if (fields.value(1) == u"FAILED") {
-        reply.reason = reasonOf(fields, link, reply.operation);
+        reply.reason = errorText(fields, link, reply.operation);
         return reply;
     }
     const auto row = std::find_if(std::begin(table), std::end(table),
@@ -112,8 +112,8 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
         if (const auto *text = std::get_if<QString EncoderReply::*>(&field))
             reply.*(*text) = value;
         else if (const auto *moment = std::get_if<QDateTime EncoderReply::*>(&field))
-            reply.*(*moment) = time(value);
-        else if (std::holds_alternative<Minutes>(field))
+            reply.*(*moment) = parseTime(value);
+        else if (std::holds_alternative<DurationInMinutes>(field))
             reply.end = DateUtils::addMinutes(reply.begin, value.toInt());
     }
     return reply;

@@ -26,10 +26,10 @@ bool canMakeMoreCards(const DoorcardConfig &rules)
 }
 
 void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const EncoderReply &reply,
-                  const Callback<> &booked)
+                  const Callback<> &logged)
 {
     if (reply.operation == EncoderReply::Read)
-        return booked();
+        return logged();
     const bool isMade = reply.operation == EncoderReply::Write;
     if (isMade) {
         auto entry = newHotelRecord<DoorcardManagerLog>();
@@ -43,5 +43,5 @@ void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const Enco
     if (isMade && card.ruleCode == u"S" && DoorCardRules::load().storesLotNumber && !reply.lockNo.isEmpty() &&
         !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo)
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
-    increaseMakedNum({}, isMade ? 0 : 1, card.ruleCode, booked);
+    increaseMakedNum({}, isMade ? 0 : 1, card.ruleCode, logged);
 }

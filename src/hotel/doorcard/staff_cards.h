@@ -26,4 +26,4 @@ bool canMakeMoreCards(const DoorcardConfig &rules);
 
 // Tells the server that the encoder has made or cancelled a staff card, so that it is counted and logged.
 void logStaffCard(const StaffCard &card, const DoorcardConfig &rules, const EncoderReply &reply,
-                  const Callback<> &booked);
+                  const Callback<> &logged);

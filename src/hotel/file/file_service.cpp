@@ -15,8 +15,9 @@ namespace FileUtil {
 
 namespace {
 
-// Encodes all special characters, so that a "+" or "&" in a remark is preserved.
-QUrl address(const QString &operation, Server server, const Http::Fields &fields)
+// Returns the URL of a request to the file server. Encodes all special characters, so that a "+" or "&" in a remark is
+// preserved.
+QUrl requestUrl(const QString &operation, Server server, const Http::Fields &fields)
 {
     QStringList query;
     for (const auto &[name, value] : fields)
@@ -74,7 +75,7 @@ Http::Transfer uploadFile(const QString &operation, const QString &path, const U
         fields.emplaceBack("needExtName", "1");
     if (operation == u"update")
         fields.emplaceBack("id", file.id.toString());
-    return send(address(operation, transfer.server, fields), path.section(u'/', -1), chosen.readAll(), transfer);
+    return send(requestUrl(operation, transfer.server, fields), path.section(u'/', -1), chosen.readAll(), transfer);
 }
 
 } // namespace
@@ -94,7 +95,7 @@ Http::Transfer saveUploadFileForSingleByteArray(const QByteArray &content, const
     if (transfer.server == HotelServer)
         fields += Http::Fields{{"hotelGroupId", UserManager::getHotelGroupId().toString()},
                                {"hotelId", UserManager::getHotelId().toString()}};
-    return send(address("upload", transfer.server, fields), file.realName, content, transfer);
+    return send(requestUrl("upload", transfer.server, fields), file.realName, content, transfer);
 }
 
 Http::Transfer saveUploadFileForSingle(const QString &path, const UploadFile &file,
@@ -113,7 +114,7 @@ Http::Transfer updateUploadFileForSingle(const QString &path, const UploadFile &
 
 Http::Transfer loadFile(const QString &fileId, const TransferHandlers<QByteArray> &transfer)
 {
-    return Http::get(address("download", transfer.server, {{"id", fileId}}),
+    return Http::get(requestUrl("download", transfer.server, {{"id", fileId}}),
                      {UserManager::sessionContext(),
                       [transfer](const Http::Response &response) {
                           if (response)
