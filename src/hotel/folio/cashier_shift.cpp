@@ -39,11 +39,11 @@ void checkBooksOpen(const Callback<> &open, const Callback<QString> &closed)
     if (!isOptionOn("account", "accountCashierUse"))
         return open();
     auto *login = UserManager::sessionContext();
-    const auto decide = [=](const QVariant &areOpen) {
+    const auto reportStatus = [=](const QVariant &areOpen) {
         const bool areClosed = areOpen.isValid() && !areOpen.isNull() && !areOpen.toBool();
         areClosed ? closed(Language::text("books_are_closed")) : open();
     };
     // If the request fails, the books are assumed to be open. The server checks that again when the payment is posted.
-    const BackgroundScope quiet({login, [open](const Fault &) { open(); }});
-    AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(), {login, decide});
+    const BackgroundScope background({login, [open](const Fault &) { open(); }});
+    AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(), {login, reportStatus});
 }

@@ -21,14 +21,15 @@ void listRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &c
                                              {UserManager::sessionContext(), filterRoomCharges}, failed);
 }
 
-// Whether a line on the server is already changed as requested. Only the first letter of `actFlag` is compared, because
-// the server can set different values: "C" or "CO" for reversed lines, and "LT", "LL" or "LA" for moved ones.
-bool isSameLine(const Account &line, const Account &other)
+// Whether the `current` line on the server is already changed as requested. Only the first letter of `actFlag` is
+// compared, because the server can set different values: "C" or "CO" for reversed lines, and "LT", "LL" or "LA" for
+// moved ones.
+bool isChangedAsRequested(const Account &requested, const Account &current)
 {
-    const auto parts = [](const Account &one) {
+    const auto changedFields = [](const Account &one) {
         return std::tuple(one.id, one.charge, one.pay, one.actFlag.left(1), one.transAccnt);
     };
-    return parts(line) == parts(other);
+    return changedFields(requested) == changedFields(current);
 }
 
 void findReversedSettlement(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
@@ -49,7 +50,8 @@ void findChangedLines(const PendingRequest &sent, const Callback<bool> &found, c
     wanted.removeIf([first = wanted.value(0).accnt](const Account &line) { return line.accnt != first; });
     const auto compare = [=](const QList<Account> &current) {
         found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
-            return std::ranges::any_of(current, [&](const Account &other) { return isSameLine(line, other); });
+            return std::ranges::any_of(current,
+                                       [&](const Account &other) { return isChangedAsRequested(line, other); });
         }));
     };
     AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, true, false,
@@ -70,7 +72,7 @@ void listFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &
 
 // Discards the stored requests of payments that the user has just reversed. If the user then enters the same payment
 // again, it is a new one, not a repeated request.
-void forgetArrivedPayments(const QList<Account> &lines)
+void discardPaymentRequests(const QList<Account> &lines)
 {
     for (const auto &sent : PendingRequest::all())
         for (const auto &line : lines)
@@ -80,12 +82,12 @@ void forgetArrivedPayments(const QList<Account> &lines)
                 sent.discard();
 }
 
-void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)> &concerns, const Callback<> &free,
+void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)> &isRelevant, const Callback<> &free,
                             const Callback<Fault> &failed)
 {
     for (const auto &sent : PendingRequest::all())
-        if (!sent.isProcessed() && concerns(sent)) {
-            const auto next = [=] { resolveEarlierRequests(concerns, free, failed); };
+        if (!sent.isProcessed() && isRelevant(sent)) {
+            const auto next = [=] { resolveEarlierRequests(isRelevant, free, failed); };
             return RequestKind::find(sent)->resolveEarlier(sent, {UserManager::sessionContext(), next}, failed);
         }
     free();
@@ -158,7 +160,7 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
     pending.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
     pending.what = toVariantRows(changed);
     const auto finish = [=] {
-        forgetArrivedPayments(changed);
+        discardPaymentRequests(changed);
         done();
     };
     sendOnce(pending, send, findChangedLines, {UserManager::sessionContext(), finish}, failed);
@@ -166,7 +168,7 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
 
 void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed)
 {
-    const auto concerns = [accounts](const PendingRequest &sent) {
+    const auto isRelevant = [accounts](const PendingRequest &sent) {
         if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))
             return false;
         auto changed = FolioRequest::parseIds(sent.subject.section(u' ', -1));
@@ -174,18 +176,18 @@ void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<
             changed << line.accnt << line.transAccnt; // the accounts that the line is moved from and to
         return std::ranges::any_of(changed, [&](Num account) { return accounts.contains(account); });
     };
-    resolveEarlierRequests(concerns, free, failed);
+    resolveEarlierRequests(isRelevant, free, failed);
 }
 
 void FolioChanges::ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &free,
                                             const Callback<Fault> &failed)
 {
-    const auto concerns = [lines](const PendingRequest &sent) {
+    const auto isRelevant = [lines](const PendingRequest &sent) {
         return sent.subject.startsWith(u"lines ") &&
                std::ranges::any_of(toRecords<Account>(sent.what.toList()),
                                    [&](const Account &line) { return lines.contains(line.id); });
     };
-    resolveEarlierRequests(concerns, free, failed);
+    resolveEarlierRequests(isRelevant, free, failed);
 }
 
 void FolioChanges::settleLines(const FolioRequest &request, const Callback<Num> &settled, const Callback<Fault> &failed)

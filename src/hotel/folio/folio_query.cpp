@@ -38,10 +38,10 @@ constexpr Criterion billCriteria[] = {{"outlet", "@pos_code = ?"},     {"payWay"
                                       {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
 
 template <size_t count>
-QString buildCondition(const Criterion (&questions)[count], const QVariantMap &criteria, const QString &table)
+QString buildCondition(const Criterion (&supportedCriteria)[count], const QVariantMap &criteria, const QString &table)
 {
-    QStringList tests{"1 = 1"};
-    for (const auto &[name, test, isNumber] : questions) {
+    QStringList conditions{"1 = 1"};
+    for (const auto &[name, test, isNumber] : supportedCriteria) {
         auto value = criteria.value(QLatin1String(name));
         // The point-of-sale system stores dates as text, but the accounts of guests store the time at which the day
         // begins.
@@ -52,15 +52,15 @@ QString buildCondition(const Criterion (&questions)[count], const QVariantMap &c
         if (value.typeId() == QMetaType::QString)
             value = value.toString().trimmed().normalized(QString::NormalizationForm_KC);
         if (isNumber) {
-            bool isRight = false;
-            const double number = value.toDouble(&isRight);
+            bool isValid = false;
+            const double number = value.toDouble(&isValid);
             // If the text isn't a number, compares with null, so that no line matches.
-            value = isRight ? QVariant(number) : QVariant();
+            value = isValid ? QVariant(number) : QVariant();
         }
-        tests +=
+        conditions +=
             bindSqlValues(QString::fromLatin1(test).replace(u'@', table.isEmpty() ? table : table + u'.'), {value});
     }
-    return tests.join(" AND ");
+    return conditions.join(" AND ");
 }
 
 } // namespace
@@ -68,21 +68,21 @@ QString buildCondition(const Criterion (&questions)[count], const QVariantMap &c
 QString FolioQuery::condition(const QVariantMap &criteria, const QString &table)
 {
     // All hotels of the group use the same tables, so the lines are limited to this hotel.
-    const HotelIds here;
-    auto ours = criteria;
-    ours.insert({{"hotelGroupId", here.group.toDouble()}, {"hotelId", here.hotel.toDouble()}});
-    return buildCondition(lineCriteria, ours, table);
+    const HotelIds hotel;
+    auto criteriaOfHotel = criteria;
+    criteriaOfHotel.insert({{"hotelGroupId", hotel.group.toDouble()}, {"hotelId", hotel.hotel.toDouble()}});
+    return buildCondition(lineCriteria, criteriaOfHotel, table);
 }
 
 QString FolioQuery::sums(const QVariantMap &criteria)
 {
-    const auto from = [inner = condition(criteria)](const char *table) {
+    const auto selectFrom = [lineCondition = condition(criteria)](const char *table) {
         return QStringLiteral("SELECT hotel_group_id, hotel_id, charge, pay, create_user, cashier, rmno, ta_no, accnt, "
                               "grp_accnt, biz_date, close_flag, ta_code, close_id FROM %1 WHERE %2")
-            .arg(QLatin1String(table), inner);
+            .arg(QLatin1String(table), lineCondition);
     };
-    return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + from("account") +
-           " UNION ALL " + from("account_history") + ") a WHERE " + condition(criteria, "a");
+    return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + selectFrom("account") +
+           " UNION ALL " + selectFrom("account_history") + ") a WHERE " + condition(criteria, "a");
 }
 
 QString FolioQuery::outletBillCondition(const QVariantMap &criteria)

@@ -11,7 +11,7 @@
 //     anticipatedCheckOut      accounts, lines             settles these lines; the guests stay
 //     addRoomChargeAndsuspend  accounts                    checks out the guests, the balance stays open
 //     revocationCheckOut       accounts, closeId           reverses a settlement and its check-outs
-//     splitAccount             line, part                  moves a part of a line's amount to a new line
+//     splitAccount             line, splitAmount           moves a part of a line's amount to a new line
 // Each account also stands for the other guests in the same room: they are settled and checked out together.
 struct FolioRequest
 {

@@ -78,7 +78,7 @@ inline constexpr Remote<QVariant(AccountDto)> update{destination, "update"}, sav
     findGrpfee{destination, "getTree"}, getMainTree{destination, "getMainTree"}, deleteMid{destination, "deleteMid"};
 inline constexpr Remote<QList<SubAccount>(Num accnt)> listSubAccount{destination, "listSubAccount"};
 
-// Codes
+// Transaction codes, which say what was sold or how it was paid, and the articles that can be sold.
 inline constexpr Remote<QVariantList()> listCodeTransactionAndArticle{destination, "listCodeTransactionAndArticle"},
     listCodeTransactionAllAndArticle{destination, "listCodeTransactionAllAndArticle"},
     listCodeTransactionForDepositPay{destination, "listCodeTransactionForDepositPay"};
@@ -115,7 +115,7 @@ inline constexpr Remote<QVariant(Num, Num, Num, Num, ScanPayParamDto)> saveretur
 inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{destination, "getRemainFee"};
 inline constexpr Remote<QVariant(Num, Num, QString, Num, QString)> createQrCode{destination, "createQrCode"};
 
-// Vouchers
+// Coupons of external loyalty programmes.
 inline constexpr Remote<QVariant(Num, Num, QString, QString, QDateTime)> findZorVoucher{destination, "findZorVoucher"};
 inline constexpr Remote<QVariant(Num, Num, QString, QString, QString, QDateTime)> useZorVoucher{destination,
                                                                                                 "useZorVoucher"};

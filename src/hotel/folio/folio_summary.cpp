@@ -54,7 +54,8 @@ FolioTotals FolioTotals::ofRooms(const QVariantList &rooms)
 
 namespace {
 
-QVariantList grouped(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*key, bool withLines)
+// Returns a row for each group of lines with the same value in `key`. With `withLines`, the lines are its children.
+QVariantList groupLines(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*key, bool withLines)
 {
     std::map<QString, QList<AccountTransRmDto>> groups;
     for (const auto &line : lines)
@@ -95,12 +96,12 @@ QVariantList grouped(const QList<AccountTransRmDto> &lines, QString AccountTrans
 
 QVariantList folioByRoom(const QList<AccountTransRmDto> &lines)
 {
-    return grouped(lines, &AccountTransRmDto::rmno, false);
+    return groupLines(lines, &AccountTransRmDto::rmno, false);
 }
 
 QVariantList folioByCode(const QList<AccountTransRmDto> &lines)
 {
-    return grouped(lines, &AccountTransRmDto::taCode, true);
+    return groupLines(lines, &AccountTransRmDto::taCode, true);
 }
 
 QVariantList reservationFolios(const QVariantList &rooms)
@@ -179,12 +180,12 @@ static const auto cardRemark = QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;
 
 LineRemark LineRemark::of(const QString &taRemark)
 {
-    static const QRegularExpression written("^(?:" + cardRemark + "|预授权确认；[^；]*；[^；]*；)");
-    const auto terminal = written.match(taRemark).captured();
-    auto typed = taRemark.mid(terminal.size());
-    if (terminal.startsWith(u'A') && typed.startsWith(u';'))
-        typed.remove(0, 1);
-    return {terminal, typed};
+    static const QRegularExpression terminalPattern("^(?:" + cardRemark + "|预授权确认；[^；]*；[^；]*；)");
+    const auto terminal = terminalPattern.match(taRemark).captured();
+    auto userText = taRemark.mid(terminal.size());
+    if (terminal.startsWith(u'A') && userText.startsWith(u';'))
+        userText.remove(0, 1);
+    return {terminal, userText};
 }
 
 QString LineRemark::fullText() const
@@ -193,7 +194,7 @@ QString LineRemark::fullText() const
 }
 
 // Returns the text for a reason. Usually it is a code, but for reversed lines, the user can enter any text.
-static QString reasonOf(const QString &reason)
+static QString reasonText(const QString &reason)
 {
     const auto known = reason.isEmpty() ? std::nullopt : codeRow<CodeReason>("code = ?", {reason});
     return known ? LanguageUtil::localizedName(known->descript, known->descriptEn) : reason;
@@ -203,9 +204,10 @@ static QString reasonOf(const QString &reason)
 // numbers of the card and of the transaction are included.
 QString displayRemark(const QVariant &line)
 {
-    static const QRegularExpression written(cardRemark + "[; ]?");
-    QStringList texts{reasonOf(value(line, "reason").toString()),
-                      value(line, "taRemark").toString().replace(written, QStringLiteral("\\1 \\2 ")).trimmed()};
+    static const QRegularExpression terminalPattern(cardRemark + "[; ]?");
+    QStringList texts{
+        reasonText(value(line, "reason").toString()),
+        value(line, "taRemark").toString().replace(terminalPattern, QStringLiteral("\\1 \\2 ")).trimmed()};
     texts.removeAll(QString());
     return maskNumbers(texts.join(QStringLiteral(" · ")));
 }

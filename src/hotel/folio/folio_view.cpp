@@ -19,8 +19,8 @@ bool FolioView::canSettleHere() const
     return !isMarketplace() || optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
 }
 
-// Whether the guest hasn't checked out yet.
-static bool isHere(const FMasterDto &guest)
+// Whether the guest is in the hotel, or has left with an open account.
+static bool needsCheckOut(const FMasterDto &guest)
 {
     return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::SUSPENDED;
 }
@@ -29,8 +29,9 @@ bool FolioView::isUnsettled(bool linked) const
 {
     const auto &sharers = stay.masterLiveList;
     // If settled lines are shown, too, the number of lines says nothing about the open amount.
-    const bool isOwed = onlyOpenLines ? !isEmpty : amountOwed() != Money(0);
-    return isOwed || isHere(stay) || std::any_of(sharers.begin(), sharers.end(), isHere) || rooms(linked).size() > 1;
+    const bool hasOpenAmount = onlyOpenLines ? !isEmpty : amountOwed() != Money(0);
+    return hasOpenAmount || needsCheckOut(stay) || std::any_of(sharers.begin(), sharers.end(), needsCheckOut) ||
+           rooms(linked).size() > 1;
 }
 
 bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
@@ -96,11 +97,11 @@ QList<FolioView::Room> FolioView::rooms(bool linked) const
     QList<Room> rooms{room(stay)};
     const auto &base = stay.masterBase;
     // For the account of a group, masterLinkList can also contain rooms that no longer belong to the group.
-    const auto isWithUs = [&](const FMasterDto &other) {
+    const auto isInSameGroup = [&](const FMasterDto &other) {
         return !stay.isReservation() || base.rsvClass != StayClass::GROUP || other.masterBase.grpAccnt == base.id;
     };
     for (const auto &other : stay.masterLinkList)
-        if (linked && isHere(other) && isWithUs(other))
+        if (linked && needsCheckOut(other) && isInSameGroup(other))
             rooms.append(room(other));
     return rooms;
 }

@@ -12,9 +12,9 @@ namespace {
 using Vouchers::RowsCallback;
 
 // Queries rows with an SQL statement and converts them to maps. `fields` are the keys for its columns, in the same
-// order.
-void read(const QStringList &fields, QStringView statement, const QVariantList &values,
-          const std::function<QVariantMap(QVariantMap)> &finish, const RowsCallback &found)
+// order. `convertRow` can change each map.
+void queryRows(const QStringList &fields, QStringView statement, const QVariantList &values,
+               const std::function<QVariantMap(QVariantMap)> &convertRow, const RowsCallback &found)
 {
     const HotelIds hotel;
     AccountDto request;
@@ -27,7 +27,7 @@ void read(const QStringList &fields, QStringView statement, const QVariantList &
                                                               QVariantMap row;
                                                               for (int i = 0; i < fields.size(); ++i)
                                                                   row[fields[i]] = columns.value(i);
-                                                              rows << (finish ? finish(row) : row);
+                                                              rows << (convertRow ? convertRow(row) : row);
                                                           }
                                                           found(rows);
                                                       }});
@@ -40,36 +40,39 @@ QString amountText(double amount) { return QString::number(amount, 'f', 2); }
 void Vouchers::findCodes(bool onlyInUse, const RowsCallback &found)
 {
     const QStringList fields{"code", "descript", "bsClass", "bsNo", "isHalt", "id", "descriptEn", "listOrder"};
-    read(fields,
-         onlyInUse ? u"select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
-                     u"where hotel_group_id = ? and hotel_id = ? and is_halt = 'F'"
-                   : u"select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
-                     u"where hotel_group_id = ? and hotel_id = ?",
-         {}, {}, found);
+    queryRows(fields,
+              onlyInUse
+                  ? u"select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
+                    u"where hotel_group_id = ? and hotel_id = ? and is_halt = 'F'"
+                  : u"select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
+                    u"where hotel_group_id = ? and hotel_id = ?",
+              {}, {}, found);
 }
 
 void Vouchers::findLines(const QString &code, const RowsCallback &found)
 {
-    read({"id", "remark", "bsItem", "dc", "dataSrc", "dataClesses", "isHalt", "listOrder", "bsCode"},
-         u"select id, remark, bs_item, dc, data_src, data_clesses, is_halt, list_order, bs_code from bursar_def where "
-         u"hotel_group_id = ? and hotel_id = ? and bs_code = ? order by id",
-         {code}, {}, found);
+    queryRows(
+        {"id", "remark", "bsItem", "dc", "dataSrc", "dataClesses", "isHalt", "listOrder", "bsCode"},
+        u"select id, remark, bs_item, dc, data_src, data_clesses, is_halt, list_order, bs_code from bursar_def where "
+        u"hotel_group_id = ? and hotel_id = ? and bs_code = ? order by id",
+        {code}, {}, found);
 }
 
 void Vouchers::findItems(const RowsCallback &found)
 {
-    read({"id", "code", "kind", "descript", "descriptEn", "isHalt", "listOrder", "dataSrc", "dataClesses"},
-         u"select id, code, kind, descript, descript_en, is_halt, list_order, data_src, data_clesses from bursar_item "
-         u"where hotel_group_id = ? "
-         u"and hotel_id = ? order by code",
-         {}, {}, found);
+    queryRows(
+        {"id", "code", "kind", "descript", "descriptEn", "isHalt", "listOrder", "dataSrc", "dataClesses"},
+        u"select id, code, kind, descript, descript_en, is_halt, list_order, data_src, data_clesses from bursar_item "
+        u"where hotel_group_id = ? "
+        u"and hotel_id = ? order by code",
+        {}, {}, found);
 }
 
 void Vouchers::findEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to,
                            const RowsCallback &found)
 {
     const auto code = value(voucher, "code"), number = value(voucher, "bsNo");
-    read(
+    queryRows(
         {"id", "remark", "kind", "item", "descript", "side", "amount", "descriptEn", "bizDate"},
         u"select h.id, h.remark, i.kind, h.bs_item, i.descript, case when h.dc = '借' then 'J' else 'D' end, h.amount, "
         u"i.descript_en, h.biz_date from bursar_out_history h, bursar_item i where h.hotel_group_id = ? and h.hotel_id "

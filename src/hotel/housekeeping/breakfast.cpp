@@ -4,7 +4,7 @@
 
 RECORDS(PosBfStation, PackageBfDetail, BreakFastNumDto, BreakFastGuestInfoDto, PosBfCost)
 
-static double figure(const QString &text)
+static double parseQuantity(const QString &text)
 {
     bool isNumber = true;
     const double number = text.trimmed().isEmpty() ? 0 : text.toDouble(&isNumber);
@@ -13,7 +13,7 @@ static double figure(const QString &text)
 
 static double difference(const QString &all, const QString &used)
 {
-    return std::round((figure(all) - figure(used)) * 1e6) / 1e6;
+    return std::round((parseQuantity(all) - parseQuantity(used)) * 1e6) / 1e6;
 }
 
 double PackageBfDetail::remainingPortions() const { return difference(quantity, quantityUsed); }

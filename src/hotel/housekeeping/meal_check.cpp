@@ -62,7 +62,7 @@ double MealCheck::remainingPortions() const
 
 namespace {
 
-PendingRequest request(const QString &subject, const QString &text, const QVariant &what)
+PendingRequest makeRequest(const QString &subject, const QString &text, const QVariant &what)
 {
     PendingRequest request;
     request.subject = subject;
@@ -72,9 +72,9 @@ PendingRequest request(const QString &subject, const QString &text, const QVaria
     return request;
 }
 
-QString subjectOf(const PackageBfDetail &meal) { return "meal of " + meal.accnt + ' ' + meal.code; }
+QString mealSubject(const PackageBfDetail &meal) { return "meal of " + meal.accnt + ' ' + meal.code; }
 
-void listUses(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
+void fetchUsedPortions(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {
     const auto text = [&](const char *field) { return value(sent.what, field).toString(); };
     const auto filterMatching = [=, code = text("code"),
@@ -86,7 +86,8 @@ void listUses(const PendingRequest &sent, const Callback<QVariantList> &uses, co
 }
 
 // Lists the breakfasts that were charged to the room, to find out whether a lost request has arrived.
-void listPosted(const PendingRequest &sent, const Callback<QVariantList> &posted, const Callback<Fault> &failed)
+void fetchRoomBreakfasts(const PendingRequest &sent, const Callback<QVariantList> &posted,
+                         const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto filterByCode = [=, code = value(sent.what, "taCode").toString()](const QList<Account> &lines) {
@@ -151,13 +152,13 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
     const auto pending =
-        request(subjectOf(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
-                toMap(QVariant::fromValue(cost)));
+        makeRequest(mealSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
+                    toMap(QVariant::fromValue(cost)));
     const auto send = [cost](const Callback<> &done, const Callback<Fault> &failed) {
         breakFastUsed(cost, done, failed);
     };
     sendMealRequest([=](const Callback<> &done,
-                        const Callback<Fault> &failed) { createOnce(pending, send, listUses, done, failed); },
+                        const Callback<Fault> &failed) { createOnce(pending, send, fetchUsedPortions, done, failed); },
                     used, failed);
 }
 
@@ -166,31 +167,33 @@ void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<
 {
     if (meals.isEmpty())
         return eaten(sum);
-    const auto sent = PendingRequest::find(subjectOf(meals.first()));
+    const auto sent = PendingRequest::find(mealSubject(meals.first()));
     if (!sent || sent->isDone)
         return findUnreportedPortions(meals.mid(1), eaten, failed, sum);
-    const auto add = [=](const QVariantList &uses) {
+    const auto addPortions = [=](const QVariantList &uses) {
         const bool isUsed = !sent->newRows(uses).isEmpty();
         if (isUsed)
             sent->discard();
         findUnreportedPortions(meals.mid(1), eaten, failed, sum + (isUsed ? value(sent->what, "quantity").toInt() : 0));
     };
-    listUses(*sent, {UserManager::sessionContext(), add}, failed);
+    fetchUsedPortions(*sent, {UserManager::sessionContext(), addPortions}, failed);
 }
 
 void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Callback<> &posted,
                       const Callback<Fault> &failed)
 {
-    const auto pending = request("breakfast on " + rmno,
-                                 rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
-                                 QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
+    const auto pending = makeRequest(
+        "breakfast on " + rmno, rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
+        QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              done, failed);
     };
-    sendMealRequest([=](const Callback<> &done,
-                        const Callback<Fault> &failed) { createOnce(pending, send, listPosted, done, failed); },
-                    posted, failed);
+    sendMealRequest(
+        [=](const Callback<> &done, const Callback<Fault> &failed) {
+            createOnce(pending, send, fetchRoomBreakfasts, done, failed);
+        },
+        posted, failed);
 }
 
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,

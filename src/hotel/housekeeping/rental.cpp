@@ -29,8 +29,8 @@ void Rental::lend(const Rental &rental, const Callback<> &lent, const Callback<F
         RentalFacadeService::saveRental(rental, {UserManager::sessionContext(), [done](const QVariant &) { done(); }},
                                         failed);
     };
-    const auto list = [](const PendingRequest &sent, const Callback<QVariantList> &rentals,
-                         const Callback<Fault> &failed) {
+    const auto fetchSimilarRentals = [](const PendingRequest &sent, const Callback<QVariantList> &rentals,
+                                        const Callback<Fault> &failed) {
         const auto filterByItem = [=, code = value(sent.what, "pluCode")](const QVariantList &pairs) {
             QVariantList all;
             for (const auto &pair : pairs)
@@ -40,5 +40,5 @@ void Rental::lend(const Rental &rental, const Callback<> &lent, const Callback<F
         RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
                                                  {UserManager::sessionContext(), filterByItem}, failed);
     };
-    createOnce(pending, send, list, lent, failed);
+    createOnce(pending, send, fetchSimilarRentals, lent, failed);
 }

@@ -24,8 +24,8 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
     const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
         sendMarketplaceRequest(TaobaoInvoiceFacade::invoice, request, done, failed);
     };
-    const auto find = [id = request.id](const PendingRequest &, const Callback<bool> &found,
-                                        const Callback<Fault> &failed) {
+    const auto findIssued = [id = request.id](const PendingRequest &, const Callback<bool> &found,
+                                              const Callback<Fault> &failed) {
         auto issued = newHotelRecord<TaobaoInvoice>();
         issued.status = "1";
         const auto findInvoice = [=](const QList<TaobaoInvoice> &invoices) {
@@ -33,7 +33,7 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
         };
         TaobaoInvoiceFacade::list(issued, {UserManager::sessionContext(), findInvoice}, failed);
     };
-    sendOnce(pending, send, find, issued, failed);
+    sendOnce(pending, send, findIssued, issued, failed);
 }
 
 void InvoceDto::send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Callback<> &issued,
@@ -50,13 +50,13 @@ void InvoceDto::send(const InvoceDto &request, const QString &account, const QDa
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
                                                      {login, [done](const QVariant &) { done(); }}, failed);
     };
-    const auto list = [=](const PendingRequest &sent, const Callback<QVariantList> &invoices,
-                          const Callback<Fault> &failed) {
+    const auto fetchInvoices = [=](const PendingRequest &sent, const Callback<QVariantList> &invoices,
+                                   const Callback<Fault> &failed) {
         const auto wanted = toRecord<InvoceDto>(sent.what);
         FCommonFacadeService::listBySyslistMeta(
             {}, "invoice_list_f",
             bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
             {login, [invoices](const QVariantList &rows) { invoices(withId(rows, "recepitId")); }}, failed);
     };
-    createOnce(pending, send, list, issued, failed);
+    createOnce(pending, send, fetchInvoices, issued, failed);
 }

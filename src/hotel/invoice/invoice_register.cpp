@@ -32,7 +32,7 @@ QString textOf(const QVariantMap &entry, const char *field)
     return StringUtils::nullToEmpty(entry[field].toString());
 }
 
-Receipt receiptOf(Num accnt, const QVariantMap &entry)
+Receipt toReceipt(Num accnt, const QVariantMap &entry)
 {
     const auto text = [&](const char *field) { return textOf(entry, field); };
     Receipt receipt;
@@ -50,7 +50,7 @@ Receipt receiptOf(Num accnt, const QVariantMap &entry)
     return receipt;
 }
 
-ReceiptDto lineOf(const QVariantMap &entry)
+ReceiptDto toReceiptLine(const QVariantMap &entry)
 {
     ReceiptDto line;
     const auto id = idOf(entry, "recepitDetailId");
@@ -69,8 +69,8 @@ QVariantList invoicesWithNumber(const InvoiceRegister &invoices, const QString &
 
 std::optional<QVariantMap> findIssuedInvoice(const PendingRequest &sent, const InvoiceRegister &current)
 {
-    const auto made = sent.newRows(invoicesWithNumber(current, sent.what.toString()));
-    return made.isEmpty() ? std::nullopt : std::optional(made.first().toMap());
+    const auto newInvoices = sent.newRows(invoicesWithNumber(current, sent.what.toString()));
+    return newInvoices.isEmpty() ? std::nullopt : std::optional(newInvoices.first().toMap());
 }
 
 // Adds the ids of the existing invoice to `entry`, so that saving it replaces that invoice.
@@ -81,16 +81,16 @@ QVariantMap replaceInvoice(const QVariantMap &existing, QVariantMap entry)
     return entry;
 }
 
-using Written = Callback<QVariantMap>;
+using InvoiceCallback = Callback<QVariantMap>;
 
-void change(Num accnt, const QVariantMap &entry, const Written &done, const Callback<Fault> &failed)
+void updateInvoice(Num accnt, const QVariantMap &entry, const InvoiceCallback &done, const Callback<Fault> &failed)
 {
-    FAccountSubFacadeService::updateReceipt(receiptOf(accnt, entry), {lineOf(entry)}, "",
+    FAccountSubFacadeService::updateReceipt(toReceipt(accnt, entry), {toReceiptLine(entry)}, "",
                                             {UserManager::sessionContext(), [=] { done(entry); }}, failed);
 }
 
-SendOnce<QVariantMap> issue(const FMasterDto &stay, const InvoiceRegister &current, const QVariantMap &entry,
-                            const QDateTime &begun)
+SendOnce<QVariantMap> makeIssueRequest(const FMasterDto &stay, const InvoiceRegister &current, const QVariantMap &entry,
+                                       const QDateTime &begun)
 {
     const auto accnt = stay.masterBase.id;
     PendingRequest request;
@@ -99,8 +99,8 @@ SendOnce<QVariantMap> issue(const FMasterDto &stay, const InvoiceRegister &curre
     request.subject = "invoice " + accnt.toString() + ' ' + number;
     request.what = number;
     request.begun = begun;
-    const auto send = [=](const Written &done, const Callback<Fault> &failed) {
-        FAccountSubFacadeService::saveReceipt(receiptOf(accnt, entry), {lineOf(entry)},
+    const auto send = [=](const InvoiceCallback &done, const Callback<Fault> &failed) {
+        FAccountSubFacadeService::saveReceipt(toReceipt(accnt, entry), {toReceiptLine(entry)},
                                               {UserManager::sessionContext(), [=] { done(entry); }}, failed);
     };
     const auto find = [stay](const PendingRequest &sent, const Callback<std::optional<QVariantMap>> &found,
@@ -108,8 +108,8 @@ SendOnce<QVariantMap> issue(const FMasterDto &stay, const InvoiceRegister &curre
         const auto findIssued = [=](const InvoiceRegister &current) { found(findIssuedInvoice(sent, current)); };
         InvoiceRegister::load(stay, {UserManager::sessionContext(), findIssued}, failed);
     };
-    const auto replace = [=](const QVariantMap &arrived, const Written &done, const Callback<Fault> &failed) {
-        change(accnt, replaceInvoice(arrived, entry), done, failed);
+    const auto replace = [=](const QVariantMap &arrived, const InvoiceCallback &done, const Callback<Fault> &failed) {
+        updateInvoice(accnt, replaceInvoice(arrived, entry), done, failed);
     };
     return {.request = request.excludingRows(invoicesWithNumber(current, number)),
             .send = send,
@@ -144,16 +144,16 @@ void InvoiceRegister::load(const FMasterDto &stay, const Callback<InvoiceRegiste
 void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun,
                            const Callback<> &saved, const Callback<Fault> &failed)
 {
-    const Written written{UserManager::sessionContext(), [saved](const QVariantMap &) { saved(); }};
+    const InvoiceCallback written{UserManager::sessionContext(), [saved](const QVariantMap &) { saved(); }};
     // Loads the invoices again first, because a colleague may have issued another one or reversed a settlement
     // meanwhile.
     const auto check = [=](const InvoiceRegister &current) {
         const bool isNew = !idOf(entry, "recepitId").isSet();
-        const auto once = issue(stay, current, entry, begun);
+        const auto once = makeIssueRequest(stay, current, entry, begun);
         const auto sent = PendingRequest::find(once.request.subject);
         const auto existing = isNew && sent && !sent->isDone ? findIssuedInvoice(*sent, current) : std::nullopt;
         if (current.isWithinLimit(existing ? replaceInvoice(*existing, entry) : entry))
-            return isNew ? once(written, failed) : change(stay.masterBase.id, entry, written, failed);
+            return isNew ? once(written, failed) : updateInvoice(stay.masterBase.id, entry, written, failed);
         failed(Fault::businessFault(Language::text("dax_invoice_amount_notallowed")));
     };
     load(stay, {UserManager::sessionContext(), check}, failed);
@@ -166,12 +166,12 @@ QVariantList InvoiceRegister::ownInvoices() const
     return own;
 }
 
-Money InvoiceRegister::invoicedAmount(const QVariantMap &besides) const
+Money InvoiceRegister::invoicedAmount(const QVariantMap &excluded) const
 {
-    const auto left = idOf(besides, "recepitDetailId");
+    const auto excludedId = idOf(excluded, "recepitDetailId");
     Money sum = 0;
     for (const auto &row : rows)
-        if (!left.isSet() || value(row, "recepitDetailId").toDouble() != left.toDouble())
+        if (!excludedId.isSet() || value(row, "recepitDetailId").toDouble() != excludedId.toDouble())
             sum += validAmount(row);
     return sum;
 }

@@ -12,8 +12,8 @@ struct FMasterDto;
 struct InvoiceRegister
 {
     Num accnt;
-    QVariantList rows; // the invoices of all linked stays
-    Money invoiceable = 0;
+    QVariantList rows;     // the invoices of all linked stays
+    Money invoiceable = 0; // the highest sum that all invoices together may have
 
     static void load(const FMasterDto &stay, const Callback<InvoiceRegister> &loaded, const Callback<Fault> &failed);
     // Saves a new or changed invoice. The keys of `entry` are those of a row. If the reply gets lost and the user tries
@@ -22,7 +22,8 @@ struct InvoiceRegister
                      const Callback<Fault> &failed);
 
     QVariantList ownInvoices() const; // the invoices for this stay, without those for linked stays
-    Money invoicedAmount(const QVariantMap &besides = {}) const;
+    // Returns the sum of all valid invoices except `excluded`.
+    Money invoicedAmount(const QVariantMap &excluded = {}) const;
     // 0 if more was invoiced than allowed, for example because a settlement was reversed later.
     Money remainingAmount() const;
     // Whether the sum of all invoices doesn't exceed `invoiceable` if `entry` is saved. Always true in hotels without a

@@ -19,6 +19,7 @@ struct AsyncMessage : OperationInfo
     FIELD(Num, timeToLive) // in milliseconds; 0 if a user has marked the message as done
 };
 
+// A reminder for the front desk, such as for a guest's wake-up call. `times` is the time at which it rings.
 struct AlarmClock : OperationInfo
 {
     Q_GADGET

@@ -40,14 +40,15 @@ QVariantList guestMessages(const QVariantList &rows)
     return messages;
 }
 
-void fetchGuestRooms(QList<AlarmClock> calls, const Callback<QList<AlarmClock>> &known)
+// Updates the guests' room numbers in the texts of reminders.
+void updateGuestRooms(QList<AlarmClock> calls, const Callback<QList<AlarmClock>> &done)
 {
     QVariantList accounts;
     for (const auto &call : calls)
         if (call.accnt > 0)
             accounts << call.accnt.toId();
     if (accounts.isEmpty())
-        return known(calls);
+        return done(calls);
     auto *login = UserManager::sessionContext();
     const auto addNames = [=](const QVariantList &stays) mutable {
         for (auto &call : calls) {
@@ -59,11 +60,11 @@ void fetchGuestRooms(QList<AlarmClock> calls, const Callback<QList<AlarmClock>> 
             if (call.accnt > 0 && (!stay.isValid() || value(stay, "sta").toString() == u"S"))
                 call.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';
         }
-        known(calls);
+        done(calls);
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f",
                                             bindSqlValues(u"a.id in (?)", {QVariant(accounts)}), {login, addNames},
-                                            {login, [=](const Fault &) { known(calls); }});
+                                            {login, [=](const Fault &) { done(calls); }});
 }
 
 void store(AsyncMessage message, Num timeToLive)
@@ -90,7 +91,7 @@ void MessageCentre::refresh()
     };
     const auto answers = std::make_shared<Answers>();
     auto *owner = UserManager::sessionContext();
-    const auto show = latest([this, answers, owner] {
+    const auto show = latestRefresh([this, answers, owner] {
         if (std::exchange(login, owner) != owner)
             serverRows.clear();
         serverRows.resize(Sources);
@@ -116,12 +117,12 @@ void MessageCentre::refresh()
     const BackgroundScope background({owner, [finishRequest](const Fault &) { finishRequest(); }});
     // Only uses the latest reply. An older one may contain reminders that are done by now, and they must not ring
     // again.
-    const auto storeAlarms = alarms([storeRows](const QList<AlarmClock> &due) {
+    const auto storeAlarms = latestAlarms([storeRows](const QList<AlarmClock> &due) {
         StaticVar::timesArray = due;
         storeRows(DueAlarms, toVariantRows(due));
     });
     const auto fetchRooms = inCallContext([=](const QList<AlarmClock> &due) {
-        fetchGuestRooms(due, {owner, storeAlarms});
+        updateGuestRooms(due, {owner, storeAlarms});
     });
     FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, fetchRooms});
     FAlarmClockFacadeService::findAlarmClockInvalid({}, "", {owner, [storeRows](const QList<AlarmClock> &alarms) {
@@ -198,8 +199,8 @@ void MessageCentre::clear()
     for (const auto &row : std::as_const(doneRows))
         if (row.metaType() == QMetaType::fromType<AsyncMessage>())
             Database::getInstance().remove(row.value<AsyncMessage>());
-    const auto deleteGuests = [this] {
+    const auto deleteGuestMessages = [this] {
         MessageLocatorFacadeService::deleteConverMessage({}, {this, [this] { refresh(); }});
     };
-    FAlarmClockFacadeService::deleteAsyncMessageInvalid({}, 0, {this, deleteGuests});
+    FAlarmClockFacadeService::deleteAsyncMessageInvalid({}, 0, {this, deleteGuestMessages});
 }

@@ -37,5 +37,5 @@ private:
     QList<QVariantList> serverRows;
     QPointer<QObject> login; // the login that the rows belong to
     bool complete = true;
-    StaleReplyFilter latest, alarms;
+    StaleReplyFilter latestRefresh, latestAlarms;
 };

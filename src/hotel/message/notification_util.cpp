@@ -20,7 +20,7 @@ static QString stampKey()
 }
 
 NotificationUtil::NotificationUtil()
-    : job(1, [this] { poll(); })
+    : pollTask(1, [this] { poll(); })
 {}
 
 NotificationUtil &NotificationUtil::getInstance()
@@ -42,15 +42,15 @@ void NotificationUtil::start()
     Database::getInstance().loadClass<AsyncMessage>();
     const auto cycle = parsePollTicks(optionValue("system", "message_cycle"));
     if (cycle) {
-        job.setInterval(*cycle);
-        job.start();
+        pollTask.setInterval(*cycle);
+        pollTask.start();
     }
     poll();
 }
 
 void NotificationUtil::stop()
 {
-    job.stop();
+    pollTask.stop();
     MessageCentre::getInstance().reset();
 }
 

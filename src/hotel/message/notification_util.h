@@ -28,6 +28,6 @@ private:
     NotificationUtil();
     void processMessages(const QList<AsyncMessage> &messages);
 
-    PeriodicTask job;
+    PeriodicTask pollTask;
     bool isPolling = false;
 };

@@ -40,6 +40,7 @@ struct ReportExpressCode : OperationInfo
     FIELD(QString, isDispatch, QStringLiteral("F"))
 };
 
+// A report that is printed at the end of a shift, and the number of its copies.
 struct ReportExpressDefine : OperationInfo
 {
     Q_GADGET
@@ -51,6 +52,7 @@ struct ReportExpressDefine : OperationInfo
     FIELD(QString, isDispatch, QStringLiteral("F"))
 };
 
+// A report in a user's own list.
 struct ReportMy : OperationInfo
 {
     Q_GADGET

@@ -111,9 +111,9 @@ std::optional<ReportParams> getParameters(const QString &design)
     QXmlStreamReader xml(design.trimmed());
     ReportParams parameters;
     if (xml.readNextStartElement()) {
-        const auto space = xml.namespaceUri().toString();
+        const auto rootNamespace = xml.namespaceUri().toString();
         while (xml.readNextStartElement()) {
-            if (xml.name() != u"parameter" || xml.namespaceUri() != space) {
+            if (xml.name() != u"parameter" || xml.namespaceUri() != rootNamespace) {
                 xml.skipCurrentElement();
                 continue;
             }
@@ -132,8 +132,8 @@ std::optional<Prompt> parameterPrompt(const ReportCenter &report)
     const auto parameters = isScript ? getParametersForSimpleScript(report.repDefine) : getParameters(report.repDefine);
     if (!parameters)
         return {};
-    const auto named = isScript ? getParamterDialogClazzForSimpleScript(report.repDefine) : report.paramWin;
-    return Prompt{*parameters, named.trimmed().isEmpty() ? QStringLiteral("EditParamDialog") : named.trimmed()};
+    const auto dialog = isScript ? getParamterDialogClazzForSimpleScript(report.repDefine) : report.paramWin;
+    return Prompt{*parameters, dialog.trimmed().isEmpty() ? QStringLiteral("EditParamDialog") : dialog.trimmed()};
 }
 
 // The fields of a report in an export file, in this order. When a file is imported, the times in it are ignored.

@@ -22,7 +22,7 @@ struct PageItem : Record
 public:
     enum Kind { Text, Line, Picture } kind = Text;
     QString content{};        // the text, or the file of the picture in Base64
-    QVariantMap parameters{}; // values for the click, by name
+    QVariantMap parameters{}; // parameters of the hyperlink, by name
 
     bool operator==(const PageItem &) const = default;
 };
