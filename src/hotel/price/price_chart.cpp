@@ -18,11 +18,12 @@ PriceChart PriceChart::of(QVariantList rows)
 
 QString PriceChart::tooltip(const QVariant &row, const QString &series)
 {
-    const auto figures = row.toMap();
+    const auto values = row.toMap();
     const auto text = [&](const QString &name) {
-        const auto figure = figures.value(name);
+        const auto figure = values.value(name);
         return figure.typeId() == QMetaType::Double ? Num(figure.toDouble()).toString() : figure.toString();
     };
-    const auto second = series + "Rem";
-    return text("date") + series + ':' + text(series) + (figures.contains(second) ? '/' + text(second) : QString());
+    const auto secondKey = series + "Rem";
+    return text("date") + series + ':' + text(series) +
+           (values.contains(secondKey) ? '/' + text(secondKey) : QString());
 }

@@ -18,12 +18,12 @@ PriceSheet::PriceSheet(QDate first, int days, const QStringList &rmtypes)
 
 void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
 {
-    QHash<QString, int> places;
+    QHash<QString, int> rmtypeIndexes;
     for (int i = 0; i < types.size(); ++i)
-        places.insert(types[i], i);
+        rmtypeIndexes.insert(types[i], i);
     for (const auto &price : prices) {
         const auto day = first.daysTo(price.date.date());
-        if (const int rmtype = places.value(price.rmtype, -1); rmtype >= 0 && day >= 0 && day < dayCount)
+        if (const int rmtype = rmtypeIndexes.value(price.rmtype, -1); rmtype >= 0 && day >= 0 && day < dayCount)
             serverPrices[cellIndex(int(day), rmtype)] = price.rate1;
     }
 }
@@ -37,53 +37,54 @@ Money PriceSheet::price(int day, int rmtype) const
 void PriceSheet::setPrice(int day, int rmtype, Money price)
 {
     const auto index = cellIndex(day, rmtype);
-    changes -= editedPrices[index].isSet();
+    changeCount -= editedPrices[index].isSet();
     editedPrices[index] = price == serverPrices[index] ? Money() : price;
-    changes += editedPrices[index].isSet();
+    changeCount += editedPrices[index].isSet();
 }
 
 // A request contains a price for each weekday in a period. So a single request can change, for example, the prices of
 // all weekends in a season.
 QList<CodeRatecodeDetailDtoS> PriceSheet::saveRequests(const CodeRatecode &ratecode) const
 {
-    QList<WeekdayPrices> runs;
+    QList<WeekdayPrices> periods;
     for (int rmtype = 0; rmtype < types.size(); ++rmtype) {
-        WeekdayPrices run;
-        std::array<bool, 7> kept{};
-        const auto finish = [&] {
-            if (!run.begin.isValid())
+        WeekdayPrices period;
+        std::array<bool, 7> hasUnchangedDay{};
+        const auto finishPeriod = [&] {
+            if (!period.begin.isValid())
                 return;
-            const auto same = std::find_if(runs.begin(), runs.end(), [&](const WeekdayPrices &other) {
-                return other.begin == run.begin && other.end == run.end && other.prices == run.prices;
+            const auto same = std::find_if(periods.begin(), periods.end(), [&](const WeekdayPrices &other) {
+                return other.begin == period.begin && other.end == period.end && other.prices == period.prices;
             });
-            if (same == runs.end()) {
-                run.rmtypes = types[rmtype];
-                runs += run;
+            if (same == periods.end()) {
+                period.rmtypes = types[rmtype];
+                periods += period;
             } else {
                 same->rmtypes += u',' + types[rmtype];
             }
-            run = {};
-            kept = {};
+            period = {};
+            hasUnchangedDay = {};
         };
         for (int day = 0; day < dayCount; ++day) {
             const auto weekday = size_t(weekdayOf(date(day)));
             const auto price = editedPrices[cellIndex(day, rmtype)].toString();
-            const auto &before = run.prices[weekday];
-            if (before.isEmpty() ? !price.isEmpty() && kept[weekday] : before != price)
-                finish();
-            kept[weekday] |= price.isEmpty() && run.begin.isValid();
+            const auto &before = period.prices[weekday];
+            // A request sets the same price for all days with this weekday.
+            if (before.isEmpty() ? !price.isEmpty() && hasUnchangedDay[weekday] : before != price)
+                finishPeriod();
+            hasUnchangedDay[weekday] |= price.isEmpty() && period.begin.isValid();
             if (price.isEmpty())
                 continue;
-            if (!run.begin.isValid())
-                run.begin = date(day).startOfDay();
-            run.end = date(day).startOfDay();
-            run.prices[weekday] = price;
+            if (!period.begin.isValid())
+                period.begin = date(day).startOfDay();
+            period.end = date(day).startOfDay();
+            period.prices[weekday] = price;
         }
-        finish();
+        finishPeriod();
     }
     QList<CodeRatecodeDetailDtoS> requests;
-    for (const auto &run : std::as_const(runs))
-        requests += run.toRequest(ratecode);
+    for (const auto &period : std::as_const(periods))
+        requests += period.toRequest(ratecode);
     return requests;
 }
 

@@ -18,7 +18,7 @@ public:
     // Returns the price that the user has entered, otherwise the price from the server. Unset if there is none.
     Money price(int day, int rmtype) const;
     bool isChanged(int day, int rmtype) const { return editedPrices[cellIndex(day, rmtype)].isSet(); }
-    bool isChanged() const { return changes > 0; }
+    bool isChanged() const { return changeCount > 0; }
     // Changes a price. If `price` is unset or equal to the server's price, the user's change is reverted.
     void setPrice(int day, int rmtype, Money price);
 
@@ -42,5 +42,5 @@ private:
     int dayCount = 0;
     QStringList types;
     std::vector<Money> serverPrices, editedPrices;
-    int changes = 0;
+    int changeCount = 0;
 };

@@ -9,22 +9,22 @@
 
 RECORDS(CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, CodeRatecodeDetailAdjustDto)
 
-static const RecordField &weekday(int day, const char *suffix = "")
+static const RecordField &weekdayField(int day, const char *suffix = "")
 {
     return *RecordType::of<CodeRatecodeDetailAdjust>().field('w' + QByteArray::number(day) + suffix);
 }
 
 void CodeRatecodeDetailAdjust::setWeekday(int day, const QString &operation, const QString &value)
 {
-    weekday(day).writeText(this, operation);
-    weekday(day, "Value").writeText(this, value);
+    weekdayField(day).writeText(this, operation);
+    weekdayField(day, "Value").writeText(this, value);
 }
 
 QString CodeRatecodeDetailAdjust::weekdayText(int day) const
 {
-    const auto operation = weekday(day).value(this).toString();
+    const auto operation = weekdayField(day).value(this).toString();
     bool isNumber;
-    const auto number = weekday(day, "Value").value(this).toString().toDouble(&isNumber);
+    const auto number = weekdayField(day, "Value").value(this).toString().toDouble(&isNumber);
     return operation.isNull() || !isNumber ? operation : operation + Num(number).toString();
 }
 
@@ -58,7 +58,8 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
     pending.text = LanguageUtil::getMessage(Language::text("rates_adjustment_of"), adjustment.name);
     pending.what = QVariant::fromValue(adjustment);
     auto *login = UserManager::sessionContext();
-    const auto list = [=](const Callback<QList<CodeRatecodeDetailAdjustDto>> &listed, const Callback<Fault> &failed) {
+    const auto fetchAdjustments = [=](const Callback<QList<CodeRatecodeDetailAdjustDto>> &listed,
+                                      const Callback<Fault> &failed) {
         RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "", listed, failed);
     };
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -69,14 +70,15 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
         };
         if (adjustment.isAudit == u'F')
             return save();
-        const auto check = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
+        const auto saveIfUndecided = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
             const auto current = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
             if (current == known.end() || current->isAudit == u'F')
                 return save();
             failed(Fault::businessFault(
                 LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
         };
-        list({login, check}, {login, [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
+        fetchAdjustments({login, saveIfUndecided},
+                         {login, [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
     };
     // Checks whether a lost request has arrived: finds the adjustment by its id, or, if it was a new one, by its
     // contents.
@@ -90,7 +92,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
                         (other.id == sentAdjustment.id && other.isAudit == sentAdjustment.isAudit));
             }));
         };
-        list({login, filterMatching}, failed);
+        fetchAdjustments({login, filterMatching}, failed);
     };
     if (adjustment.isNew())
         return createOnce(pending, send, findMatching, saved, failed);

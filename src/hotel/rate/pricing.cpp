@@ -18,7 +18,7 @@
 
 namespace {
 
-void take(QString &field, const QString &code)
+void setIfNotEmpty(QString &field, const QString &code)
 {
     if (!code.isEmpty())
         field = code;
@@ -29,9 +29,9 @@ void take(QString &field, const QString &code)
 QString companyMarket(const QVariant &company, const QString &category)
 {
     const auto market = value(company, "market").toString();
-    const auto fitting = MivoUtil::filterMarketCode(category);
+    const auto marketsOfCategory = MivoUtil::filterMarketCode(category);
     const auto matches = [&](const CodeBase &code) { return code.code == market; };
-    return std::any_of(fitting.begin(), fitting.end(), matches) ? market : QString();
+    return std::any_of(marketsOfCategory.begin(), marketsOfCategory.end(), matches) ? market : QString();
 }
 
 // Defaults for a class of stays, such as day uses: the flag of the rate category, and the names of the hotel's options
@@ -81,10 +81,10 @@ char classOf(const MasterBase &base)
 
 } // namespace
 
-Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode asks)
+Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode mode)
     : stay(std::move(stay))
-    , formInputMode(asks)
-    , selectedGuestType(asks == ByGuestType ? &RateGuestType::of(RateGuestType::Individual) : nullptr)
+    , formInputMode(mode)
+    , selectedGuestType(mode == ByGuestType ? &RateGuestType::of(RateGuestType::Individual) : nullptr)
     , autoFill(
           autoFillFields,
           [this](const QByteArray &field) -> QVariant {
@@ -114,8 +114,8 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode asks)
 
 Callback<Fault> Pricing::trackFailure(std::function<void()> then)
 {
-    return {this, [this, asked = recordNumber, then](const Fault &fault) {
-                if (asked != recordNumber)
+    return {this, [this, numberWhenSent = recordNumber, then](const Fault &fault) {
+                if (numberWhenSent != recordNumber)
                     return;
                 --pendingReplies;
                 afterPendingReplies = {}; // a pending save is cancelled
@@ -186,25 +186,25 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
         return offer.first == pricedQuery && offer.second.price == now.negoRate;
     };
     const auto offer = std::ranges::find_if(offerCache, matches);
-    const bool isTold = offer != offerCache.end();
-    if (isTold)
+    const bool isOfferCached = offer != offerCache.end();
+    if (isOfferCached)
         hourlyOffer = offer->second;
-    const auto askedFor = [](const auto &sold, QDate night, bool byHour) {
+    const auto queryOf = [](const auto &sold, QDate night, bool byHour) {
         return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };
-    const auto stored = block < 0 ? askedFor(before, firstNight({before.arr, before.dep}), received.isDayuse())
-                                  : askedFor(source, source.rsvArrDate.date(), false);
-    const bool isLate = !isTold && (isNew() || needsNewPrice(stored, pricedQuery));
-    isPriceAgreed = isLate && !isNew() && isOnlyDateChanged(stored, pricedQuery);
-    if (isLate || !now.realRate.isSet())
+    const auto storedQuery = block < 0 ? queryOf(before, firstNight({before.arr, before.dep}), received.isDayuse())
+                                       : queryOf(source, source.rsvArrDate.date(), false);
+    const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, pricedQuery));
+    isPriceAgreed = isPriceUnknown && !isNew() && isOnlyDateChanged(storedQuery, pricedQuery);
+    if (isPriceUnknown || !now.realRate.isSet())
         fetchPrice();
 }
 
-void Pricing::copyPayer(const Pricing &first)
+void Pricing::copyPayer(const Pricing &other)
 {
-    selectedGuestType = first.selectedGuestType;
-    selectedCompany = first.selectedCompany;
-    card = first.card;
+    selectedGuestType = other.selectedGuestType;
+    selectedCompany = other.selectedCompany;
+    card = other.card;
 }
 
 bool Pricing::isArranged() const { return block >= 0 && hasArrangedRooms(stay().rsvSrcList[block]); }
@@ -314,11 +314,12 @@ void Pricing::resetForRateKind()
                 other.realRate = 0;
     } else if (before.price == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
-            const auto was =
+            const auto previous =
                 pricesBeforeFree.stay == stay().serialVersionUID ? pricesBeforeFree.blocks.value(i) : RsvSrc();
-            const bool isKnown = was.id == blocks[i].id && was.rmtype == blocks[i].rmtype && was.realRate > Money(0);
+            const bool isKnown =
+                previous.id == blocks[i].id && previous.rmtype == blocks[i].rmtype && previous.realRate > Money(0);
             if (i != block && !hasArrangedRooms(blocks[i]))
-                blocks[i].realRate = isKnown ? was.realRate : Money(); // fetched when the block is shown
+                blocks[i].realRate = isKnown ? previous.realRate : Money(); // fetched when the block is shown
         }
     }
     Q_EMIT changed();
@@ -350,14 +351,14 @@ void Pricing::restoreTerms(const SaleTerms &before)
 
 void Pricing::chooseClass(const QString &rsvClass)
 {
-    const auto sold = std::find_if(std::begin(classes), std::end(classes), [&](const ClassRates &defaults) {
+    const auto classRates = std::find_if(std::begin(classes), std::end(classes), [&](const ClassRates &defaults) {
         return rsvClass == QLatin1Char(defaults.rsvClass);
     });
     auto &base = stay().masterBase;
     // A group may turn out to be individual guests. The reserved rates stay.
     if (block >= 0 && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
-    if (sold == std::end(classes) || (!stay().isNew() && sold->rsvClass != 'G' && !isExistingStay()))
+    if (classRates == std::end(classes) || (!stay().isNew() && classRates->rsvClass != 'G' && !isExistingStay()))
         return;
     // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
     // original values are restored.
@@ -367,7 +368,7 @@ void Pricing::chooseClass(const QString &rsvClass)
         base.arr = originalTerms->base.arr;
         base.dep = originalTerms->base.dep;
         copySaleTerms(base, originalTerms->base);
-        if (sold->rsvClass == classOf(base)) {
+        if (classRates->rsvClass == classOf(base)) {
             restoreTerms(*std::exchange(originalTerms, {}));
             Q_EMIT daysChanged();
             return void(Q_EMIT changed());
@@ -377,32 +378,32 @@ void Pricing::chooseClass(const QString &rsvClass)
     const auto now = pricedFields();
     // If a stay changes from nights to hours, the hours begin now, or at the arrival if the guest has arrived on this
     // business day. All other stays last at least one night, even if a previous day use went beyond midnight.
-    const bool isOther = rsvClass == u"D" || stay().isDayuse() || now.stayTime().nights() < 1;
-    if (stay().isNew() || (isExistingStay() && isOther)) {
+    const bool needsNewDates = rsvClass == u"D" || stay().isDayuse() || now.stayTime().nights() < 1;
+    if (stay().isNew() || (isExistingStay() && needsNewDates)) {
         auto days = now.stayTime();
         const auto time = DateUtils::serverTime();
         const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
         if (!isReservation && (stay().isNew() || (rsvClass == u"D" && hasNights)))
             days.arr = rsvClass == u"D" ? time : currentArrivalTime();
         if (rsvClass == u"D") {
-            const int begun = StayTime{days.arr, time}.hours();
-            defaultHours = begun > 0 ? 0 : 1;
-            days.setHours(std::max(1, begun));
+            const int hoursSinceArrival = StayTime{days.arr, time}.hours();
+            defaultHours = hoursSinceArrival > 0 ? 0 : 1;
+            days.setHours(std::max(1, hoursSinceArrival));
         } else {
             days.dep = dateTimeAt(days.dep.date(), defaultDepartureTime);
-            days.setNights(isExistingStay() ? 1 : sold->nights);
+            days.setNights(isExistingStay() ? 1 : classRates->nights);
         }
         now.arr = days.arr;
         now.dep = days.dep;
     }
     base.rsvClass = rsvClass == u"L" ? QString(StayClass::ORDINARY) : rsvClass;
 
-    auto category = isReservation || rsvClass == u"D" ? QString() : optionValue("walkin", sold->category);
+    auto category = isReservation || rsvClass == u"D" ? QString() : optionValue("walkin", classRates->category);
     if (category.isEmpty())
-        if (const auto usual = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(sold->flag))))
-            category = usual->code;
+        if (const auto defaultCategory = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(classRates->flag))))
+            category = defaultCategory->code;
     if (category.isEmpty() && rsvClass == u"D")
-        category = optionValue("walkin", sold->category);
+        category = optionValue("walkin", classRates->category);
     if (category.isEmpty())
         Q_EMIT rejected("hour_category_missing");
     now.ratecodeCategory = category;
@@ -414,7 +415,7 @@ void Pricing::chooseClass(const QString &rsvClass)
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
     else if (!isReservation && (!isExistingStay() || rsvClass != u"F"))
-        take(now.ratecode, optionValue(sold->catalog, sold->ratecode));
+        setIfNotEmpty(now.ratecode, optionValue(classRates->catalog, classRates->ratecode));
     if (selectedGuestType && !isReservation && stay().isNew())
         MivoUtil::setClassDefaults(stay());
     // The guest has already shown a member card.
@@ -489,9 +490,9 @@ void Pricing::findHourRate(const std::function<bool(const RoomTypeHourDto &)> &s
 {
     const BackgroundScope quiet(trackFailure());
     FRoomFacadeService::rateQueryHourRoom(
-        {}, {this, trackReply([=, this, asked = rateKindNumber](const QList<RoomTypeHourDto> &offers) {
+        {}, {this, trackReply([=, this, numberWhenSent = rateKindNumber](const QList<RoomTypeHourDto> &offers) {
                  for (const auto &offer : offers)
-                     if (asked == rateKindNumber && offer.rmtype == pricedFields().rmtype && suits(offer))
+                     if (numberWhenSent == rateKindNumber && offer.rmtype == pricedFields().rmtype && suits(offer))
                          return chooseRatecode(offer.rateCode);
              })});
 }
@@ -540,18 +541,18 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     if (const auto category = text("category"); selectedGuestType && !category.isEmpty() && !hasSpecialRates()) {
         const auto before = std::exchange(pricedFields().ratecodeCategory, category);
         handledCategoryFlag = rateKind().flag;
-        take(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(handledCategoryFlag))));
+        setIfNotEmpty(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(handledCategoryFlag))));
         if (rateKind().price != RateKind::ofCategory(before).price)
             fetchPrice();
     } else if (formInputMode == ByRatecode && !isByHour()) {
         applyCategory(category);
     }
-    take(market, text("market"));
+    setIfNotEmpty(market, text("market"));
     autoFill.apply("ratecode", {{"packages", text("packages")}});
     if (selectedGuestType && block >= 0) {
         const auto agreed = companyMarket(selectedCompany, pricedFields().ratecodeCategory);
-        take(stay().rsvSrcList[block].market, agreed.isEmpty() ? market : agreed);
-        take(stay().rsvSrcList[block].src, text("src"));
+        setIfNotEmpty(stay().rsvSrcList[block].market, agreed.isEmpty() ? market : agreed);
+        setIfNotEmpty(stay().rsvSrcList[block].src, text("src"));
     }
     if (setsReservationCodes()) {
         base.ratecodeCategory = pricedFields().ratecodeCategory;

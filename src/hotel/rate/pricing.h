@@ -28,12 +28,12 @@ public:
     // What the user selects in the form. In ByGuestType and ByRatecode, the rate category follows from that. PriceOnly
     // doesn't fetch anything but the price.
     enum InputMode { ByCategory, ByGuestType, ByRatecode, PriceOnly };
-    explicit Pricing(std::function<FMasterDto &()> stay, InputMode asks = ByCategory);
+    explicit Pricing(std::function<FMasterDto &()> stay, InputMode mode = ByCategory);
 
     // `received` is the server's record. `block` is a block's index, or -1 for a stay.
     void load(const FMasterDto &received, int block = -1);
     // Copies the company or member that pays from another block of the same reservation.
-    void copyPayer(const Pricing &first);
+    void copyPayer(const Pricing &other);
 
     // The fields that determine the price, in the stay or in the block.
     struct PricedFields
@@ -55,7 +55,7 @@ public:
     InputMode inputMode() const { return formInputMode; }
     // Null unless the form asks for the guest type.
     const RateGuestType *guestType() const { return selectedGuestType; }
-    // Long stays and day uses have the same rates for all guests.
+    // Whether this is a long stay or a day use. Their rates are the same for all guests.
     bool hasSpecialRates() const;
     bool isByHour() const { return block < 0 && stay().isDayuse(); }
     int blockIndex() const { return block; }
@@ -79,12 +79,12 @@ public:
     void applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
     void removeMember();
     // Applies the benefits of a card. They may have been fetched for another block of the reservation.
-    void applyCardBenefits(const CardBenefits &grants);
+    void applyCardBenefits(const CardBenefits &benefits);
     // Moves the arrival of a guest without a reservation to the current time, because the form may have been opened
     // earlier.
     void setArrivalToNow();
     // Sets the time of departure that a card or company allows.
-    void applyDepartureTime(QTime at);
+    void applyDepartureTime(QTime time);
 
     void listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
     QStringList ratecodeQueryKey() const; // if this key changes, the list of rate codes is out of date
@@ -121,8 +121,8 @@ Q_SIGNALS:
     void changed();
     // Emitted if a card allows a later departure, or an hourly rate needs more hours.
     void daysChanged();
-    void minimumHoursApplied(double least);
-    void cardBenefitsApplied(const CardBenefits &grants);
+    void minimumHoursApplied(double hours);
+    void cardBenefitsApplied(const CardBenefits &benefits);
     // The card allows several rate codes. The user selects one, which is passed to chooseRatecode().
     void ratecodesOffered(const QStringList &codes);
     void rejected(const QString &textKey);
@@ -179,7 +179,7 @@ private:
     void resetForRateKind();
     void fetchPrice();
     void fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
-    bool keepRateBeforeMember(Money price);
+    bool restoreRateBeforeMember(Money price);
     void applyOffer(const PriceOffer &offer);
     void findHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void applyPrice(Money price);
@@ -193,10 +193,10 @@ private:
     void clearCardUnlessMemberPays(const RateKind &payer);
     bool hasNegotiatedRate() const;
 
-    // Returns a callback that passes a reply to `take`, unless another record was loaded in the meantime.
+    // Returns a callback that passes a reply to `handler`, unless another record was loaded in the meantime.
     // validatePrice() waits until all these replies have arrived.
     template <class F>
-    auto trackReply(F take);
+    auto trackReply(F handler);
     Callback<Fault> trackFailure(std::function<void()> then = {});
 
     const std::function<FMasterDto &()> stay;
@@ -245,13 +245,13 @@ private:
 };
 
 template <class F>
-auto Pricing::trackReply(F take)
+auto Pricing::trackReply(F handler)
 {
     ++pendingReplies;
-    return [this, asked = recordNumber, take](const auto &...answer) {
-        if (asked != recordNumber)
+    return [this, numberWhenSent = recordNumber, handler](const auto &...answer) {
+        if (numberWhenSent != recordNumber)
             return;
-        take(answer...);
+        handler(answer...);
         if (--pendingReplies == 0)
             std::exchange(afterPendingReplies, {})();
     };

@@ -50,25 +50,26 @@ bool Pricing::hasNegotiatedRate() const
                                base.sourceId.orZero() > 0 || base.agentId.orZero() > 0);
 }
 
-// Restores the rate from before applyMember() if members would pay more, or if there is no price for them.
-bool Pricing::keepRateBeforeMember(Money price)
+// Restores the rate from before applyMember() if members would pay more, or if there is no price for them. Returns
+// whether it has restored the rate.
+bool Pricing::restoreRateBeforeMember(Money price)
 {
     const auto before = std::exchange(termsBeforeMember, {});
     if (!before || before->rateKindNumber != rateKindNumber || (price.isSet() && price <= before->terms.base.realRate))
         return false;
-    const auto known = card;
+    const auto currentCard = card;
     restoreTerms(before->terms);
-    card = {known.number, known.holder, false};
+    card = {currentCard.number, currentCard.holder, false};
     Q_EMIT changed();
     if (price.isSet())
         Q_EMIT memberPaysMore(before->member, before->isSelf, price);
     return true;
 }
 
-void Pricing::applyDepartureTime(QTime at)
+void Pricing::applyDepartureTime(QTime time)
 {
-    if (at.isValid() && !isByHour())
-        autoFill.apply("card", {{"dep", at}});
+    if (time.isValid() && !isByHour())
+        autoFill.apply("card", {{"dep", time}});
 }
 
 void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
@@ -80,7 +81,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
     const BackgroundScope quiet(trackFailure());
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, trackReply([=, this, asked = rateKindNumber](const std::optional<MemberWithCardDto> &member) {
+        {this, trackReply([=, this, numberWhenSent = rateKindNumber](const std::optional<MemberWithCardDto> &member) {
              auto &base = stay().masterBase;
              if (!member || base.memberNo != cardNo)
                  return;
@@ -90,21 +91,21 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
              if (!found.salesman.isEmpty())
                  autoFill.apply("card", {{"salesman", found.salesman}});
              Q_EMIT changed();
-             if (asked != rateKindNumber)
+             if (numberWhenSent != rateKindNumber)
                  return;
              const BackgroundScope quiet(trackFailure());
              CardBenefits::fetch(base.innerCardId, isSelf, appliesAllBenefits(),
-                                 {this, trackReply([=, this, own = found.ratecode](CardBenefits grants) {
-                                      if (asked != rateKindNumber || stay().masterBase.memberNo != cardNo)
+                                 {this, trackReply([=, this, cardRatecode = found.ratecode](CardBenefits benefits) {
+                                      if (numberWhenSent != rateKindNumber || stay().masterBase.memberNo != cardNo)
                                           return;
-                                      if (!own.isEmpty()) {
-                                          grants.ratecodes = {own};
-                                          grants.areRatecodesKnown = grants.isRatecodeFixed = true;
+                                      if (!cardRatecode.isEmpty()) {
+                                          benefits.ratecodes = {cardRatecode};
+                                          benefits.areRatecodesKnown = benefits.isRatecodeFixed = true;
                                       }
                                       if (hasRatecode || formInputMode == ByRatecode)
-                                          grants.areRatecodesKnown = false;
-                                      applyCardBenefits(grants);
-                                      Q_EMIT cardBenefitsApplied(grants);
+                                          benefits.areRatecodesKnown = false;
+                                      applyCardBenefits(benefits);
+                                      Q_EMIT cardBenefitsApplied(benefits);
                                   })},
                                  {this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
          })});
@@ -117,34 +118,35 @@ static bool isRatecodeFixed(const QStringList &ratecodes)
     return ratecodes.size() == 1 && isOptionOn("reserve", "vip_rateCode_f");
 }
 
-void Pricing::applyCardBenefits(const CardBenefits &grants)
+void Pricing::applyCardBenefits(const CardBenefits &benefits)
 {
     const auto packages = pricedFields().packages;
-    const auto hour = pricedFields().dep.time();
+    const auto departureTime = pricedFields().dep.time();
     if (stay().isNew() || (block >= 0 && !isArranged()))
-        applyDepartureTime(grants.checkOutTime);
+        applyDepartureTime(benefits.checkOutTime);
     if (appliesAllBenefits() && !isArranged()) {
-        autoFill.apply("card", {{"cutoffDate", grants.keepReserveTime.isValid() ? grants.keepReserveTime : QVariant()},
-                                {"packages", AutoFill::codeOrNull(grants.packages.join(u','))}});
+        autoFill.apply("card",
+                       {{"cutoffDate", benefits.keepReserveTime.isValid() ? benefits.keepReserveTime : QVariant()},
+                        {"packages", AutoFill::codeOrNull(benefits.packages.join(u','))}});
     }
     // Multi-step forms price one block at a time, but the card is for all blocks.
     if (block >= 0 && !selectedGuestType && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
             // Blocks that weren't shown yet don't have the packages of their rate code.
-            if (other.packages == packages || (other.packages.isEmpty() && !grants.packages.isEmpty()))
+            if (other.packages == packages || (other.packages.isEmpty() && !benefits.packages.isEmpty()))
                 other.packages = pricedFields().packages;
-            if (other.rsvDepDate.time() == hour)
+            if (other.rsvDepDate.time() == departureTime)
                 other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), pricedFields().dep.time());
         }
         updateTotalsFromBlocks(stay());
     }
     Q_EMIT changed();
-    if (!grants.areRatecodesKnown)
+    if (!benefits.areRatecodesKnown)
         return;
-    card.isRatecodeFixed = grants.isRatecodeFixed || ::isRatecodeFixed(grants.ratecodes);
-    if (grants.ratecodes.size() > 1)
-        return void(Q_EMIT ratecodesOffered(grants.ratecodes));
-    const auto code = grants.ratecodes.value(0, block < 0 ? optionValue("ratecode", "MVC") : QString());
+    card.isRatecodeFixed = benefits.isRatecodeFixed || ::isRatecodeFixed(benefits.ratecodes);
+    if (benefits.ratecodes.size() > 1)
+        return void(Q_EMIT ratecodesOffered(benefits.ratecodes));
+    const auto code = benefits.ratecodes.value(0, block < 0 ? optionValue("ratecode", "MVC") : QString());
     if (!code.isEmpty() || (block >= 0 && !selectedGuestType))
         chooseRatecode(code);
 }
@@ -161,16 +163,17 @@ void Pricing::findCardHolder()
     const BackgroundScope quiet(this, &Pricing::failed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, [this, asked = recordNumber, cardNo](const std::optional<MemberWithCardDto> &member) {
-             if (!member || asked != recordNumber || stay().masterBase.memberNo != cardNo)
+        {this, [this, numberWhenSent = recordNumber, cardNo](const std::optional<MemberWithCardDto> &member) {
+             if (!member || numberWhenSent != recordNumber || stay().masterBase.memberNo != cardNo)
                  return;
              card.holder = member->memberInfoDto.memberBase.name;
              card.number = cardNo;
-             const auto &own = member->cardInfoDto.cardBase.ratecode;
+             const auto &cardRatecode = member->cardInfoDto.cardBase.ratecode;
              if (!stay().isNew())
                  card.isRatecodeFixed = ::isRatecodeFixed(
-                     own.isEmpty() ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
-                                   : QStringList(own));
+                     cardRatecode.isEmpty()
+                         ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
+                         : QStringList(cardRatecode));
              Q_EMIT changed();
          }});
 }
@@ -189,24 +192,24 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         Q_EMIT changed();
     }
     if (isByHour()) {
-        const auto use = [this, asked = rateKindNumber](const QString &code) {
-            if (asked == rateKindNumber)
+        const auto selectHourRate = [this, numberWhenSent = rateKindNumber](const QString &code) {
+            if (numberWhenSent == rateKindNumber)
                 findHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
         };
         if (member.innerCardNo.isEmpty())
-            return use(optionValue("ratecode", "DU-MVC"));
+            return selectHourRate(optionValue("ratecode", "DU-MVC"));
         const BackgroundScope quiet(trackFailure());
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
-                                                       holder, {this, trackReply(use)});
+                                                       holder, {this, trackReply(selectHourRate)});
     }
     // In single-page forms, guests who keep their rate also keep their time of departure.
-    const bool keepsHour = selectedGuestType && (hasNegotiatedRate() || hasSpecialRates());
-    if (!member.innerCardNo.isEmpty() && !keepsHour) {
+    const bool keepsDepartureTime = selectedGuestType && (hasNegotiatedRate() || hasSpecialRates());
+    if (!member.innerCardNo.isEmpty() && !keepsDepartureTime) {
         const IgnoreFailures quiet;
         CardFacadeService::getExtraItemByCardId(
             member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, holder,
-            {this, [this, asked = recordNumber, cardNo = member.cardNo](const QString &time) {
-                 if (asked == recordNumber && stay().masterBase.memberNo == cardNo)
+            {this, [this, numberWhenSent = recordNumber, cardNo = member.cardNo](const QString &time) {
+                 if (numberWhenSent == recordNumber && stay().masterBase.memberNo == cardNo)
                      applyDepartureTime(parseCheckOutTime(time));
              }});
     }
@@ -244,21 +247,21 @@ void Pricing::removeMember()
         selectedGuestType = &RateGuestType::of(RateGuestType::Individual);
     if (hasSpecialRates())
         return void(Q_EMIT changed());
-    if (const auto was = std::exchange(termsBeforeCard, {})) {
-        restoreTerms(was->second);
+    if (const auto previous = std::exchange(termsBeforeCard, {})) {
+        restoreTerms(previous->second);
         card = {};
-        pricedQuery = was->first; // the room and the dates may have changed since
+        pricedQuery = previous->first; // the room and the dates may have changed since
         applySelection();
         return void(Q_EMIT changed());
     }
-    const auto usual = [](const char *item, QString &field) {
+    const auto applyDefault = [](const char *item, QString &field) {
         if (const auto code = optionValue("walkin", item); !code.isEmpty())
             field = code;
     };
-    usual("rate_code_category", pricedFields().ratecodeCategory);
+    applyDefault("rate_code_category", pricedFields().ratecodeCategory);
     applySelection();
-    usual("default_market", base.market);
-    usual("default_src", base.src);
-    usual("default_channel", base.channel);
+    applyDefault("default_market", base.market);
+    applyDefault("default_src", base.src);
+    applyDefault("default_channel", base.channel);
     chooseRatecode(optionValue("walkin", "default_code_rate"));
 }

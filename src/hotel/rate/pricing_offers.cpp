@@ -57,34 +57,35 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
     // Caches the list, because the form and this class often need the same one.
     if (!ratecodeCache || ratecodeCache->key != key)
         ratecodeCache = std::make_shared<RatecodeCache>(RatecodeCache{key, {}, {}});
-    const auto list = ratecodeCache;
-    if (list->rows)
-        return answer(*list->rows);
-    list->pendingCallbacks.append({answer, unknown});
-    if (list->pendingCallbacks.size() > 1)
+    const auto cache = ratecodeCache;
+    if (cache->rows)
+        return answer(*cache->rows);
+    cache->pendingCallbacks.append({answer, unknown});
+    if (cache->pendingCallbacks.size() > 1)
         return;
-    const auto take = [list](const QVariantList &rows) {
-        list->rows = rows;
-        for (const auto &[answer, unknown] : std::exchange(list->pendingCallbacks, {}))
+    const auto storeRows = [cache](const QVariantList &rows) {
+        cache->rows = rows;
+        for (const auto &[answer, unknown] : std::exchange(cache->pendingCallbacks, {}))
             answer(rows);
     };
-    const Callback<Fault> failure{this, [this, list](const Fault &fault) {
+    const Callback<Fault> failure{this, [this, cache](const Fault &fault) {
                                       afterPendingReplies = {};
-                                      const auto waiting = std::exchange(list->pendingCallbacks, {});
-                                      list->key.clear();
-                                      for (const auto &[answer, unknown] : waiting)
+                                      const auto callbacks = std::exchange(cache->pendingCallbacks, {});
+                                      cache->key.clear();
+                                      for (const auto &[answer, unknown] : callbacks)
                                           unknown ? unknown(fault) : answer({});
                                       Q_EMIT failed(fault);
                                   }};
     if (isByHour()) {
         FRoomFacadeService::listHourRateCodeByRateQueryDto(
             {}, makeHourRateQuery(stay()),
-            {this, [take](const QList<RateCodeHourDto> &rows) { take(toVariantRows(rows)); }}, failure);
+            {this, [storeRows](const QList<RateCodeHourDto> &rows) { storeRows(toVariantRows(rows)); }}, failure);
         return;
     }
     if (rate.price == RateKind::Free && formInputMode == ByCategory) {
-        FCommonFacadeService::listBySyslistMeta(
-            {}, "list_ratecode_f", bindSqlValues(u"a.category = ?", {now.ratecodeCategory}), {this, take}, failure);
+        FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f",
+                                                bindSqlValues(u"a.category = ?", {now.ratecodeCategory}),
+                                                {this, storeRows}, failure);
         return;
     }
     const auto &cardNo = stay().masterBase.memberNo;
@@ -100,11 +101,11 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
     }
     FRoomFacadeService::listByRateQueryDto({}, {}, query,
                                            {this,
-                                            [take, categories = offeredCategories()](const QVariantList &rows) {
+                                            [storeRows, categories = offeredCategories()](const QVariantList &rows) {
                                                 QVariantList found;
                                                 for (const auto &category : categories)
                                                     found += MivoUtil::filterRateCode(category, rows);
-                                                take(found);
+                                                storeRows(found);
                                             }},
                                            failure);
 }
@@ -115,22 +116,22 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
     if (isByHour() || now.stayTime().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
         return answer({});
     // The condition is built now, because the record may change until the reply arrives.
-    const auto ofCode =
+    const auto ratecodeCondition =
         bindSqlValues(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
                       {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)});
-    const auto listThoseOfCode = [answer, ofCode] {
+    const auto listRatecodePrices = [answer, ratecodeCondition] {
         const IgnoreFailures quiet;
-        FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_detail_f", ofCode, answer);
+        FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_detail_f", ratecodeCondition, answer);
     };
     if (isNew())
-        return listThoseOfCode();
+        return listRatecodePrices();
     // After a change of the rate code or room type, the stay has no nightly rates yet.
-    const auto take = [answer, listThoseOfCode](const QList<RsvRate> &rows) {
-        rows.isEmpty() ? listThoseOfCode() : answer(toVariantRows(rows));
+    const auto useNightlyRates = [answer, listRatecodePrices](const QList<RsvRate> &rows) {
+        rows.isEmpty() ? listRatecodePrices() : answer(toVariantRows(rows));
     };
-    const auto nightsOf = block < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[block].id;
+    const auto blockId = block < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[block].id;
     const IgnoreFailures quiet;
-    FMasterFacadeService::listRsvRate({}, nightsOf, now.rmtype, now.ratecode, {this, take});
+    FMasterFacadeService::listRsvRate({}, blockId, now.rmtype, now.ratecode, {this, useNightlyRates});
 }
 
 void Pricing::fetchPrice()
@@ -166,7 +167,7 @@ void Pricing::fetchPrice()
         priceFailed = true;
     }));
     fetchOffer(wanted, {this, trackReply([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
-                            if (!isWanted() || keepRateBeforeMember(offer ? offer->price : Money()))
+                            if (!isWanted() || restoreRateBeforeMember(offer ? offer->price : Money()))
                                 return;
                             if (offer) {
                                 offerCache.append({wanted, *offer});
@@ -219,10 +220,10 @@ void Pricing::applyOffer(const PriceOffer &offer)
     auto days = pricedFields().stayTime();
     const int hours = days.hours();
     // Hours that the user has entered are kept if the offer allows them.
-    const int begun = int(std::ceil(offer.hours));
-    if (hours == begun || (hours > offer.hours && hours != defaultHours))
+    const int minimumHours = int(std::ceil(offer.hours));
+    if (hours == minimumHours || (hours > offer.hours && hours != defaultHours))
         return;
-    defaultHours = begun;
+    defaultHours = minimumHours;
     days.setHours(offer.hours);
     pricedFields().dep = days.dep;
     if (hours < offer.hours)
@@ -289,21 +290,21 @@ void Pricing::validatePrice(const Callback<> &allowed)
         if (now.rateChanged)
             now.oldRate = now.negoRate.toDouble();
     }
-    const auto typed = now.realRate;
-    if (rateKind().price == RateKind::Free || typed == allowedPrice || !typed.isSet())
+    const auto enteredPrice = now.realRate;
+    if (rateKind().price == RateKind::Free || enteredPrice == allowedPrice || !enteredPrice.isSet())
         return allowed(); // the form itself reports a missing price
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
     // runs in the background.
-    std::optional<BackgroundScope> typing;
+    std::optional<BackgroundScope> background;
     if (!allowed)
-        typing.emplace(this, &Pricing::failed);
+        background.emplace(this, &Pricing::failed);
     UserRatePrivilegeFacadeService::discounted(
-        {}, now.paidRmtype(), now.ratecode, block < 0 ? QDateTime() : now.arr.date().startOfDay(), typed,
-        {this, [this, typed, allowed, asked = recordNumber](bool may) {
-             if (asked != recordNumber || pricedFields().realRate != typed)
+        {}, now.paidRmtype(), now.ratecode, block < 0 ? QDateTime() : now.arr.date().startOfDay(), enteredPrice,
+        {this, [this, enteredPrice, allowed, numberWhenSent = recordNumber](bool isAllowed) {
+             if (numberWhenSent != recordNumber || pricedFields().realRate != enteredPrice)
                  return;
-             if (may) {
-                 allowedPrice = typed;
+             if (isAllowed) {
+                 allowedPrice = enteredPrice;
                  if (!requiresPriceReason())
                      pricedFields().dscReason = "";
                  Q_EMIT changed();
@@ -322,14 +323,14 @@ void Pricing::validatePrice(const Callback<> &allowed)
 void Pricing::validateRatecode(const Callback<> &allowed)
 {
     const auto code = pricedFields().ratecode;
-    const bool isTaken = block < 0 ? !isNew()
-                                   : !isOpen(stay(), stay().rsvSrcList[block]) || StayFieldLocks(stay()).rate ||
-                                         !isRatecodeNew(stay(), block, serverStay);
+    const bool needsNoCheck = block < 0 ? !isNew()
+                                        : !isOpen(stay(), stay().rsvSrcList[block]) || StayFieldLocks(stay()).rate ||
+                                              !isRatecodeNew(stay(), block, serverStay);
     // Forms report a missing rate code themselves.
-    if (code.isEmpty() || isTaken)
+    if (code.isEmpty() || needsNoCheck)
         return allowed();
-    const auto checkCode = [=, this, asked = recordNumber](const QVariantList &offered) {
-        if (asked != recordNumber)
+    const auto checkCode = [=, this, numberWhenSent = recordNumber](const QVariantList &offered) {
+        if (numberWhenSent != recordNumber)
             return;
         const auto matches = [&](const QVariant &row) { return value(row, "code").toString() == code; };
         if (std::ranges::any_of(offered, matches))

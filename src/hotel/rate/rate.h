@@ -4,7 +4,7 @@
 #include "local/codes/code_tables.h"
 #include "local/codes/fields.h"
 
-// Search criteria for free room types, rate codes or hourly rates.
+// Search criteria for available room types, rate codes or hourly rates.
 struct RateQueryDto : Record
 {
     Q_GADGET

@@ -3,7 +3,7 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 
-const RateGuestType &RateGuestType::of(Type order)
+const RateGuestType &RateGuestType::of(Type guestType)
 {
     static constexpr RateGuestType types[] = {
         {Individual, "simple_m_fit", "", "", '1', "168"},
@@ -11,14 +11,14 @@ const RateGuestType &RateGuestType::of(Type order)
         {Company, "simple_m_cor", "simple_m_company", "company_missing", '3', "3"},
         {Agent, "simple_m_agent", "order_center_colon", "agency_missing", '4', "4"},
         {Group, "group", "form_group_colon", "treaty_un_not_null", '2', "2"}};
-    return types[order];
+    return types[guestType];
 }
 
 QStringList RateGuestType::captions()
 {
     QStringList texts;
-    for (const auto order : {Individual, Member, Company, Agent})
-        texts.append(of(order).caption);
+    for (const auto guestType : {Individual, Member, Company, Agent})
+        texts.append(of(guestType).caption);
     return texts;
 }
 
@@ -35,8 +35,8 @@ const RateGuestType &RateGuestType::of(const FMasterDto &stay)
     if (base.sourceId.orZero() > 0)
         return of(Agent);
     // The user has already selected the type, but not yet entered the member or company.
-    for (const auto order : {Member, Company, Agent})
-        if (stay.isNew() && flag == of(order).categoryFlag)
-            return of(order);
+    for (const auto guestType : {Member, Company, Agent})
+        if (stay.isNew() && flag == of(guestType).categoryFlag)
+            return of(guestType);
     return of(Individual);
 }

@@ -7,15 +7,15 @@
 
 void RateSelection::select(const QString &ratecode)
 {
-    if (currentRoomCode && currentRoomCode->code == ratecode)
+    if (currentRatecode && currentRatecode->code == ratecode)
         return;
-    currentRoomCode.reset();
-    roomCodeStr = ratecode;
+    currentRatecode.reset();
+    selectedCode = ratecode;
     Q_EMIT changed();
     const BackgroundScope lookUp(this, &RateSelection::failed);
     FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
                                                       {this, latestCode([this](const auto &found) {
-                                                           currentRoomCode = found;
+                                                           currentRatecode = found;
                                                            Q_EMIT changed();
                                                        })});
 }
@@ -41,20 +41,20 @@ void RateSelection::clear()
 {
     latestCode.discardPending();
     latestPrices.discardPending();
-    currentRoomCode.reset();
+    currentRatecode.reset();
     currentPrices.clear();
-    roomCodeStr.clear();
+    selectedCode.clear();
     Q_EMIT changed();
     Q_EMIT pricesChanged();
 }
 
 QString RateSelection::title(bool withRoomType) const
 {
-    if (!currentRoomCode)
+    if (!currentRatecode)
         return {};
     const QLatin1String blank(LanguageUtil::isChinese() ? "" : " ");
-    auto text = currentRoomCode->code + blank +
-                LanguageUtil::localizedName(currentRoomCode->descript, currentRoomCode->descriptEn);
+    auto text = currentRatecode->code + blank +
+                LanguageUtil::localizedName(currentRatecode->descript, currentRatecode->descriptEn);
     if (withRoomType)
         text += QLatin1String("--") + selectedRoomType.roomType + blank +
                 LanguageUtil::localizedName(selectedRoomType.roomDesc, selectedRoomType.roomDescEn);

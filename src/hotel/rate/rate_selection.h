@@ -19,16 +19,16 @@ public:
     void clear();
 
     // Empty until the reply from the server has arrived.
-    const std::optional<CodeRatecode> &ratecode() const { return currentRoomCode; }
-    const QString &code() const { return roomCodeStr; }
+    const std::optional<CodeRatecode> &ratecode() const { return currentRatecode; }
+    const QString &code() const { return selectedCode; }
     const QString &roomType() const { return selectedRoomType.roomType; }
     const QList<RPVo> &prices() const { return currentPrices; }
     // Returns a title such as "【RACK Rack Rate--SK Standard King】".
     QString title(bool withRoomType = true) const;
 
     // Whether the user can edit the prices. Some rate codes derive their prices from another one.
-    bool canChangePrices() const { return currentRoomCode && currentRoomCode->parentCode.isEmpty(); }
-    bool isByHour() const { return currentRoomCode && currentRoomCode->isDayuse == u'T'; }
+    bool canChangePrices() const { return currentRatecode && currentRatecode->parentCode.isEmpty(); }
+    bool isByHour() const { return currentRatecode && currentRatecode->isDayuse == u'T'; }
 
 Q_SIGNALS:
     void changed();
@@ -36,8 +36,8 @@ Q_SIGNALS:
     void failed(const Fault &fault);
 
 private:
-    std::optional<CodeRatecode> currentRoomCode;
-    QString roomCodeStr;
+    std::optional<CodeRatecode> currentRatecode;
+    QString selectedCode;
     RoomPriceVO selectedRoomType;
     QList<RPVo> currentPrices;
     StaleReplyFilter latestCode, latestPrices;

@@ -69,23 +69,23 @@ QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDe
 std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidNow,
                                                          const QList<CodeRatecodeDetail> &prices)
 {
-    const auto dearest = std::max_element(prices.begin(), prices.end(),
-                                          [](const auto &one, const auto &other) { return one.rate1 < other.rate1; });
-    if (rate >= paidNow || dearest == prices.end() || rate >= dearest->rate1)
+    const auto mostExpensive = std::max_element(
+        prices.begin(), prices.end(), [](const auto &one, const auto &other) { return one.rate1 < other.rate1; });
+    if (rate >= paidNow || mostExpensive == prices.end() || rate >= mostExpensive->rate1)
         return {};
-    return *dearest;
+    return *mostExpensive;
 }
 
 QDate firstUnpricedNight(const QVariantList &nights, const StayTime &days, const QDate &today)
 {
-    auto next = std::max(today, days.arr.date());
+    auto nextNight = std::max(today, days.arr.date());
     for (const auto &night : nights) {
         const auto day = value(night, "rsvDate").toDateTime().date();
         if (day >= today && Money(value(night, "realRate").toDouble()) == Money(0))
             return day;
-        next = std::max(next, day.addDays(1));
+        nextNight = std::max(nextNight, day.addDays(1));
     }
-    return !nights.isEmpty() && next < days.dep.date() ? next : QDate();
+    return !nights.isEmpty() && nextNight < days.dep.date() ? nextNight : QDate();
 }
 
 bool isRoomRate(const QVariant &night)

@@ -27,7 +27,8 @@ PendingRequest makeRequest(const char *subject, const QString &account, const ch
 
 using Found = Callback<std::optional<Num>>;
 
-void listEntries(const PendingRequest &sent, const Callback<QVariantList> &entries, const Callback<Fault> &failed)
+void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList> &entries,
+                         const Callback<Fault> &failed)
 {
     const auto entry = toRecord<ArAccount>(sent.what);
     const auto filterMatching = [=](const QList<ArAccount> &known) {
@@ -35,16 +36,16 @@ void listEntries(const PendingRequest &sent, const Callback<QVariantList> &entri
             return other.taCode == entry.taCode && other.charged() == entry.charged() && other.paid() == entry.paid();
         }));
     };
-    const Callback<> listEntriesOfAccount{
+    const Callback<> fetchEntriesOfAccount{
         login(), [=] {
             ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), filterMatching}, failed);
         }};
     if (!sent.onPhone)
-        return listEntriesOfAccount();
+        return fetchEntriesOfAccount();
     // The customer may have paid by phone without the payment being posted. getLastScan() makes the server post it.
     ArAccountFacade::getLastScan({}, entry.accnt.toDouble(),
-                                 {login(), [listEntriesOfAccount](const QVariant &) { listEntriesOfAccount(); }},
-                                 sent.ignoreFaultBeforeSend(listEntriesOfAccount, failed));
+                                 {login(), [fetchEntriesOfAccount](const QVariant &) { fetchEntriesOfAccount(); }},
+                                 sent.ignoreFaultBeforeSend(fetchEntriesOfAccount, failed));
 }
 
 void listAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
@@ -62,7 +63,7 @@ void loadAccount(const PendingRequest &, const QVariant &row, const Callback<std
     ArAccountFacade::findArByArid(valueToText(value(row, "id")), "0", {login(), reportFirst}, failed);
 }
 
-const SendOnce<Num> entryRequests{.fetchCandidates = listEntries};
+const SendOnce<Num> entryRequests{.fetchCandidates = fetchSimilarEntries};
 const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, entryRequests);
 
 } // namespace
@@ -159,7 +160,7 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
                                               UserManager::getHotelId(), ScanPayUtils::scanPayChannel(entry.taCode), "",
                                               "", "", "", done, failed);
     };
-    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = listEntries}(posted, failed);
+    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchSimilarEntries}(posted, failed);
 }
 
 void ReceivableChanges::ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &failed)
@@ -182,13 +183,13 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
     const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
         ArAccountFacade::updateOutAmount(sent, done, failed);
     };
-    const auto list = [account](const PendingRequest &, const Callback<QVariantList> &known,
-                                const Callback<Fault> &failed) {
+    const auto fetchWriteOffs = [account](const PendingRequest &, const Callback<QVariantList> &known,
+                                          const Callback<Fault> &failed) {
         const auto name = [known](const QVariantList &rows) { known(withId(rows, "closeId")); };
         ArAccountFacade::findArApplyByAccount(account, {login(), name}, failed);
     };
-    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = list}({login(), [done](Num) { done(); }},
-                                                                             failed);
+    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchWriteOffs}(
+        {login(), [done](Num) { done(); }}, failed);
 }
 
 void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, const QDateTime &begun,

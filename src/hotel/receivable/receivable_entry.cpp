@@ -21,10 +21,12 @@ void ArAccount::writeOff(Money part)
 ArDetail ArDetail::of(const QVariantList &columns)
 {
     const auto &fields = RecordType::of<ArDetail>().fields;
-    const int own = fields.size() - 56, made = own - 4;
+    const int firstOwnField = fields.size() - 56, firstUserField = firstOwnField - 4;
     ArDetail detail;
     for (int i = 0; i < std::min(int(columns.size()), 60); ++i) {
-        const auto &field = fields[i < 47 ? own + i : i < 51 ? made + i - 47 : own + i - 4];
+        const auto &field = fields[i < 47   ? firstOwnField + i
+                                   : i < 51 ? firstUserField + i - 47
+                                            : firstOwnField + i - 4];
         const auto &value = columns[i];
         field.setValue(&detail, value.typeId() == QMetaType::Double ? Num(value.toDouble()).toString() : value);
     }

@@ -45,15 +45,15 @@ QList<ArApplyDetailDto> WriteOff::pairs() const
 {
     QList<ArApplyDetailDto> pairs;
     int payment = 0;
-    Money left = 0;
+    Money remainingPayment = 0;
     for (int charge = 0; charge < charges.size(); ++charge)
         for (auto open = coveredAmounts[charge]; open > Money(0);) {
-            while (left == Money(0)) {
+            while (remainingPayment == Money(0)) {
                 while (!used[payment])
                     ++payment;
-                left = -payments[payment++].openAmount();
+                remainingPayment = -payments[payment++].openAmount();
             }
-            const auto part = std::min(open, left);
+            const auto part = std::min(open, remainingPayment);
             ArApplyDetailDto pair;
             pair.accnt = charges[charge].accnt.toDouble();
             pair.number = charges[charge].number.toDouble();
@@ -61,7 +61,7 @@ QList<ArApplyDetailDto> WriteOff::pairs() const
             pair.charge = pair.pay = part.toDouble();
             pairs << pair;
             open -= part;
-            left -= part;
+            remainingPayment -= part;
         }
     return pairs;
 }

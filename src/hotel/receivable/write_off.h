@@ -19,7 +19,7 @@ public:
     // Assigns an amount to a charge. It is limited to the charge's open amount, and to the rest of the used payments.
     void cover(int charge, Money amount);
     Money covered(int charge) const { return coveredAmounts[charge]; }
-    void coverOldest();
+    void coverOldest(); // assigns the used payments to the oldest charges
 
     Money usedPaymentTotal() const { return usedPaymentSum; }
     Money covered() const { return coveredSum; }
