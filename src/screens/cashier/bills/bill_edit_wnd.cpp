@@ -101,20 +101,20 @@ BillEditWnd::BillEditWnd(const BillView &bill)
 
 void BillEditWnd::showLines(const QVariantList &rows)
 {
-    const auto loaded = BillCorrection::parseLines(bill.listMetaCode, rows);
-    originalSums = BillCorrection::sumLines(loaded);
-    lines->setRows(loaded);
+    const auto billLines = BillCorrection::parseLines(bill.listMetaCode, rows);
+    originalSums = BillCorrection::sumLines(billLines);
+    lines->setRows(billLines);
     upRefrs();
 }
 
 void BillEditWnd::addLine()
 {
     auto line = BillCorrection::newLine(bill.listMetaCode);
-    static int added = 0;
-    line["id"] = --added;
+    static int lastNewId = 0;
+    line["id"] = --lastNewId;
     const auto selected = lines->selectedItem();
-    const int after = selected.isValid() ? lines->model()->find(selected) + 1 : -1;
-    lines->model()->addRow(line, after < lines->model()->rowCount() ? after : -1);
+    const int insertRow = selected.isValid() ? lines->model()->find(selected) + 1 : -1;
+    lines->model()->addRow(line, insertRow < lines->model()->rowCount() ? insertRow : -1);
     lines->select(line);
     // Selects the description of the new line, where the user starts typing. Its column depends on the kind of bill.
     lines->setCurrentIndex(lines->currentIndex().siblingAtColumn(line.contains("date") ? 2 : 1));
@@ -139,18 +139,18 @@ void BillEditWnd::markEdited()
     upRefrs();
 }
 
-// Totals that differ from the folio are red.
+// Shows the totals. Those that differ from the folio are red.
 void BillEditWnd::upRefrs()
 {
     const auto sums = BillCorrection::sumLines(lines->rows());
-    const auto part = [](const char *caption, Money now, Money before) {
+    const auto formatTotal = [](const char *caption, Money total, Money originalTotal) {
         return QStringLiteral("%1 <font color='%2'>%3</font>")
-            .arg(Language::text(caption), Theme::colour(now == before ? Theme::Text : Theme::Error).name(),
-                 now.toString());
+            .arg(Language::text(caption), Theme::colour(total == originalTotal ? Theme::Text : Theme::Error).name(),
+                 total.toString());
     };
-    totals->setText(QStringList{part("bill_charge", sums.charge, originalSums.charge),
-                                part("payment", sums.pay, originalSums.pay),
-                                part("balance", sums.balance(), originalSums.balance())}
+    totals->setText(QStringList{formatTotal("bill_charge", sums.charge, originalSums.charge),
+                                formatTotal("payment", sums.pay, originalSums.pay),
+                                formatTotal("balance", sums.balance(), originalSums.balance())}
                         .join("&nbsp;&nbsp;&nbsp;"));
 }
 
@@ -167,18 +167,18 @@ void BillEditWnd::saveEdition()
         TheAlert::show(Language::text("total_money_not_modify"));
         return;
     }
-    auto edition = bill;
-    fields->writeTo(edition.parameters);
-    edition.parameters["charge"] = sums.charge.toString();
-    edition.parameters["pay"] = sums.pay.toString();
+    auto correctedBill = bill;
+    fields->writeTo(correctedBill.parameters);
+    correctedBill.parameters["charge"] = sums.charge.toString();
+    correctedBill.parameters["pay"] = sums.pay.toString();
     BillFacadeService::saveBillEdition(
-        edition.parameters, lines->rows(),
-        {this, [this, edition](const QString &head) mutable {
-             edition.listMetaCode = "checkOutBillEdit";
-             edition.filterSql = bindSqlValues(
+        correctedBill.parameters, lines->rows(),
+        {this, [this, correctedBill](const QString &head) mutable {
+             correctedBill.listMetaCode = "checkOutBillEdit";
+             correctedBill.filterSql = bindSqlValues(
                  u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
                  {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), head.toLongLong()});
              isEdited = false;
-             Q_EMIT toPrintEvent(edition);
+             Q_EMIT toPrintEvent(correctedBill);
          }});
 }

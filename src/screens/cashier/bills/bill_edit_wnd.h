@@ -20,11 +20,11 @@ public:
 
     void focusFirst();
     void saveEdition();
-    bool isEdited = false; // since the last save
+    bool isEdited = false; // the bill has unsaved changes
 
 Q_SIGNALS:
-    // Emitted after the corrected bill was saved, and should be printed.
-    void toPrintEvent(const BillView &edition);
+    // Emitted after the corrected bill was saved, so that the viewer prints it.
+    void toPrintEvent(const BillView &correctedBill);
 
 private:
     void showLines(const QVariantList &rows);

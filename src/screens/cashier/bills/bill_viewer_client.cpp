@@ -98,21 +98,21 @@ void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
 
 void BillViewerClient::toggleEditor()
 {
-    const bool begins = !editor;
-    if (begins) {
+    const bool opensEditor = !editor;
+    if (opensEditor) {
         editor = new BillEditWnd(bill);
         connect(editor, &BillEditWnd::toPrintEvent, this,
-                [](const BillView &edition) { BillUtil::print(toReportDocument(edition)); });
+                [](const BillView &correctedBill) { BillUtil::print(toReportDocument(correctedBill)); });
     }
-    const auto change = [this, begins] {
-        view->setEditor(begins ? editor.data() : nullptr);
-        begins ? editor->focusFirst() : view->setFocus();
+    const auto switchEditor = [this, opensEditor] {
+        view->setEditor(opensEditor ? editor.data() : nullptr);
+        opensEditor ? editor->focusFirst() : view->setFocus();
         updateButtons();
     };
-    begins ? change() : confirmLeave({this, change});
+    opensEditor ? switchEditor() : confirmLeave({this, switchEditor});
 }
 
-// Guests can't sign an edited bill.
+// Hides the button for signing during corrections, because guests sign only the original bill.
 void BillViewerClient::updateButtons()
 {
     setText(editBtn, editor ? "bill_edit_end" : "bill_edit");
@@ -128,7 +128,7 @@ void BillViewerClient::confirmLeave(const Callback<> &go)
         go();
 }
 
-// If several devices are available, prefers the second screen, then the tablet, then the signature pad.
+// Lets the guest sign on the first available device: the second screen, the tablet or the signature pad.
 void BillViewerClient::sign()
 {
     const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
@@ -153,35 +153,34 @@ void BillViewerClient::sign()
         signOnPad();
 }
 
-void BillViewerClient::signOnSecondScreen(BillView wanted)
+void BillViewerClient::signOnSecondScreen(BillView billToSign)
 {
     if (signatureWindow)
         signatureWindow->close();
-    wanted.laguage = "C";
-    signatureWindow = new SignatureWnd(wanted);
-    connect(signatureWindow, &SignatureWnd::finished, this, [this, wanted] { confirmGuestSignature(wanted); });
+    billToSign.laguage = "C";
+    signatureWindow = new SignatureWnd(billToSign);
+    connect(signatureWindow, &SignatureWnd::finished, this, [this, billToSign] { confirmGuestSignature(billToSign); });
     connect(signatureWindow, &SignatureWnd::failed, this, [](const QString &error) { TheAlert::show(error); });
     signatureWindow->open(window()->screen());
 }
 
-// Asks the user to confirm the guest's signature on the bill `wanted`. The user may have opened another bill in this
-// screen meanwhile.
-void BillViewerClient::confirmGuestSignature(const BillView &wanted)
+// Asks the user to confirm the guest's signature on `signedBill`. This screen may already show another bill.
+void BillViewerClient::confirmGuestSignature(const BillView &signedBill)
 {
     view->reload();
     auto *question = TheAlert::show(
         Language::text("sign_complete"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
         {this,
-         [this, wanted](TheAlert::Button pressed) {
+         [this, signedBill](TheAlert::Button pressed) {
              if (pressed == TheAlert::YES && signatureWindow)
                  signatureWindow->close();
              else if (pressed == TheAlert::CANCEL)
-                 signatureWindow ? signatureWindow->requestSignature() : signOnSecondScreen(wanted);
+                 signatureWindow ? signatureWindow->requestSignature() : signOnSecondScreen(signedBill);
          }},
         {.defaultButtonFlag = TheAlert::YES,
          .cancelLabel = Language::text("sign_again"),
          .yesLabel = Language::text("sure")});
-    question->dragTo({question->x(), 0}); // otherwise it would cover the signature
+    question->dragTo({question->x(), 0}); // at the top, so that it doesn't cover the signature
     window()->raise();
     window()->activateWindow();
 }

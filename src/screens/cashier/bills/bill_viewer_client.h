@@ -27,8 +27,8 @@ private:
     void print();
     void printPages(int copies, const Callback<bool> &printed);
     void sign();
-    void signOnSecondScreen(BillView wanted);
-    void confirmGuestSignature(const BillView &wanted);
+    void signOnSecondScreen(BillView billToSign);
+    void confirmGuestSignature(const BillView &signedBill);
     void signOnPad();
     void toggleEditor();
     void updateButtons();

@@ -28,7 +28,7 @@ void clearFolder(const QString &path)
         QFile::remove(path + '/' + name);
 }
 
-// Returns the captured picture: from the reply, or from a file in the folder shared with the gateway.
+// Returns the image of the signature. The gateway sends it in its reply, or as a file in the shared folder.
 QByteArray readPicture(const DeviceReply &reply)
 {
     auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
@@ -47,43 +47,43 @@ QByteArray readPicture(const DeviceReply &reply)
 
 ESignatureUtil &ESignatureUtil::getInstance()
 {
-    static QPointer<ESignatureUtil> only;
-    if (!only)
-        only = new ESignatureUtil;
-    return *only;
+    static QPointer<ESignatureUtil> instance;
+    if (!instance)
+        instance = new ESignatureUtil;
+    return *instance;
 }
 
 // The instance is destroyed at the logout.
 ESignatureUtil::ESignatureUtil()
     : QObject(UserManager::sessionContext())
 {
-    clearFolder(sharePath()); // deletes files left by a crash
+    clearFolder(sharePath()); // deletes files that remained after a crash
     connect(this, &QObject::destroyed, [path = sharePath()] { clearFolder(path); });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
-void ESignatureUtil::wacomSignature(const ReportDocument &wanted, const SignAnchor &place)
+void ESignatureUtil::wacomSignature(const ReportDocument &newBill, const SignAnchor &newAnchor)
 {
     if (!isSigning) {
-        startSigning(wanted, place);
+        startSigning(newBill, newAnchor);
         return;
     }
     TheAlert::show(Language::text("last_sign_finish"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {this,
                     [=, this](TheAlert::Button pressed) {
                         if (pressed == TheAlert::CANCEL)
-                            startSigning(wanted, place);
+                            startSigning(newBill, newAnchor);
                     }},
                    {.cancelLabel = Language::text("sign_again")});
 }
 
-void ESignatureUtil::startSigning(const ReportDocument &wanted, const SignAnchor &place)
+void ESignatureUtil::startSigning(const ReportDocument &newBill, const SignAnchor &newAnchor)
 {
     isOnPad = isStoring = false;
-    bill = wanted;
+    bill = newBill;
     if (bill.language.isEmpty())
         bill.language = "C";
-    anchor = place;
+    anchor = newAnchor;
     isSigning = true;
     requestContext = std::make_unique<QObject>();
     delete pad;
@@ -116,8 +116,8 @@ void ESignatureUtil::showOnPad(const QString &fileName, const QString &command)
 
 void ESignatureUtil::handleCapture(const DeviceReply &reply)
 {
-    const bool saysNothing = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
-    if (!isSigning || saysNothing)
+    const bool isEmptyReply = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
+    if (!isSigning || isEmptyReply)
         return;
     QFile::remove(sharePath() + '/' + unsignedFileName);
     if (!reply.isSuccess())
@@ -138,7 +138,8 @@ void ESignatureUtil::handleCapture(const DeviceReply &reply)
                                      }});
 }
 
-// Shows an error. If the signature was stored already, the error only concerns the display on the pad.
+// Shows an error. If the signature was already stored, only its display on the pad has failed, and stop() isn't
+// emitted.
 void ESignatureUtil::reportFailure(const QString &text, const QString &title)
 {
     if (!text.isEmpty())
@@ -151,7 +152,7 @@ void ESignatureUtil::reportFailure(const QString &text, const QString &title)
 void ESignatureUtil::closePdfView()
 {
     clearFolder(sharePath());
-    // If the signature was captured before the error, it is still being stored.
+    // Doesn't cancel the request that stores the guest's signature.
     if (!isStoring) {
         isSigning = false;
         requestContext.reset();
@@ -160,14 +161,14 @@ void ESignatureUtil::closePdfView()
         pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::commandOrigin()));
 }
 
-// Stores the bill at once, because the user may log out before the preview is closed.
+// Stores the signed bill without waiting until the user closes it on the pad, because the user may log out before.
 void ESignatureUtil::storeSignedBill()
 {
     if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
         billType = anchor.extraFlagIndex() == 20 ? "register" : "account";
     if (!bill.parameters.isEmpty())
         bill.parameters["RC_BILL_TYPE"] = billType;
-    const auto keep = [bill = bill](const QList<MasterBase> &stays) {
+    const auto storeBill = [bill = bill](const QList<MasterBase> &stays) {
         QStringList ids;
         for (const auto &stay : stays)
             ids << stay.id.toString();
@@ -176,6 +177,6 @@ void ESignatureUtil::storeSignedBill()
                                               bill.language);
     };
     GuestInfoFacadeService::findMasterBaseByLiveId(bill.dataId, UserManager::getHotelGroupId().toString(),
-                                                   UserManager::getHotelId().toString(), {this, keep},
-                                                   {this, [keep](const Fault &) { keep({}); }});
+                                                   UserManager::getHotelId().toString(), {this, storeBill},
+                                                   {this, [storeBill](const Fault &) { storeBill({}); }});
 }

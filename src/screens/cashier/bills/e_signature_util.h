@@ -14,7 +14,7 @@ public:
     static ESignatureUtil &getInstance();
 
     // If a guest is still signing another bill, asks the user whether to start again.
-    void wacomSignature(const ReportDocument &bill, const SignAnchor &anchor);
+    void wacomSignature(const ReportDocument &newBill, const SignAnchor &newAnchor);
     // Removes the bill from the pad, whether or not it was signed.
     void closePdfView();
 
@@ -24,7 +24,7 @@ Q_SIGNALS:
 
 private:
     ESignatureUtil();
-    void startSigning(const ReportDocument &bill, const SignAnchor &anchor);
+    void startSigning(const ReportDocument &newBill, const SignAnchor &newAnchor);
     void showOnPad(const QString &fileName, const QString &command);
     void handleCapture(const DeviceReply &reply);
     void reportFailure(const QString &text, const QString &title);

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr auto files =
+constexpr auto signedBillsSql =
     "SELECT a.`id` AS fileId, a.`service_id` AS masterId, g.`name` AS guestName, a.`real_name` AS fileName, a.`size` "
     "AS "
     "fileSize, a.`create_datetime` AS createDatetime, a.`modify_datetime` AS modifyDatetime, a.`create_user` AS "
@@ -29,7 +29,10 @@ constexpr auto files =
     "a.`file_type` "
     "= '.pdf' AND a.`hotel_group_id` = #HOTEL_GROUP_ID# AND a.`hotel_id` = #HOTEL_ID#";
 
-void findFiles(const ListQuery &, const ListCallback &show) { FCommonFacadeService::listBySql(fromatSql(files), show); }
+void fetchSignedBills(const ListQuery &, const ListCallback &show)
+{
+    FCommonFacadeService::listBySql(fromatSql(signedBillsSql), show);
+}
 
 QString previewFolder() { return storageFolder() + "/previewTemp"; }
 
@@ -47,7 +50,7 @@ void openPreview(const QByteArray &content)
         TheAlert::show(path + u'\n' + file.errorString());
 }
 
-QString idOf(const QVariant &file) { return Num(value(file, "fileId").toDouble()).toString(); }
+QString fileIdOf(const QVariant &file) { return Num(value(file, "fileId").toDouble()).toString(); }
 
 } // namespace
 
@@ -55,8 +58,8 @@ void deleteOldPreviews(qint64 now)
 {
     for (const auto &file : QDir(previewFolder()).entryInfoList({"i_*.pdf", "i_*.doc"}, QDir::Files)) {
         bool isNumber = false;
-        const auto made = file.completeBaseName().mid(2).toLongLong(&isNumber);
-        if (isNumber && now - made > 600'000)
+        const auto createdAt = file.completeBaseName().mid(2).toLongLong(&isNumber);
+        if (isNumber && now - createdAt > 600'000)
             QFile::remove(file.filePath());
     }
 }
@@ -65,7 +68,7 @@ ListBillFile::ListBillFile()
     : progress(new QProgressBar)
 {
     const QString time = "YYYY-MM-DD JJ:NN";
-    list = new ListView({.source = findFiles,
+    list = new ListView({.source = fetchSignedBills,
                          .columns = {{"guestName", "guest_name", 180},
                                      {"masterId", "accounts", 100},
                                      {"fileName", "file_name", 260},
@@ -120,31 +123,32 @@ void ListBillFile::refresh()
 
 void ListBillFile::download(const QVariant &file)
 {
-    const auto end = [this](const char *text) {
+    const auto showResult = [this](const char *message) {
         progress->hide();
-        TheAlert::show(Language::text(text));
+        TheAlert::show(Language::text(message));
     };
     const auto size = value(file, "fileSize").toLongLong();
-    FileUtil::downLoadFile(this, idOf(file), value(file, "fileName").toString(),
-                           {.done = {this, [end](const QString &) { end("signed_bill_downloaded"); }},
-                            .failed = {this, [end](const QString &) { end("signed_bill_download_failed"); }},
-                            .progress = {this, [this, size](qint64 done, qint64) {
-                                             progress->show();
-                                             progress->setRange(0, int(size));
-                                             progress->setValue(int(done));
-                                         }}});
+    FileUtil::downLoadFile(
+        this, fileIdOf(file), value(file, "fileName").toString(),
+        {.done = {this, [showResult](const QString &) { showResult("signed_bill_downloaded"); }},
+         .failed = {this, [showResult](const QString &) { showResult("signed_bill_download_failed"); }},
+         .progress = {this, [this, size](qint64 done, qint64) {
+                          progress->show();
+                          progress->setRange(0, int(size));
+                          progress->setValue(int(done));
+                      }}});
 }
 
 void ListBillFile::loadContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent)
 {
-    FileUtil::loadFile(idOf(file), {.done = {this, std::move(handleContent)},
-                                    .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
+    FileUtil::loadFile(fileIdOf(file), {.done = {this, std::move(handleContent)},
+                                        .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
 }
 
 void ListBillFile::remove(const QVariant &file, const CompletionHandler &done)
 {
-    UploadFile wanted;
-    wanted.id = value(file, "fileId").toDouble();
+    UploadFile request;
+    request.id = value(file, "fileId").toDouble();
     const auto &call = isGroup ? FileFacadeService::deleteUploadFileGroup : FileFacadeService::deleteUploadFile;
-    call(wanted, done, {this, [](const Fault &) { TheAlert::show(Language::text("signed_bill_delete_failed")); }});
+    call(request, done, {this, [](const Fault &) { TheAlert::show(Language::text("signed_bill_delete_failed")); }});
 }

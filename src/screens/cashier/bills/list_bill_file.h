@@ -15,7 +15,7 @@ public:
     ListBillFile();
     ~ListBillFile() override;
 
-    bool isGroup = false; // lists files of the hotel group
+    bool isGroup = false; // the files belong to the hotel group instead of the hotel
 
     void opened() override;
     void refresh() override;
@@ -29,6 +29,6 @@ private:
     QProgressBar *progress;
 };
 
-// Deletes the temporary files that were created to display signed bills, if they are over ten minutes old at `now`. By
-// default, deletes all of them.
+// Deletes the temporary files of displayed bills that are over ten minutes old at `now`. Without `now`, deletes all of
+// them.
 void deleteOldPreviews(qint64 now = std::numeric_limits<qint64>::max());

@@ -31,26 +31,26 @@ QString lastChoiceKey(const BillScene &scene)
 
 QVariantMap defaultChoice(const QVariantList &bills)
 {
-    auto chosen = bills.first();
+    auto defaultBill = bills.first();
     for (const auto &bill : bills)
         if (value(bill, "isDefault") == QVariant("T"))
-            chosen = bill;
-    return {{"billCode", value(chosen, "billCode")},
-            {"copies", qMax(1, value(chosen, "copies").toInt())},
+            defaultBill = bill;
+    return {{"billCode", value(defaultBill, "billCode")},
+            {"copies", qMax(1, value(defaultBill, "copies").toInt())},
             {"language", "C"}};
 }
 
-// The last choice on this workstation comes first.
+// Returns the bill type, copies and language that the user last selected on this workstation, or the defaults.
 QVariantMap initialChoice(const BillScene &scene, const QVariantList &bills)
 {
-    const auto last = EncryptedLocalStoreUtil::getItem(lastChoiceKey(scene)).split(u'|');
+    const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastChoiceKey(scene)).split(u'|');
     for (const auto &bill : bills)
-        if (last.size() == 3 && value(bill, "billCode") == QVariant(last[0]))
-            return {{"billCode", last[0]}, {"copies", last[1].toInt()}, {"language", last[2]}};
+        if (lastChoice.size() == 3 && value(bill, "billCode") == QVariant(lastChoice[0]))
+            return {{"billCode", lastChoice[0]}, {"copies", lastChoice[1].toInt()}, {"language", lastChoice[2]}};
     return defaultChoice(bills);
 }
 
-BillView chosenBill(const BillScene &scene, const QVariantList &bills, const QVariantMap &choice)
+BillView createBillView(const BillScene &scene, const QVariantList &bills, const QVariantMap &choice)
 {
     BillView bill;
     bill.billDataId = scene.billDataId;
@@ -66,7 +66,7 @@ BillView chosenBill(const BillScene &scene, const QVariantList &bills, const QVa
     return bill;
 }
 
-// Prints in the viewer or through the device gateway, depending on the workstation.
+// Prints with the viewer or the device gateway, depending on the settings of the workstation.
 void print(BillView bill)
 {
     bill.immediatelyPrint = PrinterUtil::isInAppPrint();
@@ -92,7 +92,7 @@ void printInBackground(const BillView &bill)
                     }});
 }
 
-void chooseBill(const BillScene &scene, const QVariantList &bills)
+void printSelectedBill(const BillScene &scene, const QVariantList &bills)
 {
     const bool isAutomatic = scene.parameters.value("isAutoPrint") == QVariant("T");
     if (bills.isEmpty()) {
@@ -100,18 +100,18 @@ void chooseBill(const BillScene &scene, const QVariantList &bills)
         return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
     }
     if (isAutomatic)
-        return printInBackground(chosenBill(scene, bills, defaultChoice(bills)));
-    const auto first = initialChoice(scene, bills);
+        return printInBackground(createBillView(scene, bills, defaultChoice(bills)));
+    const auto preselection = initialChoice(scene, bills);
     auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });
     bill->showWhenFocusIn = bills.size() > 1;
     bill->setMinimumWidth(Theme::size(260));
     auto *dialog =
-        new FormDialog("bills_print_choise", first,
+        new FormDialog("bills_print_choise", preselection,
                        {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
                         {"copies", "print_num", new CusNumericStepper(1)},
                         {"language", "language", new CodeBaseInput("language")}},
                        [scene, bills](const QVariantMap &choice, const CompletionHandler &done) {
-                           const auto bill = chosenBill(scene, bills, choice);
+                           const auto bill = createBillView(scene, bills, choice);
                            EncryptedLocalStoreUtil::setItem(
                                lastChoiceKey(scene),
                                QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
@@ -122,7 +122,7 @@ void chooseBill(const BillScene &scene, const QVariantList &bills)
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
             choice[name] = dialog->fields->value(name);
-        BillUtil::openViewer(chosenBill(scene, bills, choice));
+        BillUtil::openViewer(createBillView(scene, bills, choice));
     });
     dialog->open();
 }
@@ -131,8 +131,9 @@ void chooseBill(const BillScene &scene, const QVariantList &bills)
 
 void BillPrintWndPM::printBill(const BillScene &scene)
 {
-    fetchSceneBills(bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
-                    {UserManager::sessionContext(), [scene](const QVariantList &bills) { chooseBill(scene, bills); }});
+    fetchSceneBills(
+        bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
+        {UserManager::sessionContext(), [scene](const QVariantList &bills) { printSelectedBill(scene, bills); }});
 }
 
 void BillUtil::openViewer(const BillView &bill)

@@ -35,14 +35,14 @@ void SignatureField::draw(QPainter &painter) const
 
 QByteArray SignatureField::png() const
 {
-    QRectF ink;
+    QRectF inkArea;
     for (const auto &stroke : strokes)
-        ink |= stroke.boundingRect().adjusted(-3, -3, 3, 3);
-    const auto part = ink.toAlignedRect() & rect();
-    QImage image(part.size(), QImage::Format_ARGB32);
+        inkArea |= stroke.boundingRect().adjusted(-3, -3, 3, 3);
+    const auto imageArea = inkArea.toAlignedRect() & rect();
+    QImage image(imageArea.size(), QImage::Format_ARGB32);
     image.fill(Qt::transparent);
     QPainter painter(&image);
-    painter.translate(-part.topLeft());
+    painter.translate(-imageArea.topLeft());
     draw(painter);
     painter.end();
     QByteArray content;
@@ -80,7 +80,7 @@ ReportSignWnd::ReportSignWnd(QWidget *parent)
     , field(new SignatureField)
     , okBtn(pushButton("sure", this, [this] { saveSignature(); }))
     , clearBtn(new QPushButton)
-    , note(new QLabel)
+    , errorLabel(new QLabel)
 {
     setLook(this, "card");
     hide();
@@ -89,22 +89,23 @@ ReportSignWnd::ReportSignWnd(QWidget *parent)
     auto *caption = new QLabel;
     setText(caption, "sign_here");
     setLook(caption, "title");
-    setLook(note, "error");
+    setLook(errorLabel, "error");
     field->setFixedSize(Theme::size(520), Theme::size(220));
-    Column{caption, field, note, Row{pushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
+    Column{caption, field, errorLabel,
+           Row{pushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
         .attachTo(this);
 
     connect(field, &SignatureField::changed, this, [this] {
         okBtn->setEnabled(!field->isEmpty());
         clearBtn->setEnabled(!field->isEmpty());
-        note->hide();
+        errorLabel->hide();
     });
     connect(clearBtn, &QPushButton::clicked, field, &SignatureField::clear);
 }
 
-void ReportSignWnd::open(const SignAnchor &place)
+void ReportSignWnd::open(const SignAnchor &newAnchor)
 {
-    anchor = place;
+    anchor = newAnchor;
     if (isVisible()) {
         raise();
         return;
@@ -116,14 +117,14 @@ void ReportSignWnd::open(const SignAnchor &place)
     raise();
 }
 
-// Keeps the strokes until the server has stored the signature.
+// If the server can't store the signature, the strokes remain, so that the guest can save them again.
 void ReportSignWnd::saveSignature()
 {
     setEnabled(false);
     storeSignature(field->png(), anchor, {this, [this](const QString &error, const QString &) {
                                               setEnabled(true);
-                                              note->setText(error);
-                                              note->setVisible(!error.isEmpty());
+                                              errorLabel->setText(error);
+                                              errorLabel->setVisible(!error.isEmpty());
                                               if (!error.isEmpty())
                                                   return;
                                               hide();

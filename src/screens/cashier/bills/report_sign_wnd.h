@@ -39,10 +39,10 @@ class ReportSignWnd : public QFrame
 public:
     explicit ReportSignWnd(QWidget *parent);
 
-    void open(const SignAnchor &anchor);
+    void open(const SignAnchor &newAnchor);
 
 Q_SIGNALS:
-    void finished(); // the server has the signature
+    void finished(); // emitted after the server has stored the signature
 
 private:
     void saveSignature();
@@ -50,5 +50,5 @@ private:
     SignAnchor anchor;
     SignatureField *field;
     QPushButton *okBtn, *clearBtn;
-    QLabel *note;
+    QLabel *errorLabel;
 };

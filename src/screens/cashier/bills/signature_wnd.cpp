@@ -13,7 +13,8 @@
 
 namespace {
 
-// Parses a text such as "1024,768". By default, the window fills the screen.
+// Returns the window size from the settings of the workstation, such as "1024,768". Without this setting, the window
+// fills the screen.
 std::optional<QSize> configuredSize()
 {
     const auto text = EncryptedLocalStoreUtil::getItem("fserver_fuzhu_screenWH");
@@ -21,12 +22,13 @@ std::optional<QSize> configuredSize()
     return size.isEmpty() ? std::nullopt : std::optional(size);
 }
 
-// Returns another screen than `desk`, if any.
-QScreen *guestScreen(QScreen *desk)
+// Returns the screen that faces the guest. If the workstation has only one screen, returns that one.
+QScreen *guestScreen(QScreen *receptionScreen)
 {
     const auto screens = QGuiApplication::screens();
-    const auto other = std::find_if(screens.begin(), screens.end(), [desk](QScreen *screen) { return screen != desk; });
-    return other == screens.end() ? desk : *other;
+    const auto otherScreen = std::find_if(screens.begin(), screens.end(),
+                                          [receptionScreen](QScreen *screen) { return screen != receptionScreen; });
+    return otherScreen == screens.end() ? receptionScreen : *otherScreen;
 }
 
 } // namespace
@@ -57,10 +59,10 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     });
 }
 
-void SignatureWnd::open(QScreen *desk)
+void SignatureWnd::open(QScreen *receptionScreen)
 {
-    const auto place = guestScreen(desk)->geometry();
-    setGeometry({place.topLeft(), configuredSize().value_or(place.size())});
+    const auto screenArea = guestScreen(receptionScreen)->geometry();
+    setGeometry({screenArea.topLeft(), configuredSize().value_or(screenArea.size())});
     show();
     view->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
                {PageZoom::WholePage});

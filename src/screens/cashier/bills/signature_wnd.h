@@ -7,8 +7,8 @@
 class ReportSignWnd;
 class ReportView;
 
-// Displays a bill on the guest's screen and asks for a signature. It never takes the keyboard focus, and its requests
-// don't block the main window, so that reception can go on working.
+// Displays a bill on the guest's screen and asks for a signature. The window never takes the keyboard focus, and its
+// requests don't block the main window, so that the receptionist can go on working.
 class SignatureWnd : public QWidget
 {
     Q_OBJECT
@@ -16,15 +16,14 @@ class SignatureWnd : public QWidget
 public:
     explicit SignatureWnd(const BillView &bill);
 
-    // Opens the window for the guest. `desk` is the receptionist's screen; if the workstation has another screen, the
-    // window opens there.
-    void open(QScreen *desk);
+    // Opens the window on the guest's screen. If the workstation has only `receptionScreen`, opens the window there.
+    void open(QScreen *receptionScreen);
 
     // Asks the guest to sign. Can be called again if another signature is necessary.
     void requestSignature();
 
 Q_SIGNALS:
-    void finished(); // the server has the signature
+    void finished(); // emitted after the server has stored the signature
     void failed(const QString &error);
 
 private:

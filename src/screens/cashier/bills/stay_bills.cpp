@@ -27,7 +27,7 @@ QString withHotelCondition(QStringView condition, const QVariantList &values)
            bindSqlValues(condition, values);
 }
 
-void withBillHeader(Num stay, Num line, const std::function<void(const QVariantMap &head)> &print)
+void fetchHeaderAndPrint(Num stay, Num line, const std::function<void(const QVariantMap &head)> &print)
 {
     AccountDto request;
     request.accnt = stay.toString();
@@ -38,38 +38,38 @@ void withBillHeader(Num stay, Num line, const std::function<void(const QVariantM
     fetchBillHeader(request, {UserManager::sessionContext(), print});
 }
 
-void printFolio(Num stay, const QString &list, const QString &condition, const QString &key = {},
+void printFolio(Num stay, const QString &list, const QString &condition, const QString &settlement = {},
                 bool isAutomatic = false)
 {
-    withBillHeader(stay, {}, [=](QVariantMap head) {
+    fetchHeaderAndPrint(stay, {}, [=](QVariantMap head) {
         head.insert({{"VARO_FO_BILL_TYPE", "0"},
                      {"VARO_FO_BILL_SORT", "0"},
                      {"VARO_FO_BILL_CLASS", "0"},
-                     {"VARO_FO_BILL_KEY", key}});
+                     {"VARO_FO_BILL_KEY", settlement}});
         if (isAutomatic)
             head["isAutoPrint"] = "T";
         BillPrintWndPM::printBill({"FO_BILL", stay.toString(), head, list, condition});
     });
 }
 
-// Lets the user choose one of a few rows. `chosen` receives its code.
-void chooseRow(const char *title, const QVariantList &rows, std::function<void(const QString &code)> chosen)
+// Lets the user select one of `rows`, and passes its code to `handleCode`.
+void chooseRow(const char *title, const QVariantList &rows, std::function<void(const QString &code)> handleCode)
 {
     auto *field = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
     auto *dialog = new FormDialog(
         title, QVariantMap{{"code", value(rows.first(), "code")}}, {{"code", title, field, {.check = required(title)}}},
-        [chosen = std::move(chosen)](const QVariantMap &choice, const CompletionHandler &done) {
+        [handleCode = std::move(handleCode)](const QVariantMap &choice, const CompletionHandler &done) {
             done();
-            chosen(choice["code"].toString());
+            handleCode(choice["code"].toString());
         });
     dialog->open();
 }
 
-// Lists the settlements of a stay, latest first. The code of a settlement, such as "B77", also marks its lines in the
+// Fetches the settlements of a stay, latest first. The code of a settlement, such as "B77", also marks its lines in the
 // folio.
-void listSettlements(Num stay, std::function<void(const QVariantList &rows)> listed)
+void listSettlements(Num stay, std::function<void(const QVariantList &rows)> showRows)
 {
-    const auto list = [listed = std::move(listed)](const QVariantList &settlements) {
+    const auto toRows = [showRows = std::move(showRows)](const QVariantList &settlements) {
         QVariantList rows;
         for (const auto &settlement : settlements) {
             const auto text = settlementText(settlement);
@@ -77,9 +77,9 @@ void listSettlements(Num stay, std::function<void(const QVariantList &rows)> lis
                                 {"descript", text},
                                 {"descriptEn", text}};
         }
-        listed(rows);
+        showRows(rows);
     };
-    FolioChanges::listSettlements(stay, {UserManager::sessionContext(), list});
+    FolioChanges::listSettlements(stay, {UserManager::sessionContext(), toRows});
 }
 
 } // namespace
@@ -89,7 +89,7 @@ void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found)
     AccountSubFacadeService::getMasterObj(
         bill,
         {UserManager::sessionContext(), [found](QVariantMap head) {
-             // Otherwise, the printed bill would contain "null".
+             // Replaces missing texts, which would be printed as "null".
              for (const auto *text : {"masterName", "masterName2", "guestAddress", "groupName", "groupName2", "rmno"})
                  head[text] = valueToText(head[text]);
              found(head);
@@ -98,9 +98,9 @@ void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found)
 
 void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
 {
-    const bool mayPrint = UserManager::checkAuth("bill!fo") == u"1";
-    if (!mayPrint || guest.isNew()) {
-        const auto error = Language::text(mayPrint ? "add_reg_form" : "now_user_no_limit");
+    const bool canPrint = UserManager::checkAuth("bill!fo") == u"1";
+    if (!canPrint || guest.isNew()) {
+        const auto error = Language::text(canPrint ? "add_reg_form" : "now_user_no_limit");
         return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
     }
     QVariantMap parameters{{"M_NAME", guest.masterGuest.name}, {"M_RMNO", guest.masterBase.rmno}};
@@ -120,14 +120,15 @@ void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
     StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::sessionContext(), print});
 }
 
-void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
+void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
 {
-    const int usual = optionValue("account", "deposit_print_num").toInt();
-    const int copies = wanted.value_or(isOptionOn("account", "print_deposit_in") ? qMax(1, usual) : usual);
+    const int defaultCopies = optionValue("account", "deposit_print_num").toInt();
+    const int copies =
+        requestedCopies.value_or(isOptionOn("account", "print_deposit_in") ? qMax(1, defaultCopies) : defaultCopies);
     if (copies == 0)
         return;
     const bool isDeposit = optionValue("system", "sys_deposit_type") == u"RM";
-    withBillHeader(stay, line, [=](QVariantMap head) {
+    fetchHeaderAndPrint(stay, line, [=](QVariantMap head) {
         AccountFacadeService::findAccountById(
             line, {UserManager::sessionContext(), [=](const Account &posted) mutable {
                        const auto user = UserManager::getUserCode();
@@ -153,13 +154,13 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
 void printAccountBill(Num stay, const QString &linked, const QString &sharers, BilledGuests guests)
 {
     const auto id = stay.toString();
-    QVariantList rooms{QVariantMap{{"code", id}, {"descript", Language::text("print_this_guest")}}};
+    QVariantList accountChoices{QVariantMap{{"code", id}, {"descript", Language::text("print_this_guest")}}};
     if (!sharers.isEmpty())
-        rooms << QVariantMap{{"code", id + ',' + sharers}, {"descript", Language::text("print_this_room")}};
+        accountChoices << QVariantMap{{"code", id + ',' + sharers}, {"descript", Language::text("print_this_room")}};
     if (!linked.isEmpty())
-        rooms << QVariantMap{{"code", linked}, {"descript", Language::text("print_linked_rooms")}};
-    for (auto &room : rooms)
-        setValue(room, "descriptEn", value(room, "descript"));
+        accountChoices << QVariantMap{{"code", linked}, {"descript", Language::text("print_linked_rooms")}};
+    for (auto &choice : accountChoices)
+        setValue(choice, "descriptEn", value(choice, "descript"));
     const auto print = [stay](const QString &accounts) {
         if (accounts.startsWith(u'B'))
             return printSettlementBill(stay, accounts.mid(1).toDouble());
@@ -168,16 +169,16 @@ void printAccountBill(Num stay, const QString &linked, const QString &sharers, B
                    withHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
                                       {QVariant(accounts.split(u','))}));
     };
-    const auto offer = [=](const QVariantList &settlements) {
-        const bool isWhole = guests == BilledGuests::CheckedOutAlone && settlements.size() == 1;
-        const auto all = isWhole                                      ? rooms
-                         : guests == BilledGuests::CheckedOutTogether ? settlements + rooms
-                                                                      : rooms + settlements;
-        all.size() == 1 ? print(id) : chooseRow("print_account", all, print);
+    const auto offerBills = [=](const QVariantList &settlements) {
+        const bool hasSingleBill = guests == BilledGuests::CheckedOutAlone && settlements.size() == 1;
+        const auto choices = hasSingleBill                                ? accountChoices
+                             : guests == BilledGuests::CheckedOutTogether ? settlements + accountChoices
+                                                                          : accountChoices + settlements;
+        choices.size() == 1 ? print(id) : chooseRow("print_account", choices, print);
     };
     // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
     // the sales screen, so none are offered here.
-    stay == ArticleSale::businessAccount() ? offer({}) : listSettlements(stay, offer);
+    stay == ArticleSale::businessAccount() ? offerBills({}) : listSettlements(stay, offerBills);
 }
 
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic)

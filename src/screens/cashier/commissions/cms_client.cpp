@@ -19,7 +19,7 @@ constexpr auto timestampFormat = "YYYY-MM-DD JJ:NN";
 
 const ChoiceBox::Choices states{{New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
 
-QList<GridColumn> columnsOf(const QString &sta)
+QList<GridColumn> commissionColumns(const QString &sta)
 {
     QList<GridColumn> columns{{"belongName", "return_money_to_guest", 125},
                               {"name", "guest_name", 110},
@@ -31,13 +31,13 @@ QList<GridColumn> columnsOf(const QString &sta)
                               amountColumn("realRate", "real_price", 85),
                               amountColumn("amount", "brokerage_money", 95)};
     const GridColumn isAuto{"isAuto", "yesno_auto", 60, GridColumn::CheckBox};
-    if (sta == New || sta == Paid) // also for the records below a payment
+    if (sta == New || sta == Paid) // `Paid` is for the commissions below the list of payments
         return columns + QList<GridColumn>{isAuto};
     if (sta == Audited)
         return columns + QList<GridColumn>{{"auditUser", "audit_user", 90}, isAuto};
     if (sta == Cancelled)
         return columns + QList<GridColumn>{{"deleteUser", "delete_user", 90}, isAuto};
-    // There is no room for these columns.
+    // The tab with all states has more columns, so these two have no room.
     columns.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; });
     return columns + QList<GridColumn>{choiceColumn("sta", "status", 95, states), {"payNo", "zf_no", 100}, isAuto};
 }
@@ -45,13 +45,14 @@ QList<GridColumn> columnsOf(const QString &sta)
 QList<SearchField> newRecordSearch()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
-    const auto thisMonth = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
-    const auto ways = ChoiceBox::fromLanguageList("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
-    return {{"begin_date", new DateField, "begin", {}, thisMonth},
+    const auto monthStart = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
+    const auto creationTypes =
+        ChoiceBox::fromLanguageList("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
+    return {{"begin_date", new DateField, "begin", {}, monthStart},
             {"end_date", new DateField, "end", FieldRules{.rangeBegin = {"begin"}}, today},
             {"cms_fan_annct_label", commissionPayeeField(), "belongId"},
             {"cms_guest_label", commissionStayField(), "accnt"},
-            {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + ways), "isAuto"}};
+            {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
 }
 
 bool appliesToAll(const CommissionTransition &step, const QVariantList &rows)
@@ -91,7 +92,7 @@ void payCommissionsForm(const QVariantList &rows, const CompletionHandler &done)
     dialog->open(done);
 }
 
-// An empty `sta` stands for all states.
+// Returns the actions for commissions in the state `sta`, or in any state if `sta` is empty.
 QList<Action<QVariantList>> commissionActions(const QString &sta)
 {
     const auto isNew = [](const QVariantList &rows) {
@@ -146,7 +147,7 @@ struct CommissionList : ListScreen<QVariantList>
                               listCmsList(example, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(),
                                           0, unlimitedRows, answer);
                           },
-                      .columns = columnsOf(sta),
+                      .columns = commissionColumns(sta),
                       .nameFields = "rmno name amount",
                       .search = sta == New ? newRecordSearch() : QList<SearchField>(),
                       .startsWithAllRows = sta == New,
@@ -159,7 +160,7 @@ struct CommissionList : ListScreen<QVariantList>
                                           })}},
                      commissionActions(sta), "modify_label")
     {
-        list->setFocusProxy(list->grid); // a search field would cover the rows
+        list->setFocusProxy(list->grid); // a search field with the focus would open its panel over the rows
     }
 };
 
@@ -179,7 +180,7 @@ struct PaymentList : ListScreen<>
                       .startsUnselected = true},
                      {{.caption = "cancel_pay",
                        .icon = "undo",
-                       .isEnabled = isValid,
+                       .isEnabled = isActive,
                        .permission = "cms!list!pay",
                        .question =
                            [](const QVariant &row) {
@@ -194,25 +195,25 @@ struct PaymentList : ListScreen<>
                            }},
                       quitAction()})
     {
-        auto *records = new ListView({.source =
-                                          [this](const ListQuery &query, const ListCallback &answer) {
-                                              const auto payment = list->grid->selectedItem();
-                                              if (!isValid(payment))
-                                                  return answer(QVariantList());
-                                              auto example = query.record<CmsList>();
-                                              example.belongId = value(payment, "companyId").value<Num>();
-                                              example.sta = Paid;
-                                              listCmsList(example, {}, {}, 0, unlimitedRows, answer);
-                                          },
-                                      .columns = columnsOf(Paid)});
-        records->showDetailsOf(list, "payNo", "payNo");
-        static_cast<QBoxLayout *>(layout())->addWidget(records, 1);
+        auto *commissions = new ListView({.source =
+                                              [this](const ListQuery &query, const ListCallback &answer) {
+                                                  const auto payment = list->grid->selectedItem();
+                                                  if (!isActive(payment))
+                                                      return answer(QVariantList());
+                                                  auto example = query.record<CmsList>();
+                                                  example.belongId = value(payment, "companyId").value<Num>();
+                                                  example.sta = Paid;
+                                                  listCmsList(example, {}, {}, 0, unlimitedRows, answer);
+                                              },
+                                          .columns = commissionColumns(Paid)});
+        commissions->showDetailsOf(list, "payNo", "payNo");
+        static_cast<QBoxLayout *>(layout())->addWidget(commissions, 1);
     }
 
-    static bool isValid(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }
+    static bool isActive(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }
     static QVariant statusText(const QVariant &payment)
     {
-        return Language::text(isValid(payment) ? "payed" : "cancel_us");
+        return Language::text(isActive(payment) ? "payed" : "cancel_us");
     }
 };
 

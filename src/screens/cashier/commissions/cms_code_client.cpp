@@ -15,20 +15,20 @@ using namespace CmsCoodeFacadeService;
 
 namespace {
 
-ChoiceBox::Choices periods()
+ChoiceBox::Choices periodChoices()
 {
     return ChoiceBox::fromLanguageList("value_lbl_2412_arr",
                                        {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
 }
-const ChoiceBox::Choices counts{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
-const ChoiceBox::Choices kinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
-const ChoiceBox::Choices dayUses{
+const ChoiceBox::Choices countingMethods{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
+const ChoiceBox::Choices rateKinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
+const ChoiceBox::Choices dayUseChoices{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
 QString percentText(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
 
 // Returns the rate of a rule, with a percent sign or as an amount of money.
-QVariant valueOf(const QVariant &row)
+QVariant rateText(const QVariant &row)
 {
     const auto rule = toRecord<CodeCmsDetail>(row);
     if (rule.isNew())
@@ -37,12 +37,12 @@ QVariant valueOf(const QVariant &row)
                                                          : Money(rule.rate.orZero()).toString();
 }
 
-// Older records don't contain these flags.
-void setMissingFlags(std::initializer_list<QString *> marks)
+// Sets the flags that older records don't contain.
+void setMissingFlags(std::initializer_list<QString *> flags)
 {
-    for (auto *mark : marks)
-        if (*mark != u"T")
-            *mark = "F";
+    for (auto *flag : flags)
+        if (*flag != u"T")
+            *flag = "F";
 }
 
 void saveCode(CodeCms code, const Callback<CodeCms> &saved)
@@ -100,29 +100,30 @@ CmsCodeCient::CmsCodeCient()
                        {"descript|descriptEn", "descript", 220},
                        {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
                        {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
-                       choiceColumn("periodMode", "mode", 90, periods()),
+                       choiceColumn("periodMode", "mode", 90, periodChoices()),
                        {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
                        {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
                        {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
            .nameFields = "code descript|descriptEn",
            .loadsWhenOpened = true}))
-    , rules(new ListView({.source =
-                              [](const ListQuery &query, const ListCallback &answer) {
-                                  listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
-                                                          showFailure("query_brokerage_code_detail_error"));
-                              },
-                          .columns = {{"rmtype", "room_type", 90},
-                                      choiceColumn("inhseMode", "commission_counts", 110, counts),
-                                      choiceColumn("rmrateMode", "cms_type_lable", 130, kinds),
-                                      {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = valueOf},
-                                      choiceColumn("dayuseMode", "cms_day_room_hander", 170, dayUses),
-                                      {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
-                                      {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
-                          .identity = "rmtype",
-                          .nameFields = "rmtype inhseMode rate"}))
+    , rules(
+          new ListView({.source =
+                            [](const ListQuery &query, const ListCallback &answer) {
+                                listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
+                                                        showFailure("query_brokerage_code_detail_error"));
+                            },
+                        .columns = {{"rmtype", "room_type", 90},
+                                    choiceColumn("inhseMode", "commission_counts", 110, countingMethods),
+                                    choiceColumn("rmrateMode", "cms_type_lable", 130, rateKinds),
+                                    {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = rateText},
+                                    choiceColumn("dayuseMode", "cms_day_room_hander", 170, dayUseChoices),
+                                    {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
+                                    {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
+                        .identity = "rmtype",
+                        .nameFields = "rmtype inhseMode rate"}))
 {
     setRefreshEnable(true);
-    const auto isCode = [](const QVariant &row) { return row.isValid(); };
+    const auto isSelected = [](const QVariant &row) { return row.isValid(); };
     auto *codeActions =
         new ListActions(codes,
                         {{.caption = "add_label",
@@ -132,14 +133,14 @@ CmsCodeCient::CmsCodeCient()
                                          const CompletionHandler &done) { editCode(CodeCms::createDefault(), done); }},
                          {.caption = "modify_label",
                           .icon = "edit",
-                          .isEnabled = isCode,
+                          .isEnabled = isSelected,
                           .permission = "cms!code!edit",
                           .call = [this](const QVariant &row,
                                          const CompletionHandler &done) { editCode(toRecord<CodeCms>(row), done); }},
                          deleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
                          quitAction()},
                         "modify_label");
-    const auto halted = [this](const QVariant &) {
+    const auto haltedCodeError = [this](const QVariant &) {
         const auto code = codes->grid->selectedItem();
         return value(code, "isHalt") == QVariant("T")
                    ? LanguageUtil::getMessage(Language::text("commission_code_halted"), value(code, "code").toString())
@@ -149,47 +150,47 @@ CmsCodeCient::CmsCodeCient()
         rules,
         {{.caption = "commission_rule_edit",
           .icon = "edit",
-          .isEnabled = isCode,
+          .isEnabled = isSelected,
           .permission = "cms!code!detail!edit",
-          .refusalReason = halted,
+          .refusalReason = haltedCodeError,
           .call = [this](const QVariant &row,
                          const CompletionHandler &done) { editRule(toRecord<CodeCmsDetail>(row), done); }},
          deleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
     rules->showDetailsOf(codes, "code", "code");
     connect(codes, &ListView::filled, this, [this] {
-        if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
-            codes->grid->selectKey(key);
+        if (const auto id = std::exchange(newCodeId, {}); !id.isEmpty())
+            codes->grid->selectKey(id);
     });
     Column{new ActionBar(codeActions), {codes, 1}, new ActionBar(ruleActions), {rules, 1}}.attachTo(this);
 }
 
 void CmsCodeCient::editCode(const CodeCms &code, const CompletionHandler &done)
 {
-    auto stored = commissionStore;
-    stored.add = [this](const CodeCms &code, const Callback<CodeCms> &saved) {
+    auto store = commissionStore;
+    store.add = [this](const CodeCms &code, const Callback<CodeCms> &saved) {
         saveCode(code, {this, [this, saved](const CodeCms &added) {
-                            savedKey = added.id.toString();
+                            newCodeId = added.id.toString();
                             saved(added);
                         }});
     };
-    auto *begin = new DateField;
+    auto *beginField = new DateField;
     if (code.isNew())
-        begin->selectableRange.rangeStart = code.dateBegin.date();
+        beginField->selectableRange.rangeStart = code.dateBegin.date();
     auto *dialog = new FormDialog(
         "commission_code", code,
         {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
          {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
          {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("des_en_canot_null")}},
-         {"periodMode", "mode", new ChoiceBox(periods()), FieldRules{.check = required("catalogue_not_valid")}},
-         {"dateBegin", "begin_date", begin, FieldRules{.check = required("begin_date_not_null")}},
+         {"periodMode", "mode", new ChoiceBox(periodChoices()), FieldRules{.check = required("catalogue_not_valid")}},
+         {"dateBegin", "begin_date", beginField, FieldRules{.check = required("begin_date_not_null")}},
          {"dateEnd", "end_date", new DateField,
           FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin", "cm_rate_code_date_error"}}},
          {"listOrder", "cms_order_label", new CusNumericStepper},
          {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
          {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
          {"isHalt", nullptr, new CheckBoxX("cms_halt_label")}},
-        stored, 2);
+        store, 2);
     dialog->fields->lock("saved", !code.isNew());
     dialog->open(done);
 }
@@ -201,43 +202,45 @@ void CmsCodeCient::editRule(CodeCmsDetail rule, const CompletionHandler &done)
     const auto showIfKind = [](QLatin1String kind, bool isEqual) {
         return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == isEqual; };
     };
-    const AmountFormat share{.floatFigure = 3, .isMoney = false}, whole{.floatFigure = 0};
-    auto *levels = new QLabel;
-    auto *count = new ChoiceBox(counts), *kind = new ChoiceBox(kinds);
+    const AmountFormat fractionFormat{.floatFigure = 3, .isMoney = false}, integerFormat{.floatFigure = 0};
+    auto *levelsCaption = new QLabel;
+    auto *countingMethod = new ChoiceBox(countingMethods), *rateKind = new ChoiceBox(rateKinds);
     const auto updateLevelsCaption = [=] {
-        setText(levels, count->value() == CommissionRule::PerNightByPrice ? "cms_price_label" : "cms_night_label");
+        setText(levelsCaption,
+                countingMethod->value() == CommissionRule::PerNightByPrice ? "cms_price_label" : "cms_night_label");
     };
-    // The kind has to be set before the rate is displayed.
-    const auto rate = [kind] {
-        auto *rate = new PercentageInput;
-        connect(kind, &QComboBox::currentIndexChanged, rate,
-                [=] { rate->setPercent(kind->value() == CommissionRule::Percentage); });
-        return rate;
+    // The kind of rate has to be set first, because it determines whether this field shows a percentage.
+    const auto createRateField = [rateKind] {
+        auto *field = new PercentageInput;
+        connect(rateKind, &QComboBox::currentIndexChanged, field,
+                [=] { field->setPercent(rateKind->value() == CommissionRule::Percentage); });
+        return field;
     };
-    const auto rateError = [kind](const QVariant &rate) {
-        return kind->value() == CommissionRule::Percentage && rate.toDouble() > 1 ? "commission_share_most" : "";
+    const auto rateError = [rateKind](const QVariant &rate) {
+        return rateKind->value() == CommissionRule::Percentage && rate.toDouble() > 1 ? "commission_share_most" : "";
     };
-    const auto chosen = required("not_is_null");
+    const auto requiredChoice = required("not_is_null");
     QList<FormField> fields{
-        {"rmrateMode", "cms_type_lable", kind, FieldRules{.check = chosen}},
+        {"rmrateMode", "cms_type_lable", rateKind, FieldRules{.check = requiredChoice}},
         {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
          FieldRules{.check = required("commission_no_room_type")}},
-        {"inhseMode", "commission_counts", count, FieldRules{.check = chosen, .onEdited = updateLevelsCaption}},
-        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses), FieldRules{.check = chosen}},
-        {"rate", "return_brokerage_zhi", rate(),
+        {"inhseMode", "commission_counts", countingMethod,
+         FieldRules{.check = requiredChoice, .onEdited = updateLevelsCaption}},
+        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUseChoices), FieldRules{.check = requiredChoice}},
+        {"rate", "return_brokerage_zhi", createRateField(),
          FieldRules{.check = rateError, .isShown = showIfKind(CommissionRule::AboveBasePrice, false)}},
         {"baseRmrate", "cms_room_price", new NumericTextinput,
          FieldRules{.isShown = showIfKind(CommissionRule::AboveBasePrice, true)}},
-        {"lowest", "commission_lowest", new NumericTextinput(share)},
+        {"lowest", "commission_lowest", new NumericTextinput(fractionFormat)},
         {"highest", "commission_highest", new NumericTextinput},
         {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
         {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
-        {"", "commission_levels", levels, FieldRules{.wide = true}}};
+        {"", "commission_levels", levelsCaption, FieldRules{.wide = true}}};
     static const char *captions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
                                      "cms_floor5", "cms_floor6", "cms_floor7"};
     for (int i = 0; i < 7; ++i)
-        fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(whole)}
-               << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", rate(),
+        fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(integerFormat)}
+               << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", createRateField(),
                             FieldRules{.check = rateError, .sharesCaption = true}};
     auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleStore, 2);
     updateLevelsCaption();

@@ -18,5 +18,5 @@ private:
     void editRule(CodeCmsDetail rule, const CompletionHandler &done);
 
     ListView *const codes, *const rules;
-    QString savedKey; // the new code to select after the next load
+    QString newCodeId; // selected after the next load
 };

@@ -18,16 +18,16 @@
 
 namespace {
 
-constexpr CodeList stays{.key = "masterId",
-                         .descript = "name",
-                         .match = {"name", "rmno"},
-                         .columns = {{{"masterId", "accounts", 80},
-                                      {"name", "guest_name", 140},
-                                      {"rmno", "room_no", 70},
-                                      {"arr", "arr_date", 130},
-                                      {"dep", "dep_date", 130}}},
-                         .isServerSearch = true,
-                         .hidesCode = true};
+constexpr CodeList commissionStays{.key = "masterId",
+                                   .descript = "name",
+                                   .match = {"name", "rmno"},
+                                   .columns = {{{"masterId", "accounts", 80},
+                                                {"name", "guest_name", 140},
+                                                {"rmno", "room_no", 70},
+                                                {"arr", "arr_date", 130},
+                                                {"dep", "dep_date", 130}}},
+                                   .isServerSearch = true,
+                                   .hidesCode = true};
 void findPayees(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
     FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
@@ -46,17 +46,17 @@ public:
         , payee(commissionPayeeField())
         , calculationLabel(new QLabel)
     {
-        const auto figure = [this] {
-            isTyped = true;
+        const auto recalculate = [this] {
+            isEdited = true;
             calculateAmount();
         };
-        // Other rules may apply after a change, or other stays may count for the levels of a rule.
+        // These fields determine which rule applies, and which earlier commissions count for its levels.
         const auto reloadRules = [this] {
-            isTyped = true;
+            isEdited = true;
             loadRules();
         };
-        auto *automatic = new CheckBoxX("yesno_auto");
-        automatic->setEnabled(false); // it only shows how the record was created
+        auto *createdAutomatically = new CheckBoxX("yesno_auto");
+        createdAutomatically->setEnabled(false); // read-only: shows whether the commission was created automatically
         setLook(calculationLabel, "muted");
         dialog = new FormDialog(
             initial.isNew() ? "brokerage_model" : "cms_edit_label", initial,
@@ -69,8 +69,8 @@ public:
                          .unknownCodeError = "choise_correct_brokerage_code",
                          .onEdited = reloadRules}},
              {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
-             {"arr", "arriving", new DateField, FieldRules{.onEdited = figure}},
-             {"dep", "leaving", new DateField, FieldRules{.rangeBegin = {"arr"}, .onEdited = figure}},
+             {"arr", "arriving", new DateField, FieldRules{.onEdited = recalculate}},
+             {"dep", "leaving", new DateField, FieldRules{.rangeBegin = {"arr"}, .onEdited = recalculate}},
              {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
               FieldRules{.check = required("commission_no_room_type"), .onEdited = reloadRules}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
@@ -78,14 +78,14 @@ public:
               FieldRules{.onEdited = reloadRules}},
              {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"realRate", "cms_real_price_label", new NumericTextinput,
-              FieldRules{.emptyError = "not_is_null", .onEdited = figure}},
+              FieldRules{.emptyError = "not_is_null", .onEdited = recalculate}},
              {"rmFeeTtl", "total_price", new NumericTextinput},
              {"rmFeeNet", "clean_house_price", new NumericTextinput},
-             {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.onEdited = figure}},
+             {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.onEdited = recalculate}},
              {"rmFeeTax", "tax_fee", new NumericTextinput},
-             {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.onEdited = figure}},
+             {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.onEdited = recalculate}},
              {"rmFeeOther", "charge_other_gridColumn", new NumericTextinput},
-             {"isAuto", nullptr, automatic},
+             {"isAuto", nullptr, createdAutomatically},
              {"codeAmount", "cms_calc_charge_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"amount", "cms_real_charge_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = [this] { isAmountManual = true; }}},
@@ -142,12 +142,12 @@ private:
             record.belongId = 0;
             record.belongName = "";
         }
-        const auto typed = record;
+        const auto previousRecord = record;
         fillFromStay(record, stay);
-        valuesFromStay = {typed.cmscode.isEmpty() ? record.cmscode : QString(),
-                          typed.belongId > 0 ? Num() : record.belongId};
+        valuesFromStay = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
+                          previousRecord.belongId > 0 ? Num() : record.belongId};
         const auto updateForm = [this] {
-            isTyped = true;
+            isEdited = true;
             isAmountManual = false;
             isAmountFromRule = true;
             show();
@@ -158,7 +158,7 @@ private:
         fetchPayeeName(false, updateForm);
     }
 
-    // The stay contains only the payee's id, which may belong to the hotel group.
+    // Fetches the payee's name, because the stay contains only the id. The payee may belong to the hotel group.
     void fetchPayeeName(bool isOfGroup, const std::function<void()> &updateForm)
     {
         findPayees(record.belongId, isOfGroup, {this, latestStay([=, this](const QVariantList &rows) {
@@ -175,91 +175,91 @@ private:
     {
         rule.reset();
         earlierCommissions.clear();
-        const auto entered = enteredRecord();
-        if (entered.cmscode.isEmpty())
+        const auto formRecord = readForm();
+        if (formRecord.cmscode.isEmpty())
             return calculateAmount();
         CmsCoodeFacadeService::listCodeCmsDetailByCode(
-            entered.cmscode, {this, latestRules([this, entered](const QList<CodeCmsDetail> &rules) {
-                                  rule = CommissionRule::ruleFor(rules, entered.rmtype);
-                                  if (!rule)
-                                      return calculateAmount();
-                                  CommissionRule::findEarlierCommissions(
-                                      *rule, entered, {this, latestRules([this](const QList<CmsList> &found) {
-                                                           earlierCommissions = found;
-                                                           calculateAmount();
-                                                       })});
-                              })});
+            formRecord.cmscode, {this, latestRules([this, formRecord](const QList<CodeCmsDetail> &rules) {
+                                     rule = CommissionRule::ruleFor(rules, formRecord.rmtype);
+                                     if (!rule)
+                                         return calculateAmount();
+                                     CommissionRule::findEarlierCommissions(
+                                         *rule, formRecord, {this, latestRules([this](const QList<CmsList> &found) {
+                                                                 earlierCommissions = found;
+                                                                 calculateAmount();
+                                                             })});
+                                 })});
     }
 
-    CmsList enteredRecord() const
+    CmsList readForm() const
     {
-        auto entered = record;
-        dialog->fields->writeAllTo(entered);
-        return entered;
+        auto formRecord = record;
+        dialog->fields->writeAllTo(formRecord);
+        return formRecord;
     }
 
-    // Changes the amounts only after the user has edited the record.
+    // Shows how the commission is calculated. Changes the amounts only if the user has edited the record.
     void calculateAmount()
     {
-        const auto entered = enteredRecord();
-        const bool isMissing = !rule && !entered.rmtype.isEmpty() && !entered.cmscode.isEmpty();
+        const auto formRecord = readForm();
+        const bool isMissing = !rule && !formRecord.rmtype.isEmpty() && !formRecord.cmscode.isEmpty();
         calculationLabel->setText(isMissing ? Language::text("commission_no_rule") : QString());
-        QVariant earned;
+        QVariant calculatedAmount;
         if (rule) {
-            const auto [amount, formula] = CommissionRule::calculate(*rule, entered, earlierCommissions);
+            const auto [amount, formula] = CommissionRule::calculate(*rule, formRecord, earlierCommissions);
             calculationLabel->setText(formula + " = " + amount.toString());
-            earned = amount.toDouble();
+            calculatedAmount = amount.toDouble();
         }
         // Without a rule, the user types the amount. An amount from the previous rule is cleared.
-        const bool wasByRule = std::exchange(isAmountFromRule, rule.has_value());
-        if (!isTyped || (!rule && !wasByRule))
+        const bool wasAmountFromRule = std::exchange(isAmountFromRule, rule.has_value());
+        if (!isEdited || (!rule && !wasAmountFromRule))
             return;
-        dialog->fields->set("codeAmount", earned);
+        dialog->fields->set("codeAmount", calculatedAmount);
         if (!isAmountManual)
-            dialog->fields->set("amount", earned);
+            dialog->fields->set("amount", calculatedAmount);
     }
 
     void save(const CompletionHandler &done)
     {
-        auto entered = enteredRecord();
-        entered.belongName = value(payee->selectedItem(), "name").toString();
-        if (entered.belongName.isEmpty()) {
+        auto formRecord = readForm();
+        formRecord.belongName = value(payee->selectedItem(), "name").toString();
+        if (formRecord.belongName.isEmpty()) {
             rejectField(payee, "cms_code_cant_null");
             return;
         }
-        if (!completeCommission(entered)) {
+        if (!completeCommission(formRecord)) {
             TheAlert::show(Language::text("data_error"));
             return;
         }
         const auto save = [=, this] {
-            confirmedStay = entered.accnt; // later commissions of the stay may include this one
-            saveCommission(entered, originalRecord, startedAt, done, done);
+            confirmedStay = formRecord.accnt; // on a retry, the server may already have this commission
+            saveCommission(formRecord, originalRecord, startedAt, done, done);
         };
-        if (!entered.isNew() || confirmedStay == entered.accnt)
+        if (!formRecord.isNew() || confirmedStay == formRecord.accnt)
             return save();
-        CmsList others;
-        others.accnt = entered.accnt;
+        CmsList example;
+        example.accnt = formRecord.accnt;
         const auto checkOthers = [=, this](const Container &page) {
-            const auto known = toRecords<CmsList>(page.results);
-            const auto other = std::ranges::find_if(
-                known, [](const CmsList &commission) { return commission.sta != CommissionSta::Cancelled; });
-            if (other == known.end())
+            const auto commissions = toRecords<CmsList>(page.results);
+            const auto otherCommission = std::ranges::find_if(
+                commissions, [](const CmsList &commission) { return commission.sta != CommissionSta::Cancelled; });
+            if (otherCommission == commissions.end())
                 return save();
-            TheAlert::confirm(LanguageUtil::getMessage(Language::text("commission_twice"), other->belongName,
-                                                       other->amount.toString()),
+            TheAlert::confirm(LanguageUtil::getMessage(Language::text("commission_twice"), otherCommission->belongName,
+                                                       otherCommission->amount.toString()),
                               {this, save});
         };
-        CmsCoodeFacadeService::listCmsListWithBusyMask(others, {}, {}, 0, 100, {this, checkOthers}, done);
+        CmsCoodeFacadeService::listCmsListWithBusyMask(example, {}, {}, 0, 100, {this, checkOthers}, done);
     }
 
     const CmsList originalRecord;
     CmsList record;
     std::pair<QString, Num> valuesFromStay; // the commission code and the payee that were copied from the stay
     const QDateTime startedAt = newTimestamp();
-    Num confirmedStay; // the stay for which the user has confirmed a further commission
+    Num confirmedStay; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> rule;
     QList<CmsList> earlierCommissions; // earlier commissions of the payee, which determine the rule's level
-    bool isTyped = false, isAmountManual;
+    bool isEdited = false, isAmountManual;
     bool isAmountFromRule = true;
     SuggestDataInput *const stay, *const payee;
     QLabel *const calculationLabel;
@@ -273,21 +273,21 @@ void editCommission(const CmsList &record, const CompletionHandler &saved) { new
 
 SuggestDataInput *commissionStayField()
 {
-    return new SuggestDataInput(stays, [](const QString &typed, const SuggestCallback &answer) {
+    return new SuggestDataInput(commissionStays, [](const QString &typed, const SuggestCallback &answer) {
         const HotelIds hotel;
-        const auto part = '%' + typed + '%';
+        const auto pattern = '%' + typed + '%';
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_master_f",
             bindSqlValues(
                 u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
                 u"a.rmno LIKE ? OR a.id = ?)",
-                {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), part, part, typed}),
+                {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), pattern, pattern, typed}),
             answer);
     });
 }
 
 SuggestDataInput *commissionPayeeField()
 {
-    static constexpr RateKind anybody{0, 0};
-    return new CompanyInput([]() -> const RateKind & { return anybody; }, false);
+    static constexpr RateKind anyRateKind{0, 0};
+    return new CompanyInput([]() -> const RateKind & { return anyRateKind; }, false);
 }

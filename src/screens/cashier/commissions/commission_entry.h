@@ -7,6 +7,7 @@ struct CmsList;
 
 void editCommission(const CmsList &record, const CompletionHandler &saved);
 
-// Create the fields that find a stay by its guest or room, and a company that receives commissions.
+// Creates a field that finds a stay by its guest or room.
 SuggestDataInput *commissionStayField();
+// Creates a field that finds the company that receives a commission.
 SuggestDataInput *commissionPayeeField();

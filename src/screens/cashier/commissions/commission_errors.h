@@ -4,20 +4,20 @@
 #include "hotel/staff/session.h"
 #include "ui/panels/fault_message.h"
 
-// Returns an error handler for a refused request. It shows the message `what` with the server's reason, in place of
-// "{0}" or below the text. Other errors, and requests that this program itself has refused, are passed to `failed` if
-// it is set.
-inline Callback<Fault> showFailure(const char *what, const Callback<Fault> &failed = {})
+// Returns an error handler that shows the message `messageKey` when the server refuses a request. The server's reason
+// replaces "{0}" in the message, or follows it. Other errors, and refusals by this program itself, are passed to
+// `failed`.
+inline Callback<Fault> showFailure(const char *messageKey, const Callback<Fault> &failed = {})
 {
     return {UserManager::sessionContext(), [=](Fault fault) {
-                const bool isOwn = fault.extendedData.value("bizType").toString() == u"1";
-                if (failed && (isOwn || fault.kind != Fault::Business))
+                const bool isFromThisProgram = fault.extendedData.value("bizType").toString() == u"1";
+                if (failed && (isFromThisProgram || fault.kind != Fault::Business))
                     return failed(fault);
                 if (fault.kind == Fault::NoSession)
                     return;
-                const auto text = Language::text(what);
-                TheAlert::show(text.contains("{0}") ? LanguageUtil::getMessage(text, faultText(fault))
-                                                    : text + '\n' + faultText(fault));
+                const auto message = Language::text(messageKey);
+                TheAlert::show(message.contains("{0}") ? LanguageUtil::getMessage(message, faultText(fault))
+                                                       : message + '\n' + faultText(fault));
                 fault.isReported = true;
                 failed(fault);
             }};

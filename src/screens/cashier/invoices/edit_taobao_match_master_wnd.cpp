@@ -20,12 +20,12 @@ namespace {
 
 constexpr int pageSize = 16;
 
-void confirm(const QString &question, const Callback<> &yes)
+void confirm(const QString &question, const Callback<> &onConfirmed)
 {
     TheAlert::show(Language::text(question), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {yes, [yes](TheAlert::Button pressed) {
+                   {onConfirmed, [onConfirmed](TheAlert::Button pressed) {
                         if (pressed == TheAlert::OK)
-                            yes();
+                            onConfirmed();
                     }});
 }
 
@@ -73,13 +73,14 @@ void EditTaobaoMatchMasterWnd::assignToStay(const QVariant &stay)
     if (!stay.isValid())
         return void(TheAlert::show(Language::text("face_scan_no_stay"), {}));
     const Num accnt = value(stay, "accnt").toDouble();
-    auto matched = faceScan;
-    matched.accnt = accnt.toString();
-    const Callback<> written{this, [this, accnt] {
-                                 close(false);
-                                 openStay(accnt);
-                             }};
-    confirm("face_scan_use", {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matched, written); }});
+    auto matchedScan = faceScan;
+    matchedScan.accnt = accnt.toString();
+    const Callback<> openMatchedStay{this, [this, accnt] {
+                                         close(false);
+                                         openStay(accnt);
+                                     }};
+    confirm("face_scan_use",
+            {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matchedScan, openMatchedStay); }});
 }
 
 void EditTaobaoMatchMasterWnd::startWalkIn()

@@ -22,7 +22,7 @@ constexpr CodeList SuggestSettlement{.columns = {{{"code", "bill_close_no_gridCo
                                                   SuggestLists::descript,
                                                   {"charge", "amount", 80, SuggestLists::charge}}}};
 
-// Offers the settlements of the stay, and their total.
+// Offers the settlements of a stay, and a last row with their total.
 SuggestSource settlementSource(Num accnt)
 {
     return [accnt](const SuggestCallback &answer) {
@@ -73,9 +73,9 @@ InvoiceClient::InvoiceClient()
 {
     setRefreshEnable(true);
     setLook(guest, "title");
-    const auto none = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
+    const auto selectionError = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
     // Some hotels manage their invoices in another system.
-    const auto isOurs = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };
+    const auto managesInvoices = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };
     actions = new ListActions(
         list,
         {{.caption = "invoice_new",
@@ -84,13 +84,13 @@ InvoiceClient::InvoiceClient()
           .call = [this](const QVariant &, const CompletionHandler &done) { edit({}, done); }},
          {.caption = "modify_label",
           .icon = "edit",
-          .isEnabled = isOurs,
-          .refusalReason = none,
+          .isEnabled = managesInvoices,
+          .refusalReason = selectionError,
           .call = [this](const QVariant &row, const CompletionHandler &done) { edit(row, done); }},
          {.caption = "delete_label",
           .icon = "delete",
-          .isEnabled = isOurs,
-          .refusalReason = none,
+          .isEnabled = managesInvoices,
+          .refusalReason = selectionError,
           .question =
               [](const QVariant &row) {
                   return LanguageUtil::getMessage(Language::text("invoice_delete"),
@@ -137,11 +137,12 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
     InvoiceRegister::load(
         stay,
         {openContext(),
-         [=, this](const InvoiceRegister &now) {
-             invoices = now;
-             sums->setText(LanguageUtil::getMessage(Language::text("invoice_sums"), now.invoiceable.toString(),
-                                                    now.invoicedAmount().toString(), now.remainingAmount().toString()));
-             auto rows = now.ownInvoices();
+         [=, this](const InvoiceRegister &loadedInvoices) {
+             invoices = loadedInvoices;
+             sums->setText(LanguageUtil::getMessage(
+                 Language::text("invoice_sums"), loadedInvoices.invoiceable.toString(),
+                 loadedInvoices.invoicedAmount().toString(), loadedInvoices.remainingAmount().toString()));
+             auto rows = loadedInvoices.ownInvoices();
              rows.removeIf([&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
              show(rows);
          }},
@@ -155,31 +156,32 @@ void InvoiceClient::edit(const QVariant &row, const CompletionHandler &saved)
         entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
     entry["rest"] = invoices.remainingAmount().toDouble();
     auto *settlement = new SuggestDataInput(SuggestSettlement, settlementSource(stay.masterBase.id));
-    settlement->waitsForRecord = true; // the amounts depend on it
+    settlement->waitsForRecord = true; // saving waits for the selected settlement, because it fills in the amounts
     auto *buyer = new QLineEdit;
-    auto *amount = new NumericTextinput, *base = new NumericTextinput, *rest = new NumericTextinput;
-    for (auto *sum : {amount, base, rest})
-        sum->setValue(0); // otherwise the field is empty
-    const auto setSum = [=](double sum, bool isBase) {
+    auto *amount = new NumericTextinput, *baseAmount = new NumericTextinput, *remainingAmount = new NumericTextinput;
+    for (auto *sum : {amount, baseAmount, remainingAmount})
+        sum->setValue(0); // shows 0 instead of an empty field
+    const auto setSum = [=](double sum, bool setsBaseAmount) {
         amount->setValue(sum);
-        if (isBase)
-            base->setValue(sum);
+        if (setsBaseAmount)
+            baseAmount->setValue(sum);
     };
-    const Callback<QString> refused{amount, [amount](const QString &error) { rejectField(amount, error); }};
+    const Callback<QString> showAmountError{amount, [amount](const QString &error) { rejectField(amount, error); }};
     const auto store = [=, this, startedAt = QDateTime::currentDateTime()](const QVariantMap &entry,
                                                                            const Callback<> &saved) {
-        save(entry, startedAt, saved, refused);
+        save(entry, startedAt, saved, showAmountError);
     };
     const auto find = [this](const QVariantMap &invoiceRow, const Callback<std::optional<QVariantMap>> &current) {
-        const auto take = [=](const InvoiceRegister &all) {
-            for (const auto &invoice : all.ownInvoices())
-                if (auto found = invoice.toMap(); found["recepitDetailId"] == invoiceRow["recepitDetailId"]) {
-                    found["rest"] = invoiceRow["rest"]; // isn't stored in the invoice
-                    return current(found);
+        const auto returnCurrentInvoice = [=](const InvoiceRegister &loadedInvoices) {
+            for (const auto &invoice : loadedInvoices.ownInvoices())
+                if (auto currentInvoice = invoice.toMap();
+                    currentInvoice["recepitDetailId"] == invoiceRow["recepitDetailId"]) {
+                    currentInvoice["rest"] = invoiceRow["rest"]; // the server's record doesn't contain this field
+                    return current(currentInvoice);
                 }
             current(std::nullopt);
         };
-        InvoiceRegister::load(stay, {this, take}, CallContext().failed());
+        InvoiceRegister::load(stay, {this, returnCurrentInvoice}, CallContext().failed());
     };
     auto *dialog = new FormDialog(
         row.isValid() ? "modify_label" : "invoice_new", entry,
@@ -194,8 +196,8 @@ void InvoiceClient::edit(const QVariant &row, const CompletionHandler &saved)
           settlement,
           {.onEdited = [=] { setSum(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
          {"amount", "amount", amount, {.check = required("enter_amount")}},
-         {"org_amount", "invoice_base", base, {.emptyError = "input_orig_money"}},
-         {"rest", "invoice_rest", rest, {.onEdited = [=] { setSum(rest->value(), false); }}},
+         {"org_amount", "invoice_base", baseAmount, {.emptyError = "input_orig_money"}},
+         {"rest", "invoice_rest", remainingAmount, {.onEdited = [=] { setSum(remainingAmount->value(), false); }}},
          {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
         RecordStore<QVariantMap>{.find = find, .add = store, .change = store, .key = "recepitDetailId"}, 2);
     dialog->open(saved);
@@ -203,13 +205,13 @@ void InvoiceClient::edit(const QVariant &row, const CompletionHandler &saved)
 }
 
 void InvoiceClient::save(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
-                         const Callback<QString> &refused)
+                         const Callback<QString> &showError)
 {
-    const auto failed = [refused](const Fault &fault) {
+    const auto failed = [showError](const Fault &fault) {
         if (fault.retry)
             MivoUtil::showFaultMessage(fault);
-        else if (fault.kind != Fault::NoSession) // the lock window shows it already
-            refused(faultText(fault));
+        else if (fault.kind != Fault::NoSession) // the lock window already shows this error
+            showError(faultText(fault));
     };
     InvoiceRegister::save(stay, entry, startedAt, saved, {this, failed});
 }

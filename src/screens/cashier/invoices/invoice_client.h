@@ -26,7 +26,7 @@ private:
     void fetchInvoices(const QString &number, const ListCallback &show);
     void edit(const QVariant &row, const CompletionHandler &saved);
     void save(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
-              const Callback<QString> &refused);
+              const Callback<QString> &showError);
 
     FMasterDto stay;
     InvoiceRegister invoices;

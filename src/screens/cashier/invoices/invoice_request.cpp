@@ -36,27 +36,28 @@ constexpr CodeList SuggestBills{.key = "menu_no",
 // Lists a company's charges and adjustments that have no invoice yet.
 void listUninvoicedEntries(const QString &account, const SuggestCallback &answer)
 {
-    const auto offer = [answer](const QList<ArAccount> &entries) {
-        QVariantList owed;
+    const auto offerEntries = [answer](const QList<ArAccount> &entries) {
+        QVariantList rows;
         for (const auto &entry : entries)
             if (entry.charged() != Money(0) && entry.invoiceCode.isEmpty()) {
                 const auto description = [&](const QString &item) {
                     return entry.bizDate.toString("yyyy-MM-dd ") + (entry.guestName.isEmpty() ? item : entry.guestName);
                 };
-                owed << QVariantMap{{"code", entry.id.toString()},
+                rows << QVariantMap{{"code", entry.id.toString()},
                                     {"descript", description(entry.taDescript)},
                                     {"descriptEn", description(entry.taDescriptEn)},
                                     {"charge", entry.charged().toDouble()}};
             }
-        answer(owed);
+        answer(rows);
     };
-    ArAccountFacade::findArAccountByAccnt(account, {UserManager::sessionContext(), offer});
+    ArAccountFacade::findArAccountByAccnt(account, {UserManager::sessionContext(), offerEntries});
 }
 
-// Lists the latest bills of the outlets. Bills charged to a room or a company are invoiced on that account.
+// Lists the latest bills of the outlets, except those that were charged to a room or a company. These are invoiced with
+// the account of the room or company.
 void listOutletBills(const SuggestCallback &answer)
 {
-    const auto offer = [answer](QVariantList bills) {
+    const auto offerBills = [answer](QVariantList bills) {
         bills.removeIf([](const QVariant &bill) {
             const auto kind = kindOf(value(bill, "pay_code").toString());
             return kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable ||
@@ -67,11 +68,11 @@ void listOutletBills(const SuggestCallback &answer)
     FCommonFacadeService::listBySyslistMeta(
         {}, "posQueryList",
         bindSqlValues(u"pm.biz_date >= ?", {DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD")}),
-        {UserManager::sessionContext(), offer});
+        {UserManager::sessionContext(), offerBills});
 }
 
-// Offers the settlements of an account and its linked accounts, or an outlet's latest bills. The user can also enter
-// the number of an older bill.
+// Creates the field for the settlements or bills to invoice. For an outlet, the field offers only the latest bills, but
+// the user can also enter the number of an older one.
 SuggestDataInput *createSettlementField(const InvoiceAccount &account)
 {
     if (account.accntType == u"AR")
@@ -97,10 +98,10 @@ void requestInvoice(const InvoiceAccount &account)
         request.addressTel = text("addressTel");
         request.bankInfo = text("bankInfo");
         request.printUser = UserManager::getUserCode();
-        const auto numbers = text("closeIds").split(u',', Qt::SkipEmptyParts);
-        request.closeId = numbers.value(0);
-        for (const auto &number : numbers)
-            request.closeIds.append(number);
+        const auto settlements = text("closeIds").split(u',', Qt::SkipEmptyParts);
+        request.closeId = settlements.value(0);
+        for (const auto &settlement : settlements)
+            request.closeIds.append(settlement);
         const Callback<> issued{UserManager::sessionContext(), [done] {
                                     done();
                                     TheAlert::show(Language::text("invoice_sent"));

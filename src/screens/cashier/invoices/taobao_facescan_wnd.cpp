@@ -11,7 +11,7 @@
 
 namespace {
 
-// Indexed by the server's code.
+// The captions of the statuses. The index is the status that the server sends.
 constexpr const char *statuses[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
 
 QVariant faceScanStatusText(const QVariant &row)
@@ -21,7 +21,7 @@ QVariant faceScanStatusText(const QVariant &row)
     return Language::text(isNumber && status >= 0 && status < 3 ? statuses[status] : "face_scan_unknown");
 }
 
-// Passport numbers are shorter than ID card numbers.
+// Shows only the last four characters. maskNumbers() would show short passport numbers in full.
 QVariant maskedDocument(const QVariant &row)
 {
     const auto number = value(row, "certificateNum").toString();
@@ -76,7 +76,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
 
 void TaobaoFacescanWnd::opened()
 {
-    list->clear(); // prevents clicks on rows that are about to change
+    list->clear(); // prevents clicks on outdated rows
     list->setFocus();
     refresh();
 }

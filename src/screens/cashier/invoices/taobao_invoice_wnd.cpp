@@ -20,7 +20,7 @@
 
 namespace {
 
-// Displays a code as a text such as "invoice_kind_1". Unknown codes are left empty.
+// Creates a column that shows a code as a text, such as "invoice_kind_1" for code 1. Unknown codes are shown as empty.
 GridColumn codeTextColumn(const char *field, const char *title, int width, const char *texts)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
@@ -30,27 +30,27 @@ GridColumn codeTextColumn(const char *field, const char *title, int width, const
             }};
 }
 
-// The fields of an invoice. The list displays only the first of them as columns.
-const QList<GridColumn> &columns()
+// The fields of an invoice. The list shows only the first `listColumnCount` of them as columns.
+const QList<GridColumn> &invoiceFields()
 {
-    static const QList<GridColumn> all{{"rsvMan", "res_person", 125},
-                                       codeTextColumn("invoiceType", "invoice_kind", 125, "invoice_kind_"),
-                                       {"invoiceTitle", "look_up_vy_bill_list", 150},
-                                       {"taxpayerID", "invoice_tax_number", 160},
-                                       codeTextColumn("postType", "invoice_delivery", 95, "invoice_delivery_"),
-                                       codeTextColumn("status", "invoice_issued", 60, "invoice_issued_"),
-                                       codeTextColumn("provider", "invoice_provider", 80, "invoice_party_"),
-                                       codeTextColumn("payer", "invoice_payer", 80, "invoice_party_"),
-                                       {"wantTime", "invoice_wanted", 110},
-                                       {"regAddress", "invoice_address", 0},
-                                       {"companyTel", "invoice_phone", 0},
-                                       {"bankName", "khh_colon", 0},
-                                       {"bankAccount", "invoice_bank_account", 0},
-                                       {"receiverName", "invoice_receiver", 0},
-                                       {"receiverMobile", "cellphone", 0},
-                                       {"receiverAddress", "invoice_receiver_address", 0},
-                                       {"comment", "remark", 0}};
-    return all;
+    static const QList<GridColumn> fields{{"rsvMan", "res_person", 125},
+                                          codeTextColumn("invoiceType", "invoice_kind", 125, "invoice_kind_"),
+                                          {"invoiceTitle", "look_up_vy_bill_list", 150},
+                                          {"taxpayerID", "invoice_tax_number", 160},
+                                          codeTextColumn("postType", "invoice_delivery", 95, "invoice_delivery_"),
+                                          codeTextColumn("status", "invoice_issued", 60, "invoice_issued_"),
+                                          codeTextColumn("provider", "invoice_provider", 80, "invoice_party_"),
+                                          codeTextColumn("payer", "invoice_payer", 80, "invoice_party_"),
+                                          {"wantTime", "invoice_wanted", 110},
+                                          {"regAddress", "invoice_address", 0},
+                                          {"companyTel", "invoice_phone", 0},
+                                          {"bankName", "khh_colon", 0},
+                                          {"bankAccount", "invoice_bank_account", 0},
+                                          {"receiverName", "invoice_receiver", 0},
+                                          {"receiverMobile", "cellphone", 0},
+                                          {"receiverAddress", "invoice_receiver_address", 0},
+                                          {"comment", "remark", 0}};
+    return fields;
 }
 constexpr int listColumnCount = 9;
 
@@ -74,50 +74,51 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
                                      example.status = invoicedCB->isChecked() ? "1" : "0";
                                  TaobaoInvoiceFacade::list(example, show);
                              },
-                         .columns = columns().mid(0, listColumnCount),
+                         .columns = invoiceFields().mid(0, listColumnCount),
                          .countText = "invoices_counted"}))
-    , detail(new CalloutPanel("invoice_detail", this))
+    , detailPanel(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);
-    const auto none = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
+    const auto selectionError = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
     actions = new ListActions(
         list,
         {{.caption = "make_invoice",
           .icon = "bill",
           .refusalReason =
-              [none](const QVariant &row) {
-                  return value(row, "status").toString() == u"1" ? "invoice_never_twice" : none(row);
+              [selectionError](const QVariant &row) {
+                  return value(row, "status").toString() == u"1" ? "invoice_never_twice" : selectionError(row);
               },
           .call = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
          {.caption = "front_query_open",
           .icon = "guest",
-          .refusalReason = none,
+          .refusalReason = selectionError,
           .call = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
          quitAction()});
     connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showDetail);
 
-    QList<FormField> shown{{"guest", "guest_name", new QLineEdit}};
-    for (const auto &column : columns().mid(1)) {
-        const bool isLong = column.field == "comment";
-        auto *control = isLong ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
-        shown.append({column.field, nullptr, control, {.wide = isLong, .header = LayoutItem(column.title).widget}});
+    QList<FormField> detailFields{{"guest", "guest_name", new QLineEdit}};
+    for (const auto &column : invoiceFields().mid(1)) {
+        const bool isMultiline = column.field == "comment";
+        auto *control = isMultiline ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
+        detailFields.append(
+            {column.field, nullptr, control, {.wide = isMultiline, .header = LayoutItem(column.title).widget}});
     }
-    for (const auto &field : shown)
+    for (const auto &field : detailFields)
         setLocked(field.control, "shown");
-    fields = new FieldTable(this, shown);
+    fields = new FieldTable(this, detailFields);
     auto *issueBtn = pushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
     setLook(issueBtn, "primary");
-    quitBtn = pushButton("quit", this, [this] { detail->close(false); });
-    Column{fields->form(2), Row{stretch, issueBtn, quitBtn}}.attachTo(detail->content());
-    detail->content()->setMinimumWidth(Theme::size(780));
-    detail->showTopCloseButton(true);
+    quitBtn = pushButton("quit", this, [this] { detailPanel->close(false); });
+    Column{fields->form(2), Row{stretch, issueBtn, quitBtn}}.attachTo(detailPanel->content());
+    detailPanel->content()->setMinimumWidth(Theme::size(780));
+    detailPanel->showTopCloseButton(true);
     Column{noMargin, Row{noMargin, notInvoicedCB, invoicedCB, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(
         this);
 }
 
 void TaobaoInvoiceWnd::opened()
 {
-    list->clear(); // prevents clicks on rows that are about to change
+    list->clear(); // prevents clicks on outdated rows
     list->setFocus();
     const LookupScope background(openContext()); // doesn't block the user's input
     refresh();
@@ -128,7 +129,7 @@ void TaobaoInvoiceWnd::refresh() { list->search(); }
 void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler &done)
 {
     const auto issued = [this, done] {
-        detail->close(false);
+        detailPanel->close(false);
         done();
     };
     const auto failed = [done](const Fault &fault) {
@@ -143,17 +144,17 @@ void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler
 void TaobaoInvoiceWnd::showDetail(const QVariant &row)
 {
     QVariantMap texts{{"guest", value(row, "rsvMan")}};
-    for (const auto &column : columns())
+    for (const auto &column : invoiceFields())
         texts[column.field] = column.text ? column.text(row) : value(row, column.field);
     fields->show(texts);
-    detail->open();
+    detailPanel->open();
     quitBtn->setFocus(); // a second Enter must not issue the invoice
     FMasterFacadeService::findByMasterId(
         {}, value(row, "accnt").toDouble(),
         {this, latestGuest([this](const std::optional<FMasterDto> &stay) {
              QString guests;
-             for (const auto &linked : stay ? stay->masterLinkList : QList<FMasterDto>())
-                 guests += linked.masterGuest.name + u'(' + linked.masterBase.rmno + u')';
+             for (const auto &guest : stay ? stay->masterLinkList : QList<FMasterDto>())
+                 guests += guest.masterGuest.name + u'(' + guest.masterBase.rmno + u')';
              if (!guests.isEmpty())
                  fields->set("guest", guests);
          })},

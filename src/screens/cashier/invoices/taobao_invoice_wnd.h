@@ -28,8 +28,8 @@ private:
     QCheckBox *invoicedCB, *notInvoicedCB;
     ListView *list;
     ActionList *actions;
-    CalloutPanel *detail;
-    QPushButton *quitBtn; // closes `detail`
+    CalloutPanel *detailPanel;
+    QPushButton *quitBtn; // closes `detailPanel`
     FieldTable *fields;
     StaleReplyFilter latestGuest;
 };

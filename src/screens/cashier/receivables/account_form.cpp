@@ -49,7 +49,7 @@ SuggestDataInput *guestField()
     });
 }
 
-// Profile 0 means none.
+// The server sends the profile id 0 for an account without a profile.
 ArAccountDto clearUnsetProfile(ArAccountDto account)
 {
     if (account.profileId == u"0")
@@ -67,7 +67,7 @@ void findAccount(const ArAccountDto &account, const Callback<std::optional<ArAcc
 
 } // namespace
 
-AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isOfList)
+AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isBesideList)
     : RecordForm(
           owner,
           {.fields =
@@ -106,30 +106,32 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                  new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
                 {"language", "language", new CodeBaseInput("language")},
                 {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-           .newRecord = isOfList ? std::function([this] {
+           .newRecord = isBesideList ? std::function([this] {
                startedAt = newTimestamp();
                return ArAccountDto::createDefault();
            })
-                                 : nullptr,
+                                     : nullptr,
            .addPermission = "ar!new!master",
            .editPermission = "ar!update!master",
            .canEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
            .actions = actions,
-           .stored = {.find = findAccount,
-                      .add = [this](const ArAccountDto &typed, const auto &saved) { openAccount(typed, saved); },
-                      .change =
-                          [](const ArAccountDto &now, const RecordStore<ArAccountDto>::SaveCallback &saved) {
-                              ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now),
-                                                               now.name, saved);
-                          },
-                      .deletedError = "find_fault_data_exists",
-                      .unchangedMessage = "no_find_any_modify"}})
-    , isBesideList(isOfList)
+           .stored = {
+               .find = findAccount,
+               .add = [this](const ArAccountDto &newAccount, const auto &saved) { openAccount(newAccount, saved); },
+               .change =
+                   [](const ArAccountDto &account, const RecordStore<ArAccountDto>::SaveCallback &saved) {
+                       ArAccountFacade::updateAraccount(account.id, ArMaster::of(account), ArMasterGuest::of(account),
+                                                        account.name, saved);
+                   },
+               .deletedError = "find_fault_data_exists",
+               .unchangedMessage = "no_find_any_modify"}})
+    , isBesideList(isBesideList)
 {}
 
 void AccountForm::show(const ArAccountDto &account) { RecordForm::show(clearUnsetProfile(account)); }
 
-// The end must not be before the business day. An account that has ended can still be changed.
+// Rejects an end date before the business date if the user has changed it. Otherwise, other data of an account that has
+// ended couldn't be edited.
 QString AccountForm::validateEndDate(const QVariant &end) const
 {
     const auto day = end.toDateTime().date();
@@ -137,18 +139,18 @@ QString AccountForm::validateEndDate(const QVariant &end) const
                                                                                       : "";
 }
 
-void AccountForm::openAccount(const ArAccountDto &typed, const RecordStore<ArAccountDto>::SaveCallback &saved)
+void AccountForm::openAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved)
 {
     const auto opened = [=](Num id) {
-        auto added = typed;
-        added.id = id > 0 ? id.toString() : QString();
-        added.sta = "I";
-        saved(added);
+        auto openedAccount = newAccount;
+        openedAccount.id = id > 0 ? id.toString() : QString();
+        openedAccount.sta = "I";
+        saved(openedAccount);
     };
-    ReceivableChanges::openAccount(typed, startedAt, {this, opened}, saved);
+    ReceivableChanges::openAccount(newAccount, startedAt, {this, opened}, saved);
 }
 
-// The profile field becomes visible only after Tab has moved the focus past it. Moves the focus back.
+// Moves the focus back to the profile field. This field becomes visible only after Tab has moved the focus past it.
 void AccountForm::focusProfileField()
 {
     auto *next = fields->control("salesman");

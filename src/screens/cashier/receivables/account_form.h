@@ -8,14 +8,14 @@
 class AccountForm : public RecordForm<ArAccountDto>
 {
 public:
-    // With `isOfList`, the form is beside the list of accounts. There, it can also add accounts, and copies more data
-    // from the selected company.
-    AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isOfList = false);
+    // With `isBesideList`, the form is beside the list of accounts. There, it can also add accounts, and copies more
+    // data from the selected company.
+    AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isBesideList = false);
     void show(const ArAccountDto &account);
 
 private:
     QString validateEndDate(const QVariant &end) const;
-    void openAccount(const ArAccountDto &typed, const RecordStore<ArAccountDto>::SaveCallback &saved);
+    void openAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved);
     void focusProfileField();
     void copyCompanyData();
 

@@ -16,18 +16,18 @@ namespace {
 
 QString day(const QDateTime &date) { return date.toString("yyyy-MM-dd"); }
 
-struct Fact
+struct SummaryField
 {
     const char *caption;
     QString (*text)(const ReceivableView &);
 };
 QString creditLimitWarning(const ReceivableView &view)
 {
-    const auto beyond = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
-    return beyond > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), beyond.toString()) : QString();
+    const auto excess = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
+    return excess > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), excess.toString()) : QString();
 }
-// Displayed in four columns, each from top to bottom.
-constexpr Fact table[] = {
+// The fields of the summary, arranged in four columns, each from top to bottom.
+constexpr SummaryField summaryFields[] = {
     {"ar_owed", [](const ReceivableView &view) { return view.account.amountOwed().toString(); }},
     {"credit_label", [](const ReceivableView &view) { return Money(view.account.credit.toDouble()).toString(); }},
     {"ar_owed_since", [](const ReceivableView &view) { return view.oldestDebtDate().toString("yyyy-MM-dd"); }},
@@ -55,11 +55,11 @@ constexpr Fact table[] = {
     {"sales_man",
      [](const ReceivableView &view) { return MivoUtil::translateToLocalLanguage("sales_man", view.account.salesman); }},
     {"remark", [](const ReceivableView &view) { return view.account.remark; }}};
-constexpr int lines = 4;
+constexpr int rowsPerColumn = 4;
 
 struct LinkedAccountPicker : ResultPanel<QString>
 {
-    LinkedAccountPicker(const QVariantList &accounts, const QVariant &shown)
+    LinkedAccountPicker(const QVariantList &accounts, const QVariant &selectedAccount)
         : ResultPanel("ar_link")
     {
         arrowStyle = "top";
@@ -68,7 +68,7 @@ struct LinkedAccountPicker : ResultPanel<QString>
                                amountColumn("balance", "balance_gridColumn_vy_ar_manage", 100)});
         list->setFixedSize(Theme::size(480), Theme::size(200));
         list->setRows(accounts);
-        list->select(shown);
+        list->select(selectedAccount);
         connect(list, &Grid::picked, this,
                 [this](const QVariant &account) { finish(value(account, "id").toString()); });
         Column{list}.attachTo(content());
@@ -87,17 +87,17 @@ AccountSummary::AccountSummary()
     auto *grid = new QGridLayout;
     grid->setHorizontalSpacing(Theme::size(Theme::Gap));
     grid->setVerticalSpacing(Theme::size(2));
-    for (const auto &fact : table) {
+    for (const auto &field : summaryFields) {
         auto *caption = new ElidedLabel;
-        setText(caption, fact.caption);
+        setText(caption, field.caption);
         setLook(caption, "muted");
-        const int place = int(facts.size());
-        facts << new ElidedLabel;
-        grid->addWidget(caption, place % lines, place / lines * 2);
-        grid->addWidget(facts.last(), place % lines, place / lines * 2 + 1);
-        grid->setColumnStretch(place / lines * 2 + 1, 1);
+        const int index = int(valueLabels.size());
+        valueLabels << new ElidedLabel;
+        grid->addWidget(caption, index % rowsPerColumn, index / rowsPerColumn * 2);
+        grid->addWidget(valueLabels.last(), index % rowsPerColumn, index / rowsPerColumn * 2 + 1);
+        grid->setColumnStretch(index / rowsPerColumn * 2 + 1, 1);
     }
-    setLook(facts[0], "title");
+    setLook(valueLabels[0], "title");
     setLook(linksButton, "link");
     linksButton->hide();
     followLanguage(linksButton, [this] { showLinkCount(); });
@@ -112,24 +112,24 @@ AccountSummary::AccountSummary()
 void AccountSummary::showAccount(const ReceivableView &view)
 {
     name->setText(view.account.id + u' ' + view.account.name);
-    const auto stopped = view.account.isStopped() ? Language::text("stop_use") : QString();
-    state->setText((stopped + u' ' + creditLimitWarning(view)).trimmed());
+    const auto stoppedText = view.account.isStopped() ? Language::text("stop_use") : QString();
+    state->setText((stoppedText + u' ' + creditLimitWarning(view)).trimmed());
     setLook(state, "error");
-    for (int i = 0; i < facts.size(); ++i)
-        facts[i]->setText(table[i].text(view));
+    for (int i = 0; i < valueLabels.size(); ++i)
+        valueLabels[i]->setText(summaryFields[i].text(view));
 }
 
 void AccountSummary::showLinkedAccounts(const ArAccountDto &account)
 {
-    latest.discardPending();
+    latestAccounts.discardPending();
     setLinkedAccounts({});
     if (!account.isLinked())
         return;
     shownAccountId = account.id;
     const IgnoreFailures quiet;
-    ArAccountFacade::findArByArid("0", account.linkId, {this, latest([this](const QList<ArAccountDto> &accounts) {
-                                                            setLinkedAccounts(accounts);
-                                                        })});
+    ArAccountFacade::findArByArid(
+        "0", account.linkId,
+        {this, latestAccounts([this](const QList<ArAccountDto> &accounts) { setLinkedAccounts(accounts); })});
 }
 
 void AccountSummary::setLinkedAccounts(QList<ArAccountDto> accounts)

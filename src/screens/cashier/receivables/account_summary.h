@@ -8,6 +8,7 @@
 class ElidedLabel;
 class QPushButton;
 
+// Shows the most important data of a receivable account, such as the amount due, above the account's entries.
 class AccountSummary : public QFrame
 {
     Q_OBJECT
@@ -26,9 +27,9 @@ private:
     void showLinkCount();
 
     ElidedLabel *name, *state;
-    QList<ElidedLabel *> facts;
+    QList<ElidedLabel *> valueLabels;
     QPushButton *linksButton;
     QVariantList linkedAccounts;
     QString shownAccountId;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestAccounts;
 };

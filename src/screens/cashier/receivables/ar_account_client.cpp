@@ -34,6 +34,7 @@ QVariant auditStatusText(const QVariant &row)
 QVariant monthText(const QVariant &row)
 {
     const auto month = value(row, "nowDate").toDateTime();
+    // The server dates the sum of all earlier months to the year 1991.
     return !month.isValid()              ? Language::text("total")
            : month.date().year() == 1991 ? Language::text("earlier")
                                          : month.toString("yyyy-MM");
@@ -93,29 +94,30 @@ ArAccountClient::ArAccountClient()
         refresh();
         OCContainer::containerOf(dg)->parkFocusOn(dg); // a late key press must not run an action
     });
-    auto *views = new QWidget;
-    Row{noMargin, typeBtnBar, allBtnBar, {sums, 1}}.attachTo(views);
-    auto place = views->sizePolicy();
-    place.setRetainSizeWhenHidden(true);
-    views->setSizePolicy(place);
+    auto *viewButtons = new QWidget;
+    Row{noMargin, typeBtnBar, allBtnBar, {sums, 1}}.attachTo(viewButtons);
+    auto sizePolicy = viewButtons->sizePolicy();
+    sizePolicy.setRetainSizeWhenHidden(true);
+    viewButtons->setSizePolicy(sizePolicy);
     sums->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    connect(tabs, &Tabs::opened, views, [views](int tab) { views->setVisible(tab == 0); });
-    Column{summary, Row{noMargin, tabs->buttons, {views, 1}}, {tabs, 1}}.attachTo(this);
+    connect(tabs, &Tabs::opened, viewButtons, [viewButtons](int tab) { viewButtons->setVisible(tab == 0); });
+    Column{summary, Row{noMargin, tabs->buttons, {viewButtons, 1}}, {tabs, 1}}.attachTo(this);
 }
 
 QWidget *ArAccountClient::createEntriesPage()
 {
     auto *page = new OCContainer;
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
-        if (!accountView.onlyOpenEntries || accountView.selectedEntries.size() != 1) // ignores a late Enter
+        // The selection may have changed since the user pressed Enter.
+        if (!accountView.onlyOpenEntries || accountView.selectedEntries.size() != 1)
             return;
         auto entry = toRecord<ArAccount>(row);
-        const auto before = LineRemark::of(entry.taRemark);
-        entry.taRemark = before.maskedText();
+        const auto originalRemark = LineRemark::of(entry.taRemark);
+        entry.taRemark = originalRemark.maskedText();
         (new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}},
-                        [before](const ArAccount &typed, const CompletionHandler &saved) {
+                        [originalRemark](const ArAccount &typed, const CompletionHandler &saved) {
                             ArAccountFacade::updateArAccountTa(typed.id.toString(), UserManager::getUserCode(),
-                                                               before.withEditedText(typed.taRemark), saved);
+                                                               originalRemark.withEditedText(typed.taRemark), saved);
                         }))
             ->open(CompletionHandler(
                 this, [this] { loadEntries(); }, [this](const Fault &) { loadEntries(); }));
@@ -130,7 +132,7 @@ QWidget *ArAccountClient::createRecordPage()
     form = new AccountForm(page, {});
     connect(form, &ActionList::done, this, &ArAccountClient::refresh);
     Column{noMargin, {form->page(3), 1}}.attachTo(page);
-    form->show(accountView.account); // determines the visible fields
+    form->show(accountView.account); // shows only the fields that apply to this account
     return page;
 }
 
@@ -154,12 +156,12 @@ void ArAccountClient::opened()
     dg->setFocus();
 }
 
-// The next time, the screen opens with the open entries.
+// Resets the screen, so that it opens with the open entries the next time.
 void ArAccountClient::closed()
 {
     allBtnBar->setSelectedIndex(1);
     clear();
-    if (form) // without edits, or the user has been asked about them
+    if (form) // the user has already agreed to discard any edits
         form->show(accountView.account);
 }
 
@@ -172,7 +174,7 @@ void ArAccountClient::refresh()
 void ArAccountClient::loadAccount(const QString &id)
 {
     ArAccountFacade::findArByArid(
-        id, "0", {openContext(), latest([this](const QList<ArAccountDto> &found) {
+        id, "0", {openContext(), latestAccount([this](const QList<ArAccountDto> &found) {
                       if (found.isEmpty())
                           return void(TheAlert::show(Language::text("find_fault_data_exists")));
                       setAccount(found.first());
@@ -181,7 +183,7 @@ void ArAccountClient::loadAccount(const QString &id)
         {openContext(), [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }
 
-// Opening another account clears the selection.
+// Shows another account, or new data of the same account. Another account also clears the entries.
 void ArAccountClient::setAccount(const ArAccountDto &account)
 {
     if (account.id != accountView.account.id)
@@ -202,21 +204,21 @@ void ArAccountClient::loadEntries()
     accountView.isLoaded = false;
     allBtnBar->setVisible(view == Entries);
     latestEntries.discardPending();
-    latestOpen.discardPending();
+    latestOpenEntries.discardPending();
     if (std::exchange(listedView, view) != view) {
-        dg->setRows(QVariantList()); // rows for months have other columns
+        dg->setRows(QVariantList()); // the previous rows don't fit the new columns
         dg->setColumns(view == Entries ? entryColumns : view == Months ? monthColumns : detailColumns);
         updateSelection();
     }
     actions->refresh();
     if (id.isEmpty())
         return clear();
-    // The due amount depends on the open entries.
-    ArAccountFacade::findArAccountByAccntEffective({}, id, true,
-                                                   {openContext(), latestOpen([this](const QList<ArAccount> &open) {
-                                                        accountView.isLoaded = true;
-                                                        setOpenEntries(open);
-                                                    })});
+    // The summary and the actions need the open entries, even if the list shows others.
+    ArAccountFacade::findArAccountByAccntEffective(
+        {}, id, true, {openContext(), latestOpenEntries([this](const QList<ArAccount> &openEntries) {
+                           accountView.isLoaded = true;
+                           setOpenEntries(openEntries);
+                       })});
     const auto show = [this](const auto &rows) {
         dg->setRows(rows);
         updateSelection();
@@ -235,11 +237,11 @@ void ArAccountClient::clear()
     setOpenEntries({});
 }
 
-void ArAccountClient::setOpenEntries(const QList<ArAccount> &open)
+void ArAccountClient::setOpenEntries(const QList<ArAccount> &openEntries)
 {
-    accountView.entries = open;
+    accountView.entries = openEntries;
     if (accountView.onlyOpenEntries)
-        dg->setRows(open);
+        dg->setRows(openEntries);
     updateSelection();
     summary->showAccount(accountView);
 }
@@ -254,16 +256,16 @@ void ArAccountClient::updateSelection()
 
 void ArAccountClient::showSelectionTotals()
 {
-    const auto sum = ReceivableTotals::of(accountView.selectedEntries);
-    const auto part = [](const char *caption, Money all, Money writtenOff) {
-        return Language::text(caption) + u' ' + all.toString() + '[' + writtenOff.toString() + ']';
+    const auto totals = ReceivableTotals::of(accountView.selectedEntries);
+    const auto formatTotal = [](const char *caption, Money total, Money writtenOff) {
+        return Language::text(caption) + u' ' + total.toString() + '[' + writtenOff.toString() + ']';
     };
     if (typeBtnBar->selectedIndex() != Entries)
         return sums->clear();
     sums->setText(QStringList{QStringLiteral("%1/%2").arg(accountView.selectedEntries.size()).arg(dg->rows().size()),
-                              part("charge_label", sum.charge, sum.chargeWrittenOff),
-                              part("pay_label", sum.pay, sum.payWrittenOff),
-                              Language::text("balance") + u' ' + sum.openAmount.toString()}
+                              formatTotal("charge_label", totals.charge, totals.chargeWrittenOff),
+                              formatTotal("pay_label", totals.pay, totals.payWrittenOff),
+                              Language::text("balance") + u' ' + totals.openAmount.toString()}
                       .join(QStringLiteral("   ")));
 }
 
@@ -271,9 +273,9 @@ void ArAccountClient::selectMatching(const EntryFilter &filter)
 {
     if (!accountView.onlyOpenEntries || accountView.entries.isEmpty())
         return;
-    QSet<QString> found;
+    QSet<QString> matchingIds;
     for (const auto &entry : filter.apply(accountView.entries))
-        found << entry.id.toString();
-    dg->selectWhere([&](const QVariant &row) { return found.contains(toRecord<ArAccount>(row).id.toString()); });
+        matchingIds << entry.id.toString();
+    dg->selectWhere([&](const QVariant &row) { return matchingIds.contains(toRecord<ArAccount>(row).id.toString()); });
     updateSelection();
 }

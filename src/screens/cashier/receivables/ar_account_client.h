@@ -23,7 +23,7 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void setOpenEntries(const QList<ArAccount> &open);
+    void setOpenEntries(const QList<ArAccount> &openEntries);
 
 private:
     enum EntryView { Nothing = -1, Entries, Months, Details };
@@ -46,5 +46,5 @@ private:
     Grid *dg;
     ElidedLabel *sums;
     ActionList *actions;
-    StaleReplyFilter latest, latestEntries, latestOpen;
+    StaleReplyFilter latestAccount, latestEntries, latestOpenEntries;
 };

@@ -25,9 +25,9 @@ QVariant limitAndRemark(const QVariant &account)
 
 void openAccount(const QString &id)
 {
-    const auto *login = UserManager::sessionContext();
+    const auto *session = UserManager::sessionContext();
     ArAccountFacade::findArByArid(id, "0",
-                                  {login,
+                                  {session,
                                    [](const QList<ArAccountDto> &found) {
                                        if (found.isEmpty())
                                            TheAlert::show(Language::text("find_fault_data_exists"));
@@ -35,7 +35,7 @@ void openAccount(const QString &id)
                                            Views::openClient(StaticConst::CLIENT_ARACCOUNT,
                                                              QVariant::fromValue(found.first()));
                                    }},
-                                  {login, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+                                  {session, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }
 
 } // namespace
@@ -75,9 +75,9 @@ ArClient::ArClient()
     setRefreshEnable(true);
     form->bindToList(list);
     // Highlights accounts above their credit limit.
-    list->grid->setRowColour([](const QVariant &account, const QColor &plain) {
-        const auto beyond = ArAccountDto::amountOverLimit(amountOf(account, "balance"), amountOf(account, "credit"));
-        return beyond > Money(0) ? Theme::colour(Theme::WarningPale) : plain;
+    list->grid->setRowColour([](const QVariant &account, const QColor &defaultColour) {
+        const auto excess = ArAccountDto::amountOverLimit(amountOf(account, "balance"), amountOf(account, "credit"));
+        return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
     });
     connect(list->grid, &Grid::picked, form, [this] { form->run("ar_open"); });
     connect(category, &ButtonBar::changed, list, &ListView::updateRows);
@@ -100,7 +100,7 @@ void ArClient::refresh() { form->reload(); }
 
 void ArClient::loadCategories()
 {
-    const auto chosen = categories.value(category->selectedIndex());
+    const auto selectedCategory = categories.value(category->selectedIndex());
     QStringList names{"all"};
     categories = {""};
     for (const auto &code : LocalDBUtil::getCodeBaseByParentCode("ar_category")) {
@@ -108,16 +108,16 @@ void ArClient::loadCategories()
         names << LanguageUtil::localizedName(code.descript, code.descriptEn);
     }
     category->setTexts(names);
-    category->setSelectedIndex(int(std::max<qsizetype>(0, categories.indexOf(chosen))));
+    category->setSelectedIndex(int(std::max<qsizetype>(0, categories.indexOf(selectedCategory))));
 }
 
 QVariantList ArClient::filterAccounts(QVariantList accounts) const
 {
-    const auto wanted = categories.value(category->selectedIndex());
+    const auto selectedCategory = categories.value(category->selectedIndex());
     const bool inUse = state->selectedIndex() == 0;
     accounts.removeIf([&](const QVariant &account) {
         return (value(account, "sta").toString() == u"I") != inUse ||
-               (!wanted.isEmpty() && value(account, "ar_category").toString() != wanted);
+               (!selectedCategory.isEmpty() && value(account, "ar_category").toString() != selectedCategory);
     });
     return accounts;
 }

@@ -32,8 +32,8 @@ QString entrySummary(const ArAccount &entry)
 AbstractWnd *createEntryWindow(const ArAccount &entry, const char *title, Column &content)
 {
     auto *window = new AbstractWnd(title);
-    auto *facts = new QLabel(entrySummary(entry));
-    setLook(facts, "title");
+    auto *summary = new QLabel(entrySummary(entry));
+    setLook(summary, "title");
     auto *lines = new ListView({.source =
                                     [id = entry.id.toString()](const ListQuery &, const ListCallback &show) {
                                         ArAccountFacade::findArDetailByAccount(id, show);
@@ -46,7 +46,7 @@ AbstractWnd *createEntryWindow(const ArAccount &entry, const char *title, Column
                                             {"createUser", "user", 75}},
                                 .loadsWhenOpened = true});
     lines->setMinimumSize(Theme::size(700), Theme::size(230));
-    content->addWidget(facts);
+    content->addWidget(summary);
     content->addWidget(lines, 1);
     return window;
 }
@@ -59,26 +59,26 @@ QPushButton *createBillButton(const ArAccount &entry, QWidget *window)
 
 } // namespace
 
-// The server's pairs contain only the numbers of a charge and a payment. Adds the entries with these numbers.
-void listWriteOffPairs(const ArApplyDetailDto &like, const ListCallback &show)
+// The server's pairs contain only the numbers of a charge and a payment. Adds the entries that have these numbers.
+void listWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &show)
 {
-    const auto name = [=](const QList<ArAccount> &entries) {
-        const auto entryOf = [entries](const QVariant &number) {
+    const auto fetchPairs = [=](const QList<ArAccount> &entries) {
+        const auto findEntry = [entries](const QVariant &number) {
             const auto hasNumber = [&](const ArAccount &entry) { return entry.number.toDouble() == number.toDouble(); };
             return filterRows(entries, hasNumber).value(0);
         };
-        const auto named = [=](const QVariantList &pairs) {
+        const auto addEntries = [=](const QVariantList &pairs) {
             QVariantList rows;
             for (const auto &pair : pairs) {
                 auto row = toMap(pair);
-                row.insert({{"entry", entryOf(row["number"])}, {"payment", entryOf(row["inumber"])}});
+                row.insert({{"entry", findEntry(row["number"])}, {"payment", findEntry(row["inumber"])}});
                 rows << row;
             }
             show(rows);
         };
-        ArAccountFacade::listArApplyDetail(like, {show, named});
+        ArAccountFacade::listArApplyDetail(example, {show, addEntries});
     };
-    ArAccountFacade::findArAccountByAccnt(like.accnt.toString(), {show, name});
+    ArAccountFacade::findArAccountByAccnt(example.accnt.toString(), {show, fetchPairs});
 }
 
 QList<GridColumn> writeOffPairColumns()
@@ -98,18 +98,18 @@ void showReceivableEntry(const ArAccount &entry)
 {
     Column content{};
     auto *window = createEntryWindow(entry, "ar_behind_entry", content);
-    auto *covered = new ListView({.source =
-                                      [entry](const ListQuery &, const ListCallback &show) {
-                                          ArApplyDetailDto like;
-                                          like.accnt = entry.accnt.toDouble();
-                                          like.number = entry.number.toDouble();
-                                          listWriteOffPairs(like, show);
-                                      },
-                                  .columns = writeOffPairColumns(),
-                                  .loadsWhenOpened = true,
-                                  .emptyText = "no_hex_note"});
-    covered->setMinimumHeight(Theme::size(150));
-    content->addWidget(covered, 1);
+    auto *writeOffs = new ListView({.source =
+                                        [entry](const ListQuery &, const ListCallback &show) {
+                                            ArApplyDetailDto example;
+                                            example.accnt = entry.accnt.toDouble();
+                                            example.number = entry.number.toDouble();
+                                            listWriteOffPairs(example, show);
+                                        },
+                                    .columns = writeOffPairColumns(),
+                                    .loadsWhenOpened = true,
+                                    .emptyText = "no_hex_note"});
+    writeOffs->setMinimumHeight(Theme::size(150));
+    content->addWidget(writeOffs, 1);
     Row buttons{};
     if (entry.isFromFolio() && entry.closeId.toDouble() > 0)
         buttons->addWidget(createBillButton(entry, window));
@@ -124,8 +124,8 @@ void auditEntry(const ArAccount &entry, const CompletionHandler &audited)
 {
     Column content{};
     auto *window = createEntryWindow(entry, "shenhe_lable", content);
-    const auto before = LineRemark::of(entry.taRemark);
-    auto *remark = new QLineEdit(before.maskedText());
+    const auto originalRemark = LineRemark::of(entry.taRemark);
+    auto *remark = new QLineEdit(originalRemark.maskedText());
     content->addLayout(WideForm{"remark", remark});
     const auto buttons = window->okCancel([=] {
         window->defaultButton()->setEnabled(false);
@@ -135,7 +135,7 @@ void auditEntry(const ArAccount &entry, const CompletionHandler &audited)
         };
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                         UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                        before.withEditedText(remark->text()),
+                                        originalRemark.withEditedText(remark->text()),
                                         {window,
                                          [=] {
                                              window->close(false);
@@ -152,8 +152,8 @@ void auditEntry(const ArAccount &entry, const CompletionHandler &audited)
 void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("ar_link");
-    // Lists the linked accounts. If the account has no link, there is nothing to query.
-    const auto linked = [id = account.id](const ListQuery &, const ListCallback &show) {
+    // An account without a link has no linked accounts to fetch.
+    const auto fetchLinkedAccounts = [id = account.id](const ListQuery &, const ListCallback &show) {
         ArAccountFacade::findArByArid(id, "0",
                                       {UserManager::sessionContext(), [show](const QList<ArAccountDto> &found) {
                                            if (found.isEmpty() || !found.first().isLinked())
@@ -162,13 +162,13 @@ void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed)
                                        }});
     };
     auto *list = new ListView(
-        {.source = linked,
+        {.source = fetchLinkedAccounts,
          .columns = {{"id", "accounts", 70}, {"name", "ar_client_name", 230}, amountColumn("balance", "ar_owed", 110)},
          .loadsWhenOpened = true});
     const auto add = [id = account.id](const QVariant &, const CompletionHandler &done) {
-        auto *other = receivableField(id);
+        auto *accountField = receivableField(id);
         (new FormDialog("ar_link", QVariantMap(),
-                        {{"account", "ar_account", other, FieldRules{.check = required("ar_no_account")}}},
+                        {{"account", "ar_account", accountField, FieldRules{.check = required("ar_no_account")}}},
                         [id](const QVariantMap &typed, const CompletionHandler &added) {
                             ArAccountFacade::addParty(id, typed["account"].toString(), added);
                         }))

@@ -11,8 +11,8 @@ void showReceivableEntry(const ArAccount &entry);
 // Like showReceivableEntry(), with a button that marks the entry as audited.
 void auditEntry(const ArAccount &entry, const CompletionHandler &audited);
 
-// Lists charges with the payments that cover them, for one write-off or for one entry.
-void listWriteOffPairs(const ArApplyDetailDto &like, const ListCallback &show);
+// Lists charges with the payments that cover them. `example` selects the pairs of one write-off or of one entry.
+void listWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &show);
 QList<GridColumn> writeOffPairColumns();
 
 void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed);

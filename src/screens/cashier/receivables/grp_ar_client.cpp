@@ -11,7 +11,7 @@
 
 namespace {
 
-// Matches the whole number or a part of the name.
+// Finds accounts by their complete number or by a part of their name.
 bool matchesSearch(const QVariant &account, const QVariant &typed)
 {
     const auto text = typed.toString();
@@ -25,7 +25,10 @@ QVariant accountState(const QVariant &account)
     return Language::text(isUsed ? "now_using" : "stop_use");
 }
 
-QVariant remarkOf(const QVariant &entry) { return displayRemark(QVariantMap{{"taRemark", value(entry, "ta_remark")}}); }
+QVariant groupEntryRemark(const QVariant &entry)
+{
+    return displayRemark(QVariantMap{{"taRemark", value(entry, "ta_remark")}});
+}
 
 void showAccountEntries(const QVariant &account)
 {
@@ -46,7 +49,7 @@ void showAccountEntries(const QVariant &account)
                                   amountColumn("pay9", "hexiao_gridColumn", 75),
                                   amountColumn("balance9", "balance", 75),
                                   {"ta_no", "taNo", 85},
-                                  {.field = "ta_remark", .title = "remark", .width = 80, .text = remarkOf},
+                                  {.field = "ta_remark", .title = "remark", .width = 80, .text = groupEntryRemark},
                                   {"create_user", "user", 55}},
                       .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(975), Theme::size(470));

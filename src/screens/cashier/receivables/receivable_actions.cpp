@@ -38,58 +38,60 @@ using View = ReceivableView;
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
 bool isActive(const View &view) { return view.isActive(); }
-// Entries can't be changed while the list also contains the settled ones.
+// Entries can't be changed while the list also contains settled entries.
 bool isActiveWithOpenEntries(const View &view) { return view.isActive() && view.onlyOpenEntries; }
-// While the entries are being loaded, the selected ones may no longer exist.
+// While the list is loading, the selected entries may be outdated.
 bool isActiveAndLoaded(const View &view) { return isActiveWithOpenEntries(view) && view.isLoaded; }
 bool hasSelection(const View &view) { return !view.selectedEntries.isEmpty(); }
 
-// Returns the codes that can be posted. For corrections, this includes payment codes, except those for phone payments,
-// which can't be refunded here.
-QList<CodeTransaction> codes(bool withPayments)
+// Returns the codes of charges. With `withPayments`, also returns the codes of payments, except phone payments, which
+// can't be refunded here.
+QList<CodeTransaction> postingCodes(bool withPayments)
 {
     auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(true, false, "A") : QList<CodeTransaction>();
     payments.removeIf([](const CodeTransaction &code) { return kindOf(code) == PaymentKind::MobilePayment; });
     return LocalDBUtil::getCodeTransactionCharge(true, "A") + payments;
 }
 
-SuggestDataInput *codeField(const CodeList &list, bool withPayments = false)
+SuggestDataInput *postingCodeField(const CodeList &list, bool withPayments = false)
 {
-    auto *field = new SuggestDataInput(list, [withPayments] { return codes(withPayments); });
+    auto *field = new SuggestDataInput(list, [withPayments] { return postingCodes(withPayments); });
     field->waitsForRecord = true;
     return field;
 }
 
-// Refunds go to the card that has paid; the selected payments are refunded first.
+// Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
+// payments, these are refunded first.
 void postAtTerminal(const View &view, const ArAccount &entry, const CompletionHandler &posted)
 {
-    QList<Account> paid;
-    QList<Num> chosen;
-    std::ranges::transform(view.entries, std::back_inserter(paid), ReceivableChanges::toFolioLine);
-    std::ranges::transform(view.selectedEntries, std::back_inserter(chosen), &ArAccount::id);
+    QList<Account> folioLines;
+    QList<Num> selectedIds;
+    std::ranges::transform(view.entries, std::back_inserter(folioLines), ReceivableChanges::toFolioLine);
+    std::ranges::transform(view.selectedEntries, std::back_inserter(selectedIds), &ArAccount::id);
     auto line = ReceivableChanges::toFolioLine(entry);
-    line.taRemark = (entry.guestName + u' ' + entry.taRemark).trimmed(); // it has no other place for the name
-    CardEntry::processPayment(line.pay < Money(0) ? CardPayment::refund(line, paid, chosen) : CardPayment::of(line),
+    line.taRemark = (entry.guestName + u' ' + entry.taRemark).trimmed(); // folio lines have no field for the name
+    CardEntry::processPayment(line.pay < Money(0) ? CardPayment::refund(line, folioLines, selectedIds)
+                                                  : CardPayment::of(line),
                               {sessionContext(), [posted](const CardPayment &) { posted(); }},
                               {sessionContext(), [posted](const CardPaymentError &fault) {
                                    if (!fault.isPending)
                                        return posted.failed()(Fault::businessFault(fault.text));
-                                   // Payments that succeeded are posted automatically. No retry, to prevent a second
-                                   // refund.
+                                   // The result is unknown yet. If the payment has succeeded, it will be posted
+                                   // automatically. Closes the form, so that the user can't refund the amount twice.
                                    posted();
                                    CardEntry::errorHandler()(fault.text);
                                }});
 }
 
-// With `adjusts`, posts corrections, which may be negative and need a reason.
-std::function<void(const View &, const CompletionHandler &)> postingAction(bool adjusts)
+// Returns the action that posts a charge or a correction. Corrections may be negative and need a reason.
+std::function<void(const View &, const CompletionHandler &)> postingAction(bool isCorrection)
 {
-    return [adjusts](const View &view, const CompletionHandler &done) {
-        auto *code = codeField(SuggestTransaction, adjusts);
+    return [isCorrection](const View &view, const CompletionHandler &done) {
+        auto *code = postingCodeField(SuggestTransaction, isCorrection);
         auto *amount = new NumericTextinput;
-        if (adjusts)
+        if (isCorrection)
             setPlaceholder(amount, "adjust_example");
-        const auto isAdjustment = [adjusts] { return adjusts; };
+        const auto showsReason = [isCorrection] { return isCorrection; };
         const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &posted) {
             auto entry = ReceivableChanges::toEntry(view.account.id, code->selectedItem<CodeTransaction>(),
                                                     amount->value(), startedAt);
@@ -104,20 +106,20 @@ std::function<void(const View &, const CompletionHandler &)> postingAction(bool 
             else
                 ReceivableChanges::post(entry, {}, posted, posted);
         };
-        (new FormDialog(
-             adjusts ? "folio_adjust" : "ar_step4_title", QVariantMap(),
-             {{"code", adjusts ? "code" : "charge_code_colon", code,
-               FieldRules{.check = required("fee_code_not_null"), .unknownCodeError = "fee_code_not_null"}},
-              {"amount", "money_colon", amount,
-               FieldRules{.check = required(adjusts ? "enter_amount" : "above_zero",
-                                            [=] { return adjusts ? amount->value() != 0 : amount->value() > 0; })}},
-              {"reason", "folio_reason", new QLineEdit,
-               FieldRules{.check = required("folio_reason_missing"), .isShown = isAdjustment}},
-              {"guestName", "guest_name", new QLineEdit},
-              {"rmno", "room_no", new QLineEdit},
-              {"taNo", "taNo", new QLineEdit},
-              {"taRemark", "remark", new QLineEdit}},
-             send))
+        (new FormDialog(isCorrection ? "folio_adjust" : "ar_step4_title", QVariantMap(),
+                        {{"code", isCorrection ? "code" : "charge_code_colon", code,
+                          FieldRules{.check = required("fee_code_not_null"), .unknownCodeError = "fee_code_not_null"}},
+                         {"amount", "money_colon", amount,
+                          FieldRules{.check = required(
+                                         isCorrection ? "enter_amount" : "above_zero",
+                                         [=] { return isCorrection ? amount->value() != 0 : amount->value() > 0; })}},
+                         {"reason", "folio_reason", new QLineEdit,
+                          FieldRules{.check = required("folio_reason_missing"), .isShown = showsReason}},
+                         {"guestName", "guest_name", new QLineEdit},
+                         {"rmno", "room_no", new QLineEdit},
+                         {"taNo", "taNo", new QLineEdit},
+                         {"taRemark", "remark", new QLineEdit}},
+                        send))
             ->open(done);
     };
 }
@@ -138,9 +140,9 @@ void transfer(const View &view, const CompletionHandler &done)
     QVariantList ids;
     for (const auto &entry : view.selectedEntries)
         ids << entry.id.toString();
-    auto *other = receivableField(view.account.id);
+    auto *targetAccount = receivableField(view.account.id);
     (new FormDialog("trans_ar_account_info", QVariantMap(),
-                    {{"account", "ar_account", other, FieldRules{.check = required("ar_no_account")}},
+                    {{"account", "ar_account", targetAccount, FieldRules{.check = required("ar_no_account")}},
                      {"remark", "remark", new QLineEdit}},
                     [ids](const QVariantMap &typed, const CompletionHandler &moved) {
                         ArAccountFacade::updateArDetailById(ids, typed["account"].toString(),
@@ -149,7 +151,8 @@ void transfer(const View &view, const CompletionHandler &done)
         ->open(done);
 }
 
-// Outlet bills have to be confirmed one by one. Calls `done` even after an error, to load the entries again.
+// Marks the entries as audited, one after the other. The user has to confirm each bill of an outlet. Calls `done` even
+// after an error, to load the entries again.
 void auditAll(QList<ArAccount> remaining, const CompletionHandler &done)
 {
     if (remaining.isEmpty())
@@ -213,10 +216,10 @@ void selectEntries(const View &view, const CompletionHandler &)
 void printStatement(const View &view, const CompletionHandler &)
 {
     QVariantList numbers;
-    QStringList listed;
+    QStringList numberTexts;
     for (const auto &entry : view.selectedEntries) {
         numbers << entry.number.toLongLong();
-        listed << entry.number;
+        numberTexts << entry.number;
     }
     const auto &account = view.account;
     BillPrintWndPM::printBill(
@@ -229,7 +232,7 @@ void printStatement(const View &view, const CompletionHandler &)
           {"AR_LINK_MEN", account.linkman},
           {"AR_PHONE", account.phone},
           {"CURRENT_USER", UserManager::getUserCode()},
-          {"VARO_AR_BILL_KEY", listed.join(u',')}},
+          {"VARO_AR_BILL_KEY", numberTexts.join(u',')}},
          "arCheckoutBill",
          bindSqlValues(u"a.hotel_id = ? and a.hotel_group_id = ? and a.ar_accnt = ? and a.ar_inumber "
                        u"in (?)",
@@ -269,33 +272,36 @@ QWidget *createHoldList(const ArAccountDto &account)
               },
           .call = release}});
     list->setMinimumSize(Theme::size(480), Theme::size(130));
-    auto *both = new QWidget;
-    Column{noMargin, list, Row{noMargin, stretch, new ActionBar(actions)}}.attachTo(both);
-    return both;
+    auto *panel = new QWidget;
+    Column{noMargin, list, Row{noMargin, stretch, new ActionBar(actions)}}.attachTo(panel);
+    return panel;
 }
 
-// The held amount increases the account's credit limit.
+// Holds an amount on a card. This increases the credit limit of the account.
 void holdCardAmount(const View &view, const CompletionHandler &done)
 {
-    auto *way = new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.normal = false}); });
+    auto *paymentField =
+        new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.normal = false}); });
     auto *amount = new NumericTextinput;
-    const auto code = [way] { return toRecord<CodeTransaction>(value(way->selectedItem(), "preTa")); };
+    const auto code = [paymentField] {
+        return toRecord<CodeTransaction>(value(paymentField->selectedItem(), "preTa"));
+    };
     const auto send = [=, account = view.account.id, startedAt = newTimestamp()](const QVariantMap &typed,
                                                                                  const CompletionHandler &held) {
         FMasterDto payer;
         payer.masterBase.id = account.toDouble();
-        auto sum = Deposits::toHold(payer, {.code = code(),
-                                            .amount = amount->value(),
-                                            .cardNo = typed["cardNo"].toString(),
-                                            .authNo = typed["authNo"].toString(),
-                                            .remark = typed["remark"].toString(),
-                                            .begun = startedAt});
-        sum.accntType = "A";
-        Deposits::postHold(sum, held, held);
+        auto hold = Deposits::toHold(payer, {.code = code(),
+                                             .amount = amount->value(),
+                                             .cardNo = typed["cardNo"].toString(),
+                                             .authNo = typed["authNo"].toString(),
+                                             .remark = typed["remark"].toString(),
+                                             .begun = startedAt});
+        hold.accntType = "A";
+        Deposits::postHold(hold, held, held);
     };
     auto *dialog =
         new FormDialog("ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
-                       {{"way", "payment_colon", way,
+                       {{"way", "payment_colon", paymentField,
                          FieldRules{.check = required("select_pay_type", [=] { return !code().code.isEmpty(); })}},
                         {"amount", "money_colon", amount,
                          FieldRules{.check = required("above_zero", [=] { return amount->value() > 0; })}},
@@ -305,19 +311,20 @@ void holdCardAmount(const View &view, const CompletionHandler &done)
                        send);
     dialog->insertAbove(createHoldList(view.account));
     dialog->open(done);
-    way->setFocus(Qt::PopupFocusReason);
+    paymentField->setFocus(Qt::PopupFocusReason);
 }
 
 void editAllowedCharges(const View &view, const CompletionHandler &done)
 {
     const auto account = view.account.id;
-    const auto edit = [=](const QList<ArAccountSub> &known) {
-        const auto codes = known.isEmpty() || known[0].taCodes == u'*' ? QString() : known[0].taCodes;
+    const auto edit = [=](const QList<ArAccountSub> &restrictions) {
+        const auto codes =
+            restrictions.isEmpty() || restrictions[0].taCodes == u'*' ? QString() : restrictions[0].taCodes;
         auto *hint = new QLabel;
         setText(hint, "ar_allow_hint");
         setLook(hint, "muted");
         (new FormDialog("ar_allow", QVariantMap{{"codes", codes}},
-                        {{"codes", "ar_allow", codeField(SuggestMultCodeDescript), FieldRules{.wide = true}},
+                        {{"codes", "ar_allow", postingCodeField(SuggestMultCodeDescript), FieldRules{.wide = true}},
                          {"", nullptr, hint, FieldRules{.wide = true}}},
                         [account](const QVariantMap &typed, const CompletionHandler &saved) {
                             const auto codes = typed["codes"].toString();

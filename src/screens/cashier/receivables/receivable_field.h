@@ -2,6 +2,6 @@
 
 #include "ui/codes/suggest_data_input.h"
 
-// Creates a field that finds a receivable account by its number or a part of its name. For a transfer or link from one
-// account to another, `from` is the first account, which is then not offered.
-SuggestDataInput *receivableField(const QString &from = "0");
+// Creates a field that finds a receivable account by its number or a part of its name. It doesn't offer
+// `excludedAccount`, such as the account from which entries are transferred.
+SuggestDataInput *receivableField(const QString &excludedAccount = "0");

@@ -15,47 +15,47 @@
 
 namespace {
 
-// Fetches the due amount again before each payment and when an earlier card payment arrives, because a colleague may
-// have accepted the same payment.
+// Receives a payment for a receivable account. Fetches the due amount again before each payment and when an earlier
+// card payment arrives, because a colleague may have accepted the same payment.
 class ReceivePaymentWnd : public AbstractWnd
 {
 public:
-    // Suggests the total of the selected entries, or of all.
-    ReceivePaymentWnd(const ArAccountDto &account, Money chosen, bool byPhone, const CompletionHandler &done)
+    // Suggests `selectedAmount`, the total of the selected entries. If it is 0, suggests the amount due.
+    ReceivePaymentWnd(const ArAccountDto &account, Money selectedAmount, bool byPhone, const CompletionHandler &done)
         : AbstractWnd("ar_pay")
         , payWay(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
         , onDone(done)
         , payment(new PaymentForm)
         , owed(account.amountOwed())
-        , selectedAmount(chosen)
-        , unselectedAmount(chosen > Money(0) ? std::max(Money(0), owed - chosen) : Money(0))
-        , sum(new TextLabel("ar_owed"))
+        , selectedAmount(selectedAmount)
+        , unselectedAmount(selectedAmount > Money(0) ? std::max(Money(0), owed - selectedAmount) : Money(0))
+        , owedLabel(new TextLabel("ar_owed"))
         , note(new QLabel)
     {
         payer.masterBase.id = account.id.toDouble();
-        setLook(sum->value, "title");
+        setLook(owedLabel->value, "title");
         setLook(note, "muted");
         note->setWordWrap(true);
         payment->setMinimumWidth(Theme::size(680));
         payment->onlyPhonePayments = byPhone;
-        Column{sum, payment, note, okCancel([this] {
+        Column{owedLabel, payment, note, okCancel([this] {
                    payment->confirm(payer, {this, [this] { fetchBalance([this] { submitPayment(); }); }});
                })}
             .attachTo(content());
-        sum->setText(owed.toString());
+        owedLabel->setText(owed.toString());
         payment->startPayment(PaymentForm::Receivable, suggestedAmount(), payWay);
         TypeAhead::protectPaymentForm(this);
         connect(CardPayments::instance(), &CardPayments::resolved, this,
-                [this](const CardPayment &late, bool isPosted) {
-                    if (late.accnt() != payer.masterBase.id || !payment->isEnabled())
+                [this](const CardPayment &cardPayment, bool isPosted) {
+                    if (cardPayment.accnt() != payer.masterBase.id || !payment->isEnabled())
                         return;
-                    note->clear(); // removes the note about the unknown outcome
-                    if (isPosted)  // the next payment is a new one
+                    note->clear(); // removes the message that the result is unknown
+                    if (isPosted)  // the earlier payment has succeeded
                         payment->startPayment(PaymentForm::Receivable, suggestedAmount(), payWay);
                     fetchBalance();
                 });
     }
-    void setInitialFocus() override { payment->focusAmount(); } // or the field for the code on the phone
+    void setInitialFocus() override { payment->focusAmount(); } // or the field for the code on the guest's phone
 
 private:
     // Returns the amount due for the selected entries. If another payment has arrived meanwhile, it may have been for
@@ -72,7 +72,7 @@ private:
             const auto newBalance = found.value(0).amountOwed();
             if (std::exchange(owed, newBalance) == newBalance)
                 return proceed ? proceed() : void();
-            sum->setText(owed.toString());
+            owedLabel->setText(owed.toString());
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // also updates the screen behind this window
             payment->setDue(suggestedAmount());
             if (proceed)
@@ -80,7 +80,7 @@ private:
             TypeAhead::protectPaymentForm(this); // the user hasn't seen the new amount yet
             payment->focusAmountIgnoringEnter();
         };
-        ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latest(handleReply)},
+        ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latestBalance(handleReply)},
                                       {this, [this](const Fault &fault) { note->setText(faultText(fault)); }});
     }
 
@@ -97,15 +97,15 @@ private:
                                                   payment->focusAmountIgnoringEnter();
                                                   TypeAhead::protectPaymentForm(
                                                       this);      // earlier key presses must not pay again
-                                                  fetchBalance(); // the payment may have arrived anyway
+                                                  fetchBalance(); // the payment may have arrived despite the error
                                               }}};
         setPaymentInProgress(payment->submitPayment(payer, answers));
     }
 
-    void setPaymentInProgress(bool taking)
+    void setPaymentInProgress(bool isInProgress)
     {
-        payment->setEnabled(!taking);
-        defaultButton()->setEnabled(!taking);
+        payment->setEnabled(!isInProgress);
+        defaultButton()->setEnabled(!isInProgress);
     }
 
     const QString payWay;
@@ -113,20 +113,20 @@ private:
     PaymentForm *const payment;
     Money owed;
     const Money selectedAmount, unselectedAmount; // parts of `owed`, if entries are selected
-    TextLabel *const sum;
+    TextLabel *const owedLabel;
     QLabel *const note;
     FMasterDto payer;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestBalance;
 };
 
 void openReceivePayment(const ReceivableView &view, bool byPhone, const CompletionHandler &done)
 {
-    const auto chosen = ReceivableTotals::of(view.selectedEntries).openAmount;
+    const auto selectedAmount = ReceivableTotals::of(view.selectedEntries).openAmount;
     ArAccountFacade::findArByArid(
         view.account.id, "0",
         {UserManager::sessionContext(),
          [=](const QList<ArAccountDto> &found) {
-             (new ReceivePaymentWnd(found.value(0, view.account), chosen, byPhone, done))->open();
+             (new ReceivePaymentWnd(found.value(0, view.account), selectedAmount, byPhone, done))->open();
          }},
         done.failed());
 }

@@ -18,21 +18,21 @@
 
 namespace {
 
-GridColumn partColumn()
+GridColumn coveredAmountColumn()
 {
     auto column = amountColumn("part", "ar_write_off_part", 100);
     column.editor = NumericTextinputEditor;
     return column;
 }
 
-// Shows which charges the selected payments cover, and what remains.
+// Lets the user assign payments to the charges that they cover. Shows the amounts that remain.
 class WriteOffWnd : public AbstractWnd
 {
 public:
-    WriteOffWnd(const QList<ArAccount> &entries, const WriteOff &chosen, const CompletionHandler &written)
+    WriteOffWnd(const QList<ArAccount> &entries, const WriteOff &selection, const CompletionHandler &written)
         : AbstractWnd("hexiao_lable")
         , writeOff(entries)
-        , hasSelectedCharges(!chosen.charges.isEmpty())
+        , hasSelectedCharges(!selection.charges.isEmpty())
         , paymentsTotal(new TextLabel("pay_label"))
         , coveredTotal(new TextLabel("ar_write_off_part"))
         , uncoveredTotal(new TextLabel("ar_write_off_rest"))
@@ -47,7 +47,7 @@ public:
                             {"guestName", "guest_name", 130},
                             {"taDescript|taDescriptEn", "descript", 180},
                             amountColumn("open", "ar_owed", 100),
-                            partColumn()}))
+                            coveredAmountColumn()}))
     {
         for (auto *sum : {paymentsTotal, coveredTotal, uncoveredTotal})
             sum->caption->setMinimumWidth(0);
@@ -61,18 +61,19 @@ public:
         payments->setMaximumHeight(Theme::size(130));
         charges->setMinimumHeight(Theme::size(290));
         connect(payments, &Grid::edited, this, [this](int row, const QByteArray &) {
-            const auto edited = payments->model()->row(row);
-            writeOff.setUsed(value(edited, "place").toInt(), value(edited, "used").toString() == u"T");
+            const auto editedRow = payments->model()->row(row);
+            writeOff.setUsed(value(editedRow, "index").toInt(), value(editedRow, "used").toString() == u"T");
             coverSelectedCharges();
         });
         connect(charges, &Grid::edited, this, [this](int row, const QByteArray &field) {
-            const auto edited = charges->model()->row(row);
-            const int charge = value(edited, "place").toInt();
+            const auto editedRow = charges->model()->row(row);
+            const int charge = value(editedRow, "index").toInt();
             if (field == "part")
-                writeOff.cover(charge, value(edited, "part").toDouble());
+                writeOff.cover(charge, value(editedRow, "part").toDouble());
             else
-                writeOff.cover(charge, value(edited, "used").toString() == u"T" ? writeOff.charges[charge].openAmount()
-                                                                                : Money(0));
+                writeOff.cover(charge, value(editedRow, "used").toString() == u"T"
+                                           ? writeOff.charges[charge].openAmount()
+                                           : Money(0));
             updateGrids();
         });
         Row sums{paymentsTotal,
@@ -87,7 +88,7 @@ public:
         sums->setSpacing(Theme::size(2 * Theme::Gap));
         Column{payments, charges, sums, okCancel([=, this] { send(written); })}.attachTo(content());
         for (int payment = 0; payment < writeOff.payments.size(); ++payment)
-            writeOff.setUsed(payment, !chosen.payments.isEmpty() || writeOff.payments.size() == 1);
+            writeOff.setUsed(payment, !selection.payments.isEmpty() || writeOff.payments.size() == 1);
         quitBtn = writeOff.usedPaymentTotal() > Money(0) ? charges : payments;
         coverSelectedCharges();
     }
@@ -96,10 +97,10 @@ private:
     static QVariantList toGridRows(const QList<ArAccount> &entries)
     {
         QVariantList rows;
-        for (int place = 0; place < entries.size(); ++place) {
-            const auto &entry = entries[place];
+        for (int index = 0; index < entries.size(); ++index) {
+            const auto &entry = entries[index];
             rows << QVariantMap{{"id", entry.id.toString()},
-                                {"place", place},
+                                {"index", index},
                                 {"used", "F"},
                                 {"bizDate", entry.bizDate},
                                 {"rmno", entry.rmno},
@@ -125,14 +126,15 @@ private:
     {
         for (auto *grid : {payments, charges})
             for (int row = 0; row < grid->model()->rowCount(); ++row) {
-                const auto &shown = grid->model()->row(row);
-                const int place = value(shown, "place").toInt();
-                const auto part = grid == charges ? writeOff.covered(place) : Money(0);
-                const QString used = part > Money(0) || (grid == payments && writeOff.isUsed(place)) ? "T" : "F";
-                const auto amount = part == Money(0) ? Money() : part;
-                if (value(shown, "part").value<Money>() != amount)
+                const auto &gridRow = grid->model()->row(row);
+                const int index = value(gridRow, "index").toInt();
+                const auto coveredAmount = grid == charges ? writeOff.covered(index) : Money(0);
+                const QString used =
+                    coveredAmount > Money(0) || (grid == payments && writeOff.isUsed(index)) ? "T" : "F";
+                const auto amount = coveredAmount == Money(0) ? Money() : coveredAmount;
+                if (value(gridRow, "part").value<Money>() != amount)
                     grid->model()->setValue(row, "part", QVariant::fromValue(amount));
-                if (value(shown, "used").toString() != used)
+                if (value(gridRow, "used").toString() != used)
                     grid->model()->setValue(row, "used", used);
             }
         paymentsTotal->setText(writeOff.usedPaymentTotal().toString());
@@ -161,7 +163,7 @@ private:
             written.failed()(fault);
             if (fault.kind != Fault::Business)
                 return;
-            close(false); // the open entries have changed
+            close(false); // the server refuses outdated entries, so the user has to select them again
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
         ReceivableChanges::writeOff(pairs, startedAt, {this, done}, {this, failed});
@@ -182,13 +184,14 @@ void writeOffEntries(const ReceivableView &account, const CompletionHandler &don
 {
     // If the user has selected only charges, offers all payments for them. If the user has selected only payments,
     // offers all charges.
-    const WriteOff chosen(account.selectedEntries);
+    const WriteOff selection(account.selectedEntries);
     auto entries = account.selectedEntries;
     for (const auto &entry : account.entries)
-        if (entry.isAudited() && (entry.openAmount() < Money(0) ? chosen.payments.isEmpty() : chosen.charges.isEmpty()))
+        if (entry.isAudited() &&
+            (entry.openAmount() < Money(0) ? selection.payments.isEmpty() : selection.charges.isEmpty()))
             entries << entry;
     if (!WriteOff(entries).payments.isEmpty())
-        return (new WriteOffWnd(entries, chosen, done))->open();
+        return (new WriteOffWnd(entries, selection, done))->open();
     TheAlert::show(Language::text("ar_write_off_no_payment"));
     EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited a payment meanwhile
 }
@@ -206,10 +209,10 @@ void showWriteOffs(const QString &account, const Callback<> &changed)
          .emptyText = "no_hex_note"});
     auto *pairs = new ListView({.source =
                                     [account, list](const ListQuery &, const ListCallback &show) {
-                                        ArApplyDetailDto like;
-                                        like.accnt = account.toDouble();
-                                        like.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
-                                        like.closeId > 0 ? listWriteOffPairs(like, show) : show(QVariantList());
+                                        ArApplyDetailDto example;
+                                        example.accnt = account.toDouble();
+                                        example.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
+                                        example.closeId > 0 ? listWriteOffPairs(example, show) : show(QVariantList());
                                     },
                                 .columns = writeOffPairColumns()});
     pairs->showDetailsOf(list, "a.close_id = ?", "closeId");
@@ -228,7 +231,7 @@ void showWriteOffs(const QString &account, const Callback<> &changed)
                         const auto failed = [=](const Fault &fault) {
                             done.failed()(fault);
                             if (fault.kind == Fault::Business)
-                                // A colleague may have reversed it already.
+                                // A colleague may already have reversed this write-off, so the screen is updated.
                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
                         };
                         ReceivableChanges::reverseWriteOff(account, value(row, "closeId").toDouble(), newTimestamp(),
