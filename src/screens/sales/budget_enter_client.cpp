@@ -22,8 +22,8 @@ namespace {
 
 const ChoiceBox::Choices inputTypes{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
 
-// Offers the current year, and five years before and after it.
-void showYears(QComboBox *box)
+// Fills the box with the current year, and five years before and after it.
+void fillYears(QComboBox *box)
 {
     const int currentYear = DateUtils::bizDate.value().date().year();
     box->clear();
@@ -35,7 +35,7 @@ void showYears(QComboBox *box)
 QComboBox *yearBox()
 {
     auto *box = new QComboBox;
-    showYears(box);
+    fillYears(box);
     return box;
 }
 
@@ -49,33 +49,33 @@ const QList<GridColumn> itemColumns{
          return QVariant::fromValue(toRecord<BudgetDto>(row).total());
      }}};
 
-QList<GridColumn> figureColumns(int count, const std::function<QString(int)> &titleOf)
+QList<GridColumn> createValueColumns(int count, const std::function<QString(int)> &titleFor)
 {
     QList<GridColumn> columns;
     for (int i = 1; i <= count; ++i)
-        columns << GridColumn{"value" + QByteArray::number(i), titleOf(i), 72};
+        columns << GridColumn{"value" + QByteArray::number(i), titleFor(i), 72};
     return columns;
 }
 
-void storeFigure(const CellValue &figure, const Callback<> &stored)
+void saveBudgetValue(const CellValue &cell, const Callback<> &stored)
 {
-    const auto row = toRecord<BudgetDto>(figure.row);
-    const auto period = budgetPeriod(figure.sheet, figure.field);
+    const auto row = toRecord<BudgetDto>(cell.row);
+    const auto period = budgetPeriod(cell.sheet, cell.field);
     if (row.isCustomItem())
-        saveOrUpdateBudgetEnter(row.toCustomValue(period, figure.field), stored);
+        saveOrUpdateBudgetEnter(row.toCustomValue(period, cell.field), stored);
     else
-        saveOrUpdateBudget(row.toReportValue(period, figure.field), stored);
+        saveOrUpdateBudget(row.toReportValue(period, cell.field), stored);
 }
 
-void findFigure(const CellValue &figure, const Callback<QVariant> &found)
+void fetchBudgetValue(const CellValue &cell, const Callback<QVariant> &found)
 {
     const auto find = [=](const QList<BudgetDto> &items) {
         for (const auto &item : items)
-            if (const auto row = QVariant::fromValue(item); itemKey(row) == itemKey(figure.row))
-                return found(value(row, figure.field));
+            if (const auto row = QVariant::fromValue(item); itemKey(row) == itemKey(cell.row))
+                return found(value(row, cell.field));
         found({});
     };
-    listBudgetValues("", "", figure.sheet, "", true, {UserManager::sessionContext(), find});
+    listBudgetValues("", "", cell.sheet, "", true, {UserManager::sessionContext(), find});
 }
 
 void listDays(const QString &item, const QDate &month, const Callback<QList<BudgetDto>> &show)
@@ -84,7 +84,7 @@ void listDays(const QString &item, const QDate &month, const Callback<QList<Budg
     listBudgetValuesByMonth("", item, QString::number(month.year()), QString::number(month.month() - 1), true, show);
 }
 
-// Seven days per row, so that a month fits on the screen.
+// Functions for a sheet that shows the days of a month in rows of seven, so that the month fits on the screen.
 struct BudgetWeek
 {
     static QVariantList splitIntoWeeks(const QVariant &item, int days)
@@ -116,33 +116,34 @@ struct BudgetWeek
         return std::accumulate(weeks.begin(), weeks.end(), Money(0),
                                [](Money sum, const QVariant &week) { return sum + total(week); });
     }
-    static void store(const CellValue &figure, const Callback<> &stored)
+    static void store(const CellValue &cell, const Callback<> &stored)
     {
-        const auto field = dayField(dayOfMonth(figure.row, figure.field));
-        auto item = value(figure.row, "item");
-        setValue(item, field, value(figure.row, figure.field));
-        storeFigure({figure.sheet, item, field, figure.name}, stored);
+        const auto field = dayField(dayOfMonth(cell.row, cell.field));
+        auto item = value(cell.row, "item");
+        setValue(item, field, value(cell.row, cell.field));
+        saveBudgetValue({cell.sheet, item, field, cell.name}, stored);
     }
-    static void find(const CellValue &figure, const Callback<QVariant> &found)
+    static void find(const CellValue &cell, const Callback<QVariant> &found)
     {
-        const auto month = QDate::fromString(figure.sheet.left(6), "yyyyMM");
-        const auto field = dayField(dayOfMonth(figure.row, figure.field));
-        listDays(value(value(figure.row, "item"), "itemCode").toString(), month,
+        const auto month = QDate::fromString(cell.sheet.left(6), "yyyyMM");
+        const auto field = dayField(dayOfMonth(cell.row, cell.field));
+        listDays(value(value(cell.row, "item"), "itemCode").toString(), month,
                  {UserManager::sessionContext(), [=](const QList<BudgetDto> &items) {
                       found(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), field));
                   }});
     }
 };
 
-// Edits the budget of an item for each day of a month. When the window is closed, the month gets the sum of its days.
+// Edits the budget of an item for each day of a month. When the window closes, passes the sum of the days to
+// `updateMonth`.
 class BudgetListClient : public AbstractWnd
 {
 public:
-    BudgetListClient(const QVariant &item, const QDate &month, const std::function<void(Money)> &summed)
-        : onSummed(summed)
+    BudgetListClient(const QVariant &item, const QDate &month, const std::function<void(Money)> &updateMonth)
+        : updateMonth(updateMonth)
     {
         const auto code = value(item, "itemCode").toString();
-        const auto ask = [=, this](const QString &, const ListCallback &show) {
+        const auto fetchDays = [=, this](const QString &, const ListCallback &show) {
             listDays(code, month,
                      {this, [=, this](const QList<BudgetDto> &rows) {
                           if (rows.isEmpty())
@@ -153,7 +154,7 @@ public:
                       }});
         };
         days = new AutoSaveSheet(
-            {.source = ask,
+            {.source = fetchDays,
              .identity = "first",
              .nameColumns = {{"days", "date", 80},
                              {.field = "total",
@@ -161,7 +162,7 @@ public:
                               .width = 120,
                               .text =
                                   [](const QVariant &week) { return QVariant::fromValue(BudgetWeek::total(week)); }}},
-             .valueColumns = figureColumns(
+             .valueColumns = createValueColumns(
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
              .save = BudgetWeek::store,
              .fetchCurrent = BudgetWeek::find,
@@ -187,19 +188,19 @@ protected:
     void setInitialFocus() override { days->setFocus(Qt::PopupFocusReason); }
     void closed() override
     {
-        days->notifyWhenSaved(
-            {UserManager::sessionContext(), [before = originalTotal, summed = onSummed](const QVariantList &rows) {
-                 if (rows.isEmpty())
-                     return;
-                 const auto sum = BudgetWeek::total(rows);
-                 // Keeps a total that was entered without days.
-                 if (sum != Money(0) || before.value_or(0) != Money(0))
-                     summed(sum);
-             }});
+        days->notifyWhenSaved({UserManager::sessionContext(),
+                               [previousTotal = originalTotal, updateMonth = updateMonth](const QVariantList &rows) {
+                                   if (rows.isEmpty())
+                                       return;
+                                   const auto sum = BudgetWeek::total(rows);
+                                   // Keeps the value of a month that was entered without days.
+                                   if (sum != Money(0) || previousTotal.value_or(0) != Money(0))
+                                       updateMonth(sum);
+                               }});
     }
 
 private:
-    const std::function<void(Money)> onSummed;
+    const std::function<void(Money)> updateMonth;
     std::optional<Money> originalTotal;
     AutoSaveSheet *days;
 };
@@ -212,26 +213,26 @@ BudgetEnterClient::BudgetEnterClient()
     setRefreshEnable(true);
     auto *name = new QLineEdit;
     auto *type = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + inputTypes);
-    const auto ask = [=](const QString &sheet, const ListCallback &show) {
-        const auto item = name->text().trimmed(), by = type->value();
-        if (item.isEmpty() && by.isEmpty())
-            listBudgetValues("", item, sheet, by, true, show);
+    const auto fetchItems = [=](const QString &sheet, const ListCallback &show) {
+        const auto item = name->text().trimmed(), inputType = type->value();
+        if (item.isEmpty() && inputType.isEmpty())
+            listBudgetValues("", item, sheet, inputType, true, show);
         else
-            findBudgetValuesByParam("", item, sheet, by, show);
+            findBudgetValuesByParam("", item, sheet, inputType, show);
     };
-    const auto opensDays = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
+    const auto dayEditorFor = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
         if (value(item, "targetCode") != QVariant("D"))
             return {};
         return [=, this] { openDays(item, month); };
     };
-    months = new AutoSaveSheet({.source = ask,
+    months = new AutoSaveSheet({.source = fetchItems,
                                 .identity = itemKey,
                                 .nameColumns = itemColumns,
-                                .valueColumns = figureColumns(
+                                .valueColumns = createValueColumns(
                                     12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
-                                .save = storeFigure,
-                                .fetchCurrent = findFigure,
-                                .editorFor = opensDays,
+                                .save = saveBudgetValue,
+                                .fetchCurrent = fetchBudgetValue,
+                                .editorFor = dayEditorFor,
                                 .allowsNegative = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(type, &QComboBox::activated, this, &BudgetEnterClient::refresh);
@@ -240,7 +241,7 @@ BudgetEnterClient::BudgetEnterClient()
             refresh();
     });
 
-    const auto isOfHotel = [](const QVariant &item) {
+    const auto deletionError = [](const QVariant &item) {
         return toRecord<BudgetDto>(item).isCustomItem() ? "" : "budget_only_own";
     };
     auto *actions = new Actions<QVariant>(
@@ -250,7 +251,7 @@ BudgetEnterClient::BudgetEnterClient()
           .call = [this](const QVariant &, const CompletionHandler &done) { add(done); }},
          {.caption = "delete_label",
           .icon = "delete",
-          .refusalReason = isOfHotel,
+          .refusalReason = deletionError,
           .question =
               [this](const QVariant &item) {
                   return LanguageUtil::getMessage(Language::text("budget_delete"), value(item, "item").toString(),
@@ -272,7 +273,7 @@ BudgetEnterClient::BudgetEnterClient()
 
 void BudgetEnterClient::opened()
 {
-    showYears(year);
+    fillYears(year);
     refresh();
     months->setFocus();
 }
@@ -300,38 +301,38 @@ void BudgetEnterClient::add(const CompletionHandler &done)
     auto item = BudgetEnter::forCurrentHotel();
     item.budgetDate = year->currentText();
     item.inputType = "M";
-    auto *dialog =
-        new FormDialog("budget_new_item", item,
-                       {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null")}},
-                        {"descript", "budget_item", new QLineEdit, FieldRules{.check = required("not_is_null")}},
-                        {"parentId", "budget_parent", new SuggestDataInput(parents, items)},
-                        {"inputType", "budget_entered", new ChoiceBox(inputTypes)},
-                        {"budgetDate", "year", yearBox()}},
-                       [](BudgetEnter typed, const CompletionHandler &saved) {
-                           typed.descriptEn = typed.descript;
-                           typed.parentId = typed.parentId.orZero();
-                           typed.createUser = UserManager::getUserCode();
-                           auto same = BudgetEnter::forCurrentHotel();
-                           same.code = typed.code;
-                           same.descript = typed.descript;
-                           same.budgetDate = typed.budgetDate;
-                           findBudgetEnter(same, {UserManager::sessionContext(), [=](const QList<BudgetEnter> &known) {
-                                                      if (known.isEmpty())
-                                                          saveBudgetMessage(typed, saved);
-                                                      else
-                                                          TheAlert::show(Language::text("budget_item_exists"));
-                                                  }});
-                       });
+    auto *dialog = new FormDialog(
+        "budget_new_item", item,
+        {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null")}},
+         {"descript", "budget_item", new QLineEdit, FieldRules{.check = required("not_is_null")}},
+         {"parentId", "budget_parent", new SuggestDataInput(parents, items)},
+         {"inputType", "budget_entered", new ChoiceBox(inputTypes)},
+         {"budgetDate", "year", yearBox()}},
+        [](BudgetEnter typed, const CompletionHandler &saved) {
+            typed.descriptEn = typed.descript;
+            typed.parentId = typed.parentId.orZero();
+            typed.createUser = UserManager::getUserCode();
+            auto example = BudgetEnter::forCurrentHotel();
+            example.code = typed.code;
+            example.descript = typed.descript;
+            example.budgetDate = typed.budgetDate;
+            findBudgetEnter(example, {UserManager::sessionContext(), [=](const QList<BudgetEnter> &existingItems) {
+                                          if (existingItems.isEmpty())
+                                              saveBudgetMessage(typed, saved);
+                                          else
+                                              TheAlert::show(Language::text("budget_item_exists"));
+                                      }});
+        });
     dialog->open(done);
 }
 
 void BudgetEnterClient::openDays(const QVariant &item, const QByteArray &month)
 {
     const auto sheet = year->currentText();
-    const QDate first(sheet.toInt(), month.mid(int(qstrlen("value"))).toInt(), 1);
-    const QPointer<AutoSaveSheet> sums = months;
-    (new BudgetListClient(item, first, [=](Money sum) {
-        if (sums)
-            sums->set(sheet, item, month, sum.toDouble());
+    const QDate monthStart(sheet.toInt(), month.mid(int(qstrlen("value"))).toInt(), 1);
+    const QPointer<AutoSaveSheet> monthSheet = months;
+    (new BudgetListClient(item, monthStart, [=](Money sum) {
+        if (monthSheet)
+            monthSheet->set(sheet, item, month, sum.toDouble());
     }))->open();
 }

@@ -6,7 +6,7 @@ class CompletionHandler;
 class AutoSaveSheet;
 class QComboBox;
 
-// The sales budget. Each row is an item, with a column for each month. Some items are entered by day.
+// Edits the sales budget. Each row is an item, with a column for each month. Some items are entered by day.
 class BudgetEnterClient : public HistroyClient
 {
     Q_OBJECT

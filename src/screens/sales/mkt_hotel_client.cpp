@@ -12,7 +12,7 @@ using namespace MarketActivityFacadeService;
 
 namespace {
 
-constexpr int activitiesAPage = 30;
+constexpr int activitiesPerPage = 30;
 const ChoiceBox::Choices categories{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
 
 MarketActivity toActivity(const QVariant &row)
@@ -49,14 +49,14 @@ QVariant shareText(const QVariant &row)
     return percent("hotelLowerLimitPer") + QStringLiteral(" – ") + percent("hotelUpperLimitPer");
 }
 
-Action<QVariant> signUpAction(const char *caption, const char *icon, bool isOn, const char *question,
+Action<QVariant> signUpAction(const char *caption, const char *icon, bool isForSignedUp, const char *question,
                               const Remote<bool(HotelIds, MarketActivity)> &call)
 {
     return {.caption = caption,
             .icon = icon,
             .isEnabled =
                 [=](const QVariant &row) {
-                    return isActivity(row) && isAudited(row) && canSignUp(row) && isSignedUp(row) == isOn;
+                    return isActivity(row) && isAudited(row) && canSignUp(row) && isSignedUp(row) == isForSignedUp;
                 },
             .permission = "mktact!sign",
             .allowsSupervisorOverride = true,
@@ -64,11 +64,11 @@ Action<QVariant> signUpAction(const char *caption, const char *icon, bool isOn, 
             .call =
                 [call](const QVariant &row, const CompletionHandler &done) {
                     const auto activity = toActivity(row);
-                    const auto answered = [](bool isDone) {
+                    const auto showRefusal = [](bool isDone) {
                         if (!isDone)
                             TheAlert::show(Language::text("quota_sign_up_refused"));
                     };
-                    call({activity.hotelGroupId, activity.hotelId}, activity, done.after(answered));
+                    call({activity.hotelGroupId, activity.hotelId}, activity, done.after(showRefusal));
                 }};
 }
 
@@ -132,7 +132,7 @@ MktHotelClient::MktHotelClient()
                        .condition = "ended",
                        .rules = {.sharesCaption = true},
                        .searchesOnEdit = true}},
-           .pageSize = activitiesAPage,
+           .pageSize = activitiesPerPage,
            .arrangeRows = activityTree},
           {signUpAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
            signUpAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
@@ -167,12 +167,12 @@ MktHotelClient::MktHotelClient()
 {
     list->grid->setTree(true);
     // Expands all groups after a search. Later reloads keep the groups that the user has collapsed.
-    const auto openGroups = [this, before = ListQuery{.page = -1}]() mutable {
-        const auto former = std::exchange(before, list->query());
-        if (before == former && before.page == former.page)
+    const auto expandGroups = [this, lastQuery = ListQuery{.page = -1}]() mutable {
+        const auto previousQuery = std::exchange(lastQuery, list->query());
+        if (lastQuery == previousQuery && lastQuery.page == previousQuery.page)
             return;
         for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
             list->grid->expandItem(row);
     };
-    connect(list, &ListView::filled, this, openGroups);
+    connect(list, &ListView::filled, this, expandGroups);
 }

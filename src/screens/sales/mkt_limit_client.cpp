@@ -20,7 +20,8 @@
 
 using namespace MarketActivityFacadeService;
 
-// The differences between quotas of a hotel and of activity groups.
+// A quota is the number of rooms that can be sold each day in a marketing activity. The hotel has quotas for a single
+// activity and for a group of activities. This struct contains what differs between them.
 struct QuotaKind
 {
     QByteArray begin, end; // names of the record's fields for the first and the last day
@@ -171,7 +172,7 @@ void MktLimitClient::refresh()
 // Offers only room types with a quota.
 void MktLimitClient::listRoomTypes(const SuggestCallback &answer)
 {
-    const auto offer = [this, answer](QVariantList types) {
+    const auto offerRoomTypes = [this, answer](QVariantList types) {
         types.removeIf([this](const QVariant &type) {
             const auto code = value(type, "code").toString().toLatin1();
             return std::ranges::none_of(dayQuotas, [&](const QVariant &day) {
@@ -180,7 +181,7 @@ void MktLimitClient::listRoomTypes(const SuggestCallback &answer)
         });
         answer(types);
     };
-    FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_rmtype_f", {}, {this, offer});
+    FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_rmtype_f", {}, {this, offerRoomTypes});
 }
 
 void MktLimitClient::showDays()
@@ -196,37 +197,38 @@ void MktLimitClient::showDays()
 }
 
 // Creates a row for each weekday, with its number of rooms and its price rule.
-WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &stored) const
+WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &weekdayValues) const
 {
-    const auto inBounds = [bounds = bounds](const QVariant &rooms) {
+    const auto roomCountError = [bounds = bounds](const QVariant &rooms) {
         return bounds.contains(rooms.toDouble())
                    ? QString()
                    : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"), bounds.lower, bounds.upper);
     };
-    const auto weekday = [&](int day) {
+    const auto createWeekdayFields = [&](int day) {
         QList<FormField> fields;
         if (kind.hasRules) {
             auto *rule = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
-            const auto offer = [rule](const QString &text) {
+            const auto addRule = [rule](const QString &text) {
                 if (rule->findData(text) < 0)
                     rule->addItem(QString(text).remove(u'|'), text);
             };
             for (const auto &config : std::as_const(rules))
-                offer(QuotaInput::priceRule(config, "operation", "value"));
-            offer(value(stored, weekdayField(day, "")).toString()); // the stored rule may no longer be offered
+                addRule(QuotaInput::priceRule(config, "operation", "value"));
+            // The group may no longer offer the rule of this quota.
+            addRule(value(weekdayValues, weekdayField(day, "")).toString());
             fields << FormField{weekdayField(day, ""), nullptr, rule};
         }
         return fields << FormField{weekdayField(day, "Num"), nullptr, new CusNumericStepper,
-                                   FieldRules{.check = inBounds}}
+                                   FieldRules{.check = roomCountError}}
                       << FormField{weekdayField(day, "Open"), nullptr, new ChoiceBox(openOrClosed)};
     };
-    return new WeekdayRows(weekday, {.first = 1});
+    return new WeekdayRows(createWeekdayFields, {.first = 1});
 }
 
 void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
 {
-    const auto stored = quota.isValid() ? QuotaInput::weekdaysOf(quota) : QVariantMap();
-    auto *weekdays = this->createWeekdayRows(stored);
+    const auto weekdayValues = quota.isValid() ? QuotaInput::weekdaysOf(quota) : QVariantMap();
+    auto *weekdays = this->createWeekdayRows(weekdayValues);
     auto *mode = new ChoiceBox(modes);
     auto *dates = new QLineEdit;
     dates->setPlaceholderText(Language::text("quota_dates_hint"));
@@ -234,17 +236,17 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
     const auto isMode = [](const char *mode) {
         return [=](const FieldTable &form) { return form.text("mode") == QLatin1String(mode); };
     };
-    const auto offer = [=] {
+    const auto enableWeekdays = [=] {
         if (mode->value() == u"range")
             weekdays->setAvailableDays(begin->selectedDate().date(), end->selectedDate().date());
         else
             weekdays->setAvailableDays(quotaDates(dates->text()).value_or(QList<QDate>()));
     };
-    const auto last = activity.endDatetime.date();
+    const auto activityEnd = activity.endDatetime.date();
     const auto activityEndError = [=](const QDate &day) {
-        return day <= last ? QString()
-                           : LanguageUtil::getMessage(Language::text("quota_beyond_activity"),
-                                                      DateUtils::formatDate(last.startOfDay()));
+        return day <= activityEnd ? QString()
+                                  : LanguageUtil::getMessage(Language::text("quota_beyond_activity"),
+                                                             DateUtils::formatDate(activityEnd.startOfDay()));
     };
     const auto datesError = [=](const QVariant &text) {
         const auto days = quotaDates(text.toString());
@@ -256,24 +258,25 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
     };
     auto *dialog = new FormDialog(
         kind.hasRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
-        {{"mode", "quota_period", mode, FieldRules{.onEdited = offer}},
+        {{"mode", "quota_period", mode, FieldRules{.onEdited = enableWeekdays}},
          {"begin", "begin_date", begin,
-          FieldRules{.check = required("begin_date_not_null"), .onEdited = offer, .isShown = isMode("range")}},
+          FieldRules{.check = required("begin_date_not_null"), .onEdited = enableWeekdays, .isShown = isMode("range")}},
          {"end", "end_date", end,
-          FieldRules{.check = endError, .rangeBegin = {"begin"}, .onEdited = offer, .isShown = isMode("range")}},
+          FieldRules{
+              .check = endError, .rangeBegin = {"begin"}, .onEdited = enableWeekdays, .isShown = isMode("range")}},
          {"dates", "quota_by_dates", dates,
-          FieldRules{.check = datesError, .onEdited = offer, .wide = true, .isShown = isMode("dates")}},
+          FieldRules{.check = datesError, .onEdited = enableWeekdays, .wide = true, .isShown = isMode("dates")}},
          {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
           FieldRules{.check = required("choise_house_type"), .wide = true}},
          {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
         [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
-            QuotaInput wanted{typed["rmtypes"].toString(), {}, typed};
+            QuotaInput input{typed["rmtypes"].toString(), {}, typed};
             if (typed["mode"] == QVariant("range"))
-                wanted.periods = {{typed["begin"].toDate(), typed["end"].toDate()}};
+                input.periods = {{typed["begin"].toDate(), typed["end"].toDate()}};
             else
                 for (const auto &day : quotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
-                    wanted.periods.append({day, day});
-            const auto records = wanted.toRecords(kind.begin, kind.end);
+                    input.periods.append({day, day});
+            const auto records = input.toRecords(kind.begin, kind.end);
             if (records.isEmpty())
                 return void(TheAlert::show(Language::text("wjb_selectweed")));
             const auto send = [=, this] { kind.save(activity, records, saved); };
@@ -283,12 +286,12 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
                 send();
         },
         2);
-    const auto from = quota.isValid() ? value(quota, kind.begin) : DateUtils::cutDateTime(activity.beginDatetime);
-    const auto to = quota.isValid() ? value(quota, kind.end) : DateUtils::cutDateTime(activity.endDatetime);
-    dialog->fields->show(
-        QVariantMap{{"mode", "range"}, {"begin", from}, {"end", to}, {"rmtypes", value(quota, "rmtypes").toString()}});
-    offer();
+    const auto firstDay = quota.isValid() ? value(quota, kind.begin) : DateUtils::cutDateTime(activity.beginDatetime);
+    const auto lastDay = quota.isValid() ? value(quota, kind.end) : DateUtils::cutDateTime(activity.endDatetime);
+    dialog->fields->show(QVariantMap{
+        {"mode", "range"}, {"begin", firstDay}, {"end", lastDay}, {"rmtypes", value(quota, "rmtypes").toString()}});
+    enableWeekdays();
     if (quota.isValid())
-        weekdays->show(stored);
+        weekdays->show(weekdayValues);
     dialog->open(done);
 }

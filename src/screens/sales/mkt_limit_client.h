@@ -29,7 +29,7 @@ protected:
 
 private:
     void edit(const QVariant &quota, const CompletionHandler &done);
-    WeekdayRows *createWeekdayRows(const QVariantMap &stored) const;
+    WeekdayRows *createWeekdayRows(const QVariantMap &weekdayValues) const;
     void showDays();
     void listRoomTypes(const SuggestCallback &answer);
 

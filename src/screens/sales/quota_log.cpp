@@ -38,9 +38,9 @@ QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, c
                                    return DateUtils::format(value(quota, begin), format) + u'-' +
                                           DateUtils::format(value(quota, end), format);
                                }}};
-    const auto heads = weekdayHeaders(1);
+    const auto weekdayTitles = weekdayHeaders(1);
     for (int day = 1; day <= 7; ++day)
-        columns << GridColumn{.title = heads[day - 1],
+        columns << GridColumn{.title = weekdayTitles[day - 1],
                               .width = 82,
                               .kind = GridColumn::Wrapped,
                               .text = [=](const QVariant &quota) { return quotaText(quota, day % 7); }};

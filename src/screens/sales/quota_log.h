@@ -7,6 +7,7 @@ struct MarketActivity;
 // Returns columns for the period, the quota of each weekday, and the user who has set it.
 QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, const QString &format);
 
-// Open a list of all earlier quotas of the activity, or of the times when the hotel has joined or left it.
+// Lists all earlier quotas of the activity.
 void openQuotaLog(const MarketActivity &activity);
+// Lists when hotels have joined or left the activity.
 void openSignupLog(const MarketActivity &activity);

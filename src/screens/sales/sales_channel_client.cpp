@@ -44,23 +44,24 @@ struct AllotmentScope
     CheckBoxX *ofHotel = new CheckBoxX("allotment_hotel"), *ofRmtypes = new CheckBoxX("room_type"),
               *ofRatecodes = new CheckBoxX("allotment_rate_codes");
 
-    FieldRules needsRmtypes() const
+    FieldRules rmtypesRules() const
     {
-        return {.check = required("choise_house_type", [of = *this] {
-                    const bool isNeeded = of.ofRmtypes->isChecked() || of.ofRatecodes->isChecked();
-                    return !isNeeded || !of.rmtypes->selectedItems().isEmpty();
+        return {.check = required("choise_house_type", [scope = *this] {
+                    const bool isNeeded = scope.ofRmtypes->isChecked() || scope.ofRatecodes->isChecked();
+                    return !isNeeded || !scope.rmtypes->selectedItems().isEmpty();
                 })};
     }
-    FieldRules needsRatecodes() const
+    FieldRules ratecodesRules() const
     {
-        return {.check = required("choise_rate_codes", [of = *this] {
-                    return !of.ofRatecodes->isChecked() || !of.ratecodes->selectedItems().isEmpty();
+        return {.check = required("choise_rate_codes", [scope = *this] {
+                    return !scope.ofRatecodes->isChecked() || !scope.ratecodes->selectedItems().isEmpty();
                 })};
     }
-    FieldRules needsLevel() const
+    FieldRules levelRules() const
     {
-        return {.check = [of = *this](const QVariant &) {
-            const bool hasLevel = of.ofHotel->isChecked() || of.ofRmtypes->isChecked() || of.ofRatecodes->isChecked();
+        return {.check = [scope = *this](const QVariant &) {
+            const bool hasLevel =
+                scope.ofHotel->isChecked() || scope.ofRmtypes->isChecked() || scope.ofRatecodes->isChecked();
             return QString(hasLevel ? "" : "allotment_no_level");
         }};
     }
@@ -90,17 +91,17 @@ void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, boo
 SalesChannelClient::SalesChannelClient()
 {
     setRefreshEnable(true);
-    const AllotmentScope of;
-    const auto ticked = [] { return QVariant("T"); };
+    const AllotmentScope scope;
+    const auto isCheckedInitially = [] { return QVariant("T"); };
     days = new ListView(
         {.source =
              [this](const ListQuery &query, const ListCallback &answer) {
-                 const auto &asked = query.fields;
-                 const auto begin = asked["dateBegin"].toDateTime(), end = asked["dateEnd"].toDateTime();
-                 const auto isAsked = [&](const char *level) { return asked.contains(level); };
-                 queryChannelDetail(asked["channel"].toString(), begin, DateUtils::dayDifference(begin, end),
-                                    asked["rmtypes"].toString(), asked["ratecodes"].toString(), isAsked("ofHotel"),
-                                    isAsked("ofRmtypes"), isAsked("ofRatecodes"), {},
+                 const auto &searchValues = query.fields;
+                 const auto begin = searchValues["dateBegin"].toDateTime(), end = searchValues["dateEnd"].toDateTime();
+                 const auto isChecked = [&](const char *level) { return searchValues.contains(level); };
+                 queryChannelDetail(searchValues["channel"].toString(), begin, DateUtils::dayDifference(begin, end),
+                                    searchValues["rmtypes"].toString(), searchValues["ratecodes"].toString(),
+                                    isChecked("ofHotel"), isChecked("ofRmtypes"), isChecked("ofRatecodes"), {},
                                     {this, [this, query, answer](const QVariantList &rows) {
                                          showDayColumns(query);
                                          answer(rows);
@@ -108,25 +109,25 @@ SalesChannelClient::SalesChannelClient()
              },
          .columns = {{"descript", "allotment_for", 130}},
          .identity = "descript",
-         .search = {{"saleschannel", of.channel, "channel", {.check = required("ditch_not_null")}},
+         .search = {{"saleschannel", scope.channel, "channel", {.check = required("ditch_not_null")}},
                     {"begin_date",
-                     of.begin,
+                     scope.begin,
                      "dateBegin",
                      {.check = required("begin_date_not_null")},
                      [] { return QVariant(DateUtils::cutDateTime(DateUtils::serverTime())); }},
                     {"to",
-                     of.end,
+                     scope.end,
                      "dateEnd",
                      {.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}, .sharesCaption = true},
                      [] {
                          return QVariant(
                              DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), daysShown));
                      }},
-                    {"rates_room_types", of.rmtypes, "rmtypes"},
-                    {"allotment_codes", of.ratecodes, "ratecodes"},
-                    {"allotment_for", of.ofHotel, "ofHotel", {}, ticked},
-                    {nullptr, of.ofRmtypes, "ofRmtypes", {.sharesCaption = true}, ticked},
-                    {nullptr, of.ofRatecodes, "ofRatecodes", {.sharesCaption = true}, ticked}},
+                    {"rates_room_types", scope.rmtypes, "rmtypes"},
+                    {"allotment_codes", scope.ratecodes, "ratecodes"},
+                    {"allotment_for", scope.ofHotel, "ofHotel", {}, isCheckedInitially},
+                    {nullptr, scope.ofRmtypes, "ofRmtypes", {.sharesCaption = true}, isCheckedInitially},
+                    {nullptr, scope.ofRatecodes, "ofRatecodes", {.sharesCaption = true}, isCheckedInitially}},
          .requiresCondition = true});
     auto *actions = new ListActions(
         days, {{.caption = "allotment_set",
@@ -154,35 +155,36 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
 
 void SalesChannelClient::editAllotment(const CompletionHandler &done)
 {
-    const AllotmentScope of;
+    const AllotmentScope scope;
     auto *rooms = new WeekdayRows(weekdayRooms, {.first = 1, .hasBoxes = false});
-    QVariantMap shown;
+    QVariantMap searchValues;
     for (const auto *field :
          {"channel", "dateBegin", "dateEnd", "rmtypes", "ratecodes", "ofHotel", "ofRmtypes", "ofRatecodes"})
-        shown[field] = days->searchBar->fields->value(field);
-    const auto start = [=] { rooms->setStart(of.begin->selectedDate()); };
+        searchValues[field] = days->searchBar->fields->value(field);
+    const auto updateWeekdays = [=] { rooms->setStart(scope.begin->selectedDate()); };
     auto *dialog = new FormDialog(
         "allotment_set", QVariantMap(),
-        {{"channel", "saleschannel", of.channel, FieldRules{.check = required("ditch_not_null")}},
-         {"ofHotel", "allotment_for", of.ofHotel, of.needsLevel()},
-         {"dateBegin", "begin_date", of.begin, FieldRules{.check = required("begin_date_not_null"), .onEdited = start}},
-         {"ofRmtypes", nullptr, of.ofRmtypes},
-         {"dateEnd", "end_date", of.end,
+        {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},
+         {"ofHotel", "allotment_for", scope.ofHotel, scope.levelRules()},
+         {"dateBegin", "begin_date", scope.begin,
+          FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
+         {"ofRmtypes", nullptr, scope.ofRmtypes},
+         {"dateEnd", "end_date", scope.end,
           FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}}},
-         {"ofRatecodes", nullptr, of.ofRatecodes},
-         {"rmtypes", "rates_room_types", of.rmtypes, of.needsRmtypes()},
-         {"ratecodes", "allotment_codes", of.ratecodes, of.needsRatecodes()},
+         {"ofRatecodes", nullptr, scope.ofRatecodes},
+         {"rmtypes", "rates_room_types", scope.rmtypes, scope.rmtypesRules()},
+         {"ratecodes", "allotment_codes", scope.ratecodes, scope.ratecodesRules()},
          {"", "allotment_rooms", rooms, FieldRules{.wide = true, .innerForm = rooms->fields}}},
         [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
             // Shows the new allotment.
-            const auto showResult = [this, shown, typed] {
-                for (const auto &field : shown.keys())
+            const auto showResult = [this, searchValues, typed] {
+                for (const auto &field : searchValues.keys())
                     days->searchBar->fields->set(field.toLatin1(), typed[field]);
                 refresh();
             };
             const auto send = [=] {
-                saveAllotment({typed, of.rmtypes->selectedItems(), of.ratecodes->selectedItems()},
-                              of.ofHotel->isChecked(), of.ofRmtypes->isChecked(), of.ofRatecodes->isChecked(),
+                saveAllotment({typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()},
+                              scope.ofHotel->isChecked(), scope.ofRmtypes->isChecked(), scope.ofRatecodes->isChecked(),
                               saved.after(showResult));
             };
             std::array<QString, 7> roomCounts;
@@ -194,7 +196,7 @@ void SalesChannelClient::editAllotment(const CompletionHandler &done)
                 send();
         },
         2);
-    dialog->fields->show(shown);
-    start();
+    dialog->fields->show(searchValues);
+    updateWeekdays();
     dialog->open(done);
 }

@@ -25,15 +25,15 @@ QWidget *salesGroupControls(SuggestDataGrid *)
     return addSalesGroup;
 }
 
-// Has a button for the screen that manages the groups.
+// The list of sales groups, with a button for the screen that manages them.
 constexpr CodeList SuggestSalesCodeDescript{.match = {}, .controls = salesGroupControls};
 
-QString wrongIdNumber(const QVariant &number, const FieldTable &form)
+QString idNumberError(const QVariant &number, const FieldTable &form)
 {
     const auto length = number.toString().size();
-    const bool isRight =
+    const bool isValid =
         form.text("salesman.idCode") != u"01" || length == 0 || length == 15 || length == 18; // 01 is an ID card
-    return isRight ? QString() : QStringLiteral("edit_vip_idNo_error");
+    return isValid ? QString() : QStringLiteral("edit_vip_idNo_error");
 }
 
 SalesManDto createDefaultSalesperson()
@@ -49,21 +49,21 @@ SalesManDto createDefaultSalesperson()
     return person;
 }
 
-// Salespeople of other hotels in the group can be added, too.
-void addPerson(const SalesManDto &typed, const RecordStore<SalesManDto>::SaveCallback &saved)
+// Adds a salesperson. If another hotel of the group already has this person's code, offers to add that person instead.
+void addPerson(const SalesManDto &person, const RecordStore<SalesManDto>::SaveCallback &saved)
 {
-    const auto add = [=](const std::optional<SalesManDto> &known) {
-        if (!known || known->isNew())
-            return saveSalesManDto(typed, {}, saved);
-        const auto takeOver = [=](TheAlert::Button answer) {
+    const auto saveOrAdd = [=](const std::optional<SalesManDto> &existingPerson) {
+        if (!existingPerson || existingPerson->isNew())
+            return saveSalesManDto(person, {}, saved);
+        const auto addToThisHotel = [=](TheAlert::Button answer) {
             if (answer == TheAlert::OK)
-                updateExpandSalesmanBusiness({}, typed.salesman.code, saved);
+                updateExpandSalesmanBusiness({}, person.salesman.code, saved);
         };
-        TheAlert::show(LanguageUtil::getMessage(Language::text("arg_group_exist_code"), typed.salesman.code),
+        TheAlert::show(LanguageUtil::getMessage(Language::text("arg_group_exist_code"), person.salesman.code),
                        Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                       {UserManager::sessionContext(), inCallContext(takeOver)});
+                       {UserManager::sessionContext(), inCallContext(addToThisHotel)});
     };
-    findSalesManDtoByCode(typed.salesman.code, {}, {UserManager::sessionContext(), add});
+    findSalesManDtoByCode(person.salesman.code, {}, {UserManager::sessionContext(), saveOrAdd});
 }
 
 const RecordStore<SalesManDto> salespersonStore{
@@ -75,7 +75,7 @@ const RecordStore<SalesManDto> salespersonStore{
     .deletedError = "the_salesman_not_exist_or_delete",
     .unchangedMessage = "no_find_any_modify"};
 
-const RecordStore<SalesGroup> groups{
+const RecordStore<SalesGroup> salesGroupStore{
     .find = [](const SalesGroup &group,
                const auto &found) { findSalesGroupByCode(group.code, HotelIds().hotel, found); },
     .add = saveSalesGroup,
@@ -129,7 +129,7 @@ SalesManClient::SalesManClient()
                        FieldRules{.check = required("not_is_null"), .unknownCodeError = "choise_true_sales_area_code"}},
                       {"salesman.idCode", "card_no_type_colon", new CodeBaseInput("idcode"),
                        FieldRules{.unknownCodeError = "edit_vip_select_idCode"}},
-                      {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = wrongIdNumber}},
+                      {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = idNumberError}},
                       {"salesman.street", "address", new QLineEdit, FieldRules{.wide = true}},
                       {"salesman.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
            .newRecord = createDefaultSalesperson,
@@ -175,5 +175,5 @@ SalesGroupClient::SalesGroupClient()
                         .call = [](const SalesGroup &group,
                                    const CompletionHandler &done) { deleteSalesGroupByCode(group.code, {}, done); }},
                        quitAction<SalesGroup>()},
-           .stored = groups})
+           .stored = salesGroupStore})
 {}

@@ -19,9 +19,9 @@ using namespace WechatRmsumFacade;
 
 namespace {
 
-constexpr int productsAPage = 21;
+constexpr int productsPerPage = 21;
 
-QString nameOf(const QVariant &product)
+QString productTitle(const QVariant &product)
 {
     return value(product, "roomDescript").toString() + u' ' + value(product, "productName").toString();
 }
@@ -31,7 +31,7 @@ QString nameOf(const QVariant &product)
 WechatRmsumClient::WechatRmsumClient()
     : products(new ListView(
           {.source = [](const ListQuery &query,
-                        const ListCallback &answer) { page(std::max(1, query.page), productsAPage, answer); },
+                        const ListCallback &answer) { page(std::max(1, query.page), productsPerPage, answer); },
            .columns = {{"productCode", "code", 70},
                        {"productName", "online_product", 110},
                        {"roomDescript", "room_type", 110},
@@ -52,11 +52,11 @@ WechatRmsumClient::WechatRmsumClient()
                         .width = 85,
                         .text =
                             [](const QVariant &product) {
-                                const auto changed = value(product, "modifyDate").toLongLong();
-                                return changed ? DateUtils::formatTimestamp(changed, dayFormat) : QString();
+                                const auto modifiedAt = value(product, "modifyDate").toLongLong();
+                                return modifiedAt ? DateUtils::formatTimestamp(modifiedAt, dayFormat) : QString();
                             }}},
            .identity = "productCode",
-           .pageSize = productsAPage}))
+           .pageSize = productsPerPage}))
     , title(new QLabel)
     , days(new RPDatePad)
 {
@@ -71,17 +71,17 @@ WechatRmsumClient::WechatRmsumClient()
                          channels = found;
                          products->updateRows();
                      }});
-    const auto oneNeeded = [](const QVariant &product) { return product.isValid() ? "" : "select_one_record"; };
-    const auto setting = [=, this](const char *caption, const char *icon, bool isOpening) {
+    const auto selectionError = [](const QVariant &product) { return product.isValid() ? "" : "select_one_record"; };
+    const auto weekdaysAction = [=, this](const char *caption, const char *icon, bool editsOpenDays) {
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
-                                .refusalReason = oneNeeded,
+                                .refusalReason = selectionError,
                                 .call = [=, this](const QVariant &product, const CompletionHandler &done) {
-                                    editWeekdays(isOpening, product, done);
+                                    editWeekdays(editsOpenDays, product, done);
                                 }};
     };
-    auto *actions = new ListActions(
-        products, {setting("online_rooms", "edit", false), setting("online_days", "calendar", true), quitAction()});
+    auto *actions = new ListActions(products, {weekdaysAction("online_rooms", "edit", false),
+                                               weekdaysAction("online_days", "calendar", true), quitAction()});
     connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showDays);
     connect(actions, &ActionList::done, this, &WechatRmsumClient::showDays);
     auto *calendar = new QFrame;
@@ -106,7 +106,7 @@ void WechatRmsumClient::refresh()
 void WechatRmsumClient::showDays()
 {
     const auto product = products->grid->selectedItem();
-    title->setText(product.isValid() ? nameOf(product) : QString());
+    title->setText(product.isValid() ? productTitle(product) : QString());
     days->addPriceToDatePad({});
     latest.discardPending();
     if (!product.isValid())
@@ -117,32 +117,33 @@ void WechatRmsumClient::showDays()
               {this, latest([this](const QVariantList &rows) { days->addPriceToDatePad(onlineAvailability(rows)); })});
 }
 
-void WechatRmsumClient::editWeekdays(bool isOpening, const QVariant &product, const CompletionHandler &done)
+void WechatRmsumClient::editWeekdays(bool editsOpenDays, const QVariant &product, const CompletionHandler &done)
 {
-    const auto field = [isOpening](int day) -> QList<FormField> {
+    const auto field = [editsOpenDays](int day) -> QList<FormField> {
         const auto name = QByteArray::number(day);
-        if (isOpening)
+        if (editsOpenDays)
             return {{name, nullptr, new ChoiceBox({{"F", "quota_open"}, {"T", "quota_closed"}})}};
         return {{name, nullptr, new CusNumericStepper}};
     };
     auto *weekdays = new WeekdayRows(field);
-    auto *name = new QLabel(nameOf(product));
+    auto *name = new QLabel(productTitle(product));
     auto *begin = new DateField, *end = new DateField;
-    const auto start = [=] { weekdays->setStart(begin->selectedDate()); };
+    const auto updateWeekdays = [=] { weekdays->setStart(begin->selectedDate()); };
     auto *dialog = new FormDialog(
-        isOpening ? "online_days" : "online_rooms", QVariantMap(),
+        editsOpenDays ? "online_days" : "online_rooms", QVariantMap(),
         {{"", "online_product", name, FieldRules{.wide = true}},
-         {"beginDate", "begin_date", begin, FieldRules{.check = required("begin_date_not_null"), .onEdited = start}},
+         {"beginDate", "begin_date", begin,
+          FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
          {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"beginDate"}}},
          {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
         [=](const QVariantMap &typed, const CompletionHandler &saved) {
             const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
-            const auto rows = onlineAvailabilityChanges(product, begin, end, isOpening, typed);
+            const auto rows = onlineAvailabilityChanges(product, begin, end, editsOpenDays, typed);
             if (rows.isEmpty())
                 return void(TheAlert::show(Language::text("wjb_selectweed")));
             const auto send = [=] {
-                (isOpening ? updateRmsta : updateRmsum)(value(product, "ota").toString(),
-                                                        value(product, "productType").toString(), rows, saved);
+                (editsOpenDays ? updateRmsta : updateRmsum)(value(product, "ota").toString(),
+                                                            value(product, "productType").toString(), rows, saved);
             };
             std::array<QString, 7> rooms;
             for (const auto &row : rows)
@@ -155,6 +156,6 @@ void WechatRmsumClient::editWeekdays(bool isOpening, const QVariant &product, co
         2);
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
     dialog->fields->show(QVariantMap{{"beginDate", today}, {"endDate", today}});
-    start();
+    updateWeekdays();
     dialog->open(done);
 }

@@ -21,7 +21,8 @@ public:
 
 private:
     void showDays();
-    void editWeekdays(bool isOpening, const QVariant &product, const CompletionHandler &done);
+    // Edits on which weekdays the product is sold or, without `editsOpenDays`, how many rooms can be sold.
+    void editWeekdays(bool editsOpenDays, const QVariant &product, const CompletionHandler &done);
 
     QList<CodeRuleDto> payMethods;
     QList<MetaOtaDto> channels;

@@ -20,13 +20,13 @@ QColor seriesColour(qsizetype series)
     return QColor::fromRgb(colours[size_t(series) % std::size(colours)]);
 }
 
-std::optional<double> figure(const QVariant &row, const QString &series)
+std::optional<double> seriesPrice(const QVariant &row, const QString &series)
 {
     const auto value = row.toMap().value(series);
     return value.isNull() ? std::nullopt : std::optional(value.toDouble());
 }
 
-// Returns 1, 2 or 5 times a power of ten, for about five grid lines.
+// Returns the price difference between two grid lines. It is 1, 2 or 5 times a power of ten, for about five lines.
 double gridLineStep(double range)
 {
     const double power = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
@@ -51,7 +51,7 @@ void LineChart::setChart(const PriceChart &newChart)
     std::optional<double> lowest, highest;
     for (const auto &row : std::as_const(chart.rows))
         for (const auto &series : std::as_const(chart.series))
-            if (const auto price = figure(row, series)) {
+            if (const auto price = seriesPrice(row, series)) {
                 lowest = std::min(*price, lowest.value_or(*price));
                 highest = std::max(*price, highest.value_or(*price));
             }
@@ -63,8 +63,9 @@ void LineChart::setChart(const PriceChart &newChart)
 
 QRectF LineChart::plotArea() const
 {
-    const int lines = (int(chart.series.size()) + 3) / 4;
-    return QRectF(rect()).adjusted(Theme::size(48), Theme::size(12 + 20 * lines), -Theme::size(16), -Theme::size(28));
+    const int legendRows = (int(chart.series.size()) + 3) / 4;
+    return QRectF(rect()).adjusted(Theme::size(48), Theme::size(12 + 20 * legendRows), -Theme::size(16),
+                                   -Theme::size(28));
 }
 
 double LineChart::xForRow(qsizetype row) const
@@ -97,36 +98,38 @@ void LineChart::paintEvent(QPaintEvent *)
             QRectF(0, yForPrice(price) - metrics.height() / 2., area.left() - Theme::size(6), metrics.height()),
             Qt::AlignRight | Qt::AlignVCenter, Num(price).toString());
     }
-    const auto label = [&](qsizetype row) { return value(chart.rows[row], "date").toString().mid(5); };
-    const int room = metrics.horizontalAdvance("00-00") + Theme::size(10);
-    const auto every = std::max<qsizetype>(1, qsizetype(std::ceil(double(chart.rows.size() * room) / area.width())));
-    for (qsizetype row = 0; row < chart.rows.size(); row += every)
-        painter.drawText(QRectF(xForRow(row) - room / 2., area.bottom() + Theme::size(6), room, metrics.height()),
-                         Qt::AlignCenter, label(row));
+    const auto dateLabel = [&](qsizetype row) { return value(chart.rows[row], "date").toString().mid(5); };
+    const int labelWidth = metrics.horizontalAdvance("00-00") + Theme::size(10);
+    const auto labelInterval =
+        std::max<qsizetype>(1, qsizetype(std::ceil(double(chart.rows.size() * labelWidth) / area.width())));
+    for (qsizetype row = 0; row < chart.rows.size(); row += labelInterval)
+        painter.drawText(
+            QRectF(xForRow(row) - labelWidth / 2., area.bottom() + Theme::size(6), labelWidth, metrics.height()),
+            Qt::AlignCenter, dateLabel(row));
     if (highlightedRow >= 0) {
-        const QRectF day(xForRow(highlightedRow) - room / 2., area.bottom() + Theme::size(4), room,
-                         metrics.height() + Theme::size(4));
+        const QRectF labelArea(xForRow(highlightedRow) - labelWidth / 2., area.bottom() + Theme::size(4), labelWidth,
+                               metrics.height() + Theme::size(4));
         painter.fillRect(QRectF(xForRow(highlightedRow), area.top(), 1, area.height()), Theme::colour(Theme::Accent));
-        painter.fillRect(day, Theme::colour(Theme::Accent));
+        painter.fillRect(labelArea, Theme::colour(Theme::Accent));
         painter.setPen(Theme::colour(Theme::OnAccent));
-        painter.drawText(day, Qt::AlignCenter, label(highlightedRow));
+        painter.drawText(labelArea, Qt::AlignCenter, dateLabel(highlightedRow));
     }
 
     for (qsizetype i = 0; i < chart.series.size(); ++i) {
         const auto &series = chart.series[i];
         QPainterPath line;
-        bool isBroken = true;
+        bool startsNewLine = true;
         painter.setPen(Qt::NoPen);
         painter.setBrush(seriesColour(i));
         for (qsizetype row = 0; row < chart.rows.size(); ++row) {
-            const auto price = figure(chart.rows[row], series);
+            const auto price = seriesPrice(chart.rows[row], series);
             if (price) {
                 const QPointF point(xForRow(row), yForPrice(*price));
-                std::exchange(isBroken, false) ? line.moveTo(point) : line.lineTo(point);
+                std::exchange(startsNewLine, false) ? line.moveTo(point) : line.lineTo(point);
                 const double radius = Theme::size(row == highlightedRow ? 4 : 2);
                 painter.drawEllipse(point, radius, radius);
             }
-            isBroken |= !price;
+            startsNewLine |= !price;
         }
         painter.setBrush(Qt::NoBrush);
         painter.setPen(QPen(seriesColour(i), Theme::size(2)));
@@ -134,14 +137,14 @@ void LineChart::paintEvent(QPaintEvent *)
 
         // The legend: each series with its price on the highlighted or first day.
         const double width = (this->width() - Theme::size(16)) / 4.;
-        const QRectF entry(Theme::size(8) + double(i % 4) * width, double(i / 4) * Theme::size(20), width,
-                           Theme::size(20));
-        painter.fillRect(QRectF(entry.left(), entry.center().y() - 1, Theme::size(12), Theme::size(3)),
+        const QRectF legendEntry(Theme::size(8) + double(i % 4) * width, double(i / 4) * Theme::size(20), width,
+                                 Theme::size(20));
+        painter.fillRect(QRectF(legendEntry.left(), legendEntry.center().y() - 1, Theme::size(12), Theme::size(3)),
                          seriesColour(i));
-        const auto price = figure(chart.rows[std::max(0, highlightedRow)], series);
+        const auto price = seriesPrice(chart.rows[std::max(0, highlightedRow)], series);
         const auto text = series + (price ? u' ' + Num(*price).toString() : QString());
         painter.setPen(Theme::colour(Theme::Text));
-        painter.drawText(entry.adjusted(Theme::size(16), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
+        painter.drawText(legendEntry.adjusted(Theme::size(16), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
                          metrics.elidedText(text, Qt::ElideRight, int(width) - Theme::size(20)));
     }
 }
@@ -159,7 +162,7 @@ void LineChart::mouseMoveEvent(QMouseEvent *event)
     QString tip;
     double distance = Theme::size(16);
     for (const auto &series : std::as_const(chart.series))
-        if (const auto price = figure(chart.rows[nearest], series);
+        if (const auto price = seriesPrice(chart.rows[nearest], series);
             price && std::abs(yForPrice(*price) - event->position().y()) < distance) {
             distance = std::abs(yForPrice(*price) - event->position().y());
             tip = PriceChart::tooltip(chart.rows[nearest], series);
@@ -181,13 +184,13 @@ ListRatecodeChart::ListRatecodeChart()
     , typeTI(new QRadioButton)
     , lc(new LineChart)
 {
-    auto *all = new QRadioButton;
+    auto *overall = new QRadioButton;
     setText(typeTI, "house_type_average");
-    setText(all, "integrated_average");
+    setText(overall, "integrated_average");
     typeTI->setChecked(true);
     Column{noMargin,
            Form{"begin_date", startDate, "end_date", endDate},
-           Row{noMargin, typeTI, all, stretch},
+           Row{noMargin, typeTI, overall, stretch},
            {lc, 1},
            okCancel("search_label", [this] { query(); })}
         .attachTo(this);

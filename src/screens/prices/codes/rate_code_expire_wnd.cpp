@@ -11,7 +11,7 @@
 
 namespace {
 
-const QString title = QStringLiteral("the_following_prices_will_be_expired_please_reset");
+const QString noticeKey = QStringLiteral("the_following_prices_will_be_expired_please_reset");
 
 }
 
@@ -21,22 +21,22 @@ void RateCodeExpireWnd::checkRateCodeExpireDate()
     FRoomFacadeService::checkRateCodeExpireDate(
         {}, {UserManager::sessionContext(), [](const QVariantList &prices) {
                  if (prices.isEmpty())
-                     return NoticeBar::removeNotice(title);
+                     return NoticeBar::removeNotice(noticeKey);
                  const auto show = [prices] {
                      auto *window = new RateCodeExpireWnd;
                      window->dg->setRows(prices);
                      window->open(nullptr, true);
                  };
-                 NoticeBar::showNotice(title, Language::text(title),
+                 NoticeBar::showNotice(noticeKey, Language::text(noticeKey),
                                        {{"is_show", {UserManager::sessionContext(), show}}, {"okLabel"}});
              }});
 }
 
 RateCodeExpireWnd::RateCodeExpireWnd()
-    : CalloutPanel(title)
-    , dg(new Grid({{"code", "rate_code_gridColumn_vy_" + title, 110},
-                   {"rmtype", "rmtype_gridColumn_vy_" + title, 110},
-                   {"date", "lose_efficacy_time1_headerText_vy_" + title, 130, GridColumn::Text, "YYYY-MM-DD"}}))
+    : CalloutPanel(noticeKey)
+    , dg(new Grid({{"code", "rate_code_gridColumn_vy_" + noticeKey, 110},
+                   {"rmtype", "rmtype_gridColumn_vy_" + noticeKey, 110},
+                   {"date", "lose_efficacy_time1_headerText_vy_" + noticeKey, 130, GridColumn::Text, "YYYY-MM-DD"}}))
 {
     content()->setFixedSize(Theme::size(380), Theme::size(240));
     Column{dg}.attachTo(content());

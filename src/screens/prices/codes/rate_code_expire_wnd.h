@@ -4,8 +4,8 @@
 
 class Grid;
 
-// Lists prices that expire soon. After each login, a notice offers this list if there are any. A double click opens
-// the price screen.
+// Lists prices that expire soon. If there are any after the login, a notice lets the user open this list. A double
+// click opens the price screen.
 class RateCodeExpireWnd : public CalloutPanel
 {
     Q_OBJECT

@@ -21,21 +21,22 @@
 
 namespace {
 
-// Returns how many days ahead a rate code may end.
-int maxDays()
+// Returns how many days from today a rate code may end at the latest.
+int maxValidityDays()
 {
     bool isNumber = false;
     const int days = optionValue("ratecode", "max_days").toInt(&isNumber);
     return isNumber ? days : 365;
 }
 
-void saveRatecode(CodeRatecode typed, const RecordStore<CodeRatecode>::SaveCallback &saved)
+void saveRatecode(CodeRatecode ratecode, const RecordStore<CodeRatecode>::SaveCallback &saved)
 {
-    typed.code = typed.code.toUpper();
-    RatecodeFacadeService::saveOrUpdateCodeRatecode(typed, {UserManager::sessionContext(), [=] { saved(typed); }});
+    ratecode.code = ratecode.code.toUpper();
+    RatecodeFacadeService::saveOrUpdateCodeRatecode(ratecode,
+                                                    {UserManager::sessionContext(), [=] { saved(ratecode); }});
 }
 
-const RecordStore<CodeRatecode> ratecodes{
+const RecordStore<CodeRatecode> ratecodeStore{
     .find = [](const CodeRatecode &ratecode,
                const auto &found) { RatecodeFacadeService::findCodeRatecode(ratecode.code, {}, found); },
     .add = saveRatecode,
@@ -52,9 +53,9 @@ static ActionText<CodeRatecode> confirmationText(const char *question)
     };
 }
 
-RatecodeForm::RatecodeForm(RateSelection &chosen)
-    : rateSelection(chosen)
-    , rateCodeMaxDay(maxDays())
+RatecodeForm::RatecodeForm(RateSelection &selection)
+    : rateSelection(selection)
+    , rateCodeMaxDay(maxValidityDays())
     , isX(new QLabel)
     , groupNote(new QLabel)
 {
@@ -122,12 +123,12 @@ RatecodeForm::RatecodeForm(RateSelection &chosen)
                           RatecodeFacadeService::updateControllerCodeRateCode(ratecode, 1, done);
                       }},
              },
-         .stored = ratecodes,
+         .stored = ratecodeStore,
          .showStored =
              [this] {
-                 const bool leaves = closesOnCancel;
+                 const bool closesView = closesOnCancel;
                  showChosenRatecode();
-                 if (leaves)
+                 if (closesView)
                      Q_EMIT leaveRequested();
              }});
     connect(form, &ActionList::refreshed, this, &RatecodeForm::updateNotes);
@@ -136,10 +137,11 @@ RatecodeForm::RatecodeForm(RateSelection &chosen)
             closesOnCancel = true; // Cancel then reloads the prices
             return Q_EMIT saveOutcomeUnknown();
         }
-        this->rateSelection.select(form->shownRecord().code); // the prices of a new rate code are set next
+        // Selects a new rate code, so that the user can set its prices next.
+        this->rateSelection.select(form->shownRecord().code);
         Q_EMIT saved();
     });
-    connect(&chosen, &RateSelection::changed, this, [this] {
+    connect(&selection, &RateSelection::changed, this, [this] {
         if (openFlag() && !form->isEdited())
             showChosenRatecode();
     });
@@ -180,7 +182,7 @@ void RatecodeForm::updateNotes()
         QDate::currentDate().addDays(rateCodeMaxDay);
 }
 
-// Whether the hotel group has this rate code, too, and who manages it.
+// Finds out whether the hotel group also has this rate code. If so, shows whether the group or the hotel manages it.
 void RatecodeForm::fetchGroupRatecode()
 {
     existsInGroup = false;

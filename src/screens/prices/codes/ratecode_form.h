@@ -12,7 +12,7 @@ class RatecodeForm : public RateView
     Q_OBJECT
 
 public:
-    explicit RatecodeForm(RateSelection &chosen);
+    explicit RatecodeForm(RateSelection &selection);
 
     // The form is empty until the rate code's data has arrived.
     void showChosenRatecode();

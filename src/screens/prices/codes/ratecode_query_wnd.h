@@ -4,6 +4,7 @@
 
 class SuggestDataInput;
 
+// Asks the user which rate codes the price list should show.
 class RatecodeQueryWnd : public ResultPanel<QStringList>
 {
     Q_OBJECT

@@ -33,8 +33,9 @@
 
 namespace {
 
-// The prefix of a view's title.
+// What the title of a view begins with: nothing, the rate code, or the room type and the rate code.
 enum TitlePrefix { Nothing, Ratecode, RoomOfRatecode };
+// In the order of the enum `View`.
 constexpr std::pair<const char *, TitlePrefix> titles[] = {{"house_price_pre", RoomOfRatecode},
                                                            {"house_price_define", Ratecode},
                                                            {"house_price_define", Ratecode},
@@ -44,10 +45,10 @@ constexpr std::pair<const char *, TitlePrefix> titles[] = {{"house_price_pre", R
                                                            {"trend_chart", Nothing},
                                                            {"house_price_adjust_audit", Nothing}};
 
-QToolButton *toolButton(const char *picture, const char *tip)
+QToolButton *toolButton(const char *iconName, const char *tip)
 {
     auto *button = new QToolButton;
-    button->setIcon(icon(picture));
+    button->setIcon(icon(iconName));
     setTip(button, tip);
     return button;
 }
@@ -76,9 +77,9 @@ RoomPriceClient::RoomPriceClient()
     disconnect(dataGrid->horizontalHeader(), &QHeaderView::sectionPressed, dataGrid, nullptr);
     zoom->setCheckable(true);
 
-    auto *find = toolButton("search", "rates_find");
-    connect(find, &QToolButton::clicked, this, &RoomPriceClient::showRatecodeFilter);
-    Column{Row{noMargin, haltChk, stretch, find},
+    auto *filterButton = toolButton("search", "rates_find");
+    connect(filterButton, &QToolButton::clicked, this, &RoomPriceClient::showRatecodeFilter);
+    Column{Row{noMargin, haltChk, stretch, filterButton},
            {dataGrid, 1},
            new SyncLightContent("rates_codes", "ratecode"),
            new SyncLightContent("house_price", "ratedetail")}
@@ -88,7 +89,7 @@ RoomPriceClient::RoomPriceClient()
     {
         bool canBePriced, isByHour;
     };
-    const auto open = [this](View view) {
+    const auto showViewAction = [this](View view) {
         return [this, view](const SelectedRate &, const CompletionHandler &) { showView(view); };
     };
     actions = new Actions<SelectedRate>(
@@ -114,8 +115,8 @@ RoomPriceClient::RoomPriceClient()
                      adjustmentForm->setRoomType(
                          rateSelection.ratecode() && !rateSelection.isByHour() ? rateSelection.roomType() : QString());
                  }},
-            {.caption = "trend_chart", .call = open(Chart)},
-            {.caption = "rates_audit", .call = open(Audit)},
+            {.caption = "trend_chart", .call = showViewAction(Chart)},
+            {.caption = "rates_audit", .call = showViewAction(Audit)},
         },
         [this] {
             return SelectedRate{rateSelection.canChangePrices(), rateSelection.isByHour()};
@@ -185,9 +186,10 @@ void RoomPriceClient::opened()
     if (loadedDay != DateUtils::serverTime().date())
         return refresh();
     showView(Calendar); // earlier edits were saved or discarded
-    // If the definition of another rate code was shown, selects the marked price again for the calendar.
-    if (pricedCell.isValid() && prices->ratecode(pricedCell.column()) != rateSelection.code())
-        selectCell(pricedCell);
+    // If the definition of another rate code was shown, selects the marked price again, because the calendar shows its
+    // prices.
+    if (selectedPriceCell.isValid() && prices->ratecode(selectedPriceCell.column()) != rateSelection.code())
+        selectCell(selectedPriceCell);
     runPendingAction();
 }
 
@@ -243,12 +245,12 @@ void RoomPriceClient::showRatecodeFilter()
 
 void RoomPriceClient::selectCell(const QModelIndex &cell)
 {
-    if (UnsavedChanges::find(this)) // the edited price stays selected until the user has answered
-        QTimer::singleShot(0, this, [this] { highlightCell(pricedCell); });
+    if (UnsavedChanges::find(this)) // the edited price stays selected until the user has answered the question
+        QTimer::singleShot(0, this, [this] { highlightCell(selectedPriceCell); });
     confirmLeaveThen([this, cell = QPersistentModelIndex(cell)] {
         if (!cell.isValid())
             return;
-        pricedCell = cell;
+        selectedPriceCell = cell;
         highlightCell(cell);
         rateSelection.select(prices->ratecode(cell.column()), prices->line(cell.row()), rpdp->lastDay());
         showView(Calendar);
@@ -321,8 +323,8 @@ void RoomPriceClient::showView(View view)
 
 void RoomPriceClient::showTitle()
 {
-    const auto &[text, about] = titles[views->currentIndex()];
-    title->setText((about == Nothing ? QString() : rateSelection.title(about == RoomOfRatecode)) +
+    const auto &[text, prefix] = titles[views->currentIndex()];
+    title->setText((prefix == Nothing ? QString() : rateSelection.title(prefix == RoomOfRatecode)) +
                    Language::text(text));
 }
 

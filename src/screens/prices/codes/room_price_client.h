@@ -20,7 +20,7 @@ class RatecodeQueryWnd;
 class SheetTable;
 class WeekdayPriceEditor;
 
-// Today's room prices. One of several views of the selected rate code is shown beside them.
+// Shows today's room prices and, beside them, a view of the selected rate code, such as its prices in a calendar.
 class RoomPriceClient : public HistroyClient
 {
     Q_OBJECT
@@ -55,8 +55,8 @@ private:
     void confirmLeaveThen(const std::function<void()> &proceed);
 
     RateSelection rateSelection;
-    QPersistentModelIndex pricedCell; // the cell of the selected price
-    QVariantList currentListData;     // today's prices
+    QPersistentModelIndex selectedPriceCell;
+    QVariantList currentListData; // today's prices
     QDate loadedDay;
     QString pendingAction; // the action that the screen was opened for
     StaleReplyFilter latest;

@@ -11,11 +11,11 @@
 
 namespace {
 
-constexpr const char *states[] = {"", "F", "T", "X"}; // in the order of the buttons
+constexpr const char *auditStates[] = {"", "F", "T", "X"}; // the codes of the server, in the order of the buttons
 
-QList<GridColumn> columns()
+QList<GridColumn> adjustmentColumns()
 {
-    const auto day = [](const char *field, const char *title) {
+    const auto dateColumn = [](const char *field, const char *title) {
         return GridColumn{field, title, 104, GridColumn::Text, "YYYY-MM-DD"};
     };
     QList<GridColumn> columns{
@@ -26,8 +26,8 @@ QList<GridColumn> columns()
          .text = [](const QVariant &row) { return toRecord<CodeRatecodeDetailAdjust>(row).auditText(); }},
         {"ratecodes", "rates_codes", 100},
         {"rmtypes", "rates_room_types", 100},
-        day("beginDate", "begin_date"),
-        day("endDate", "end_date"),
+        dateColumn("beginDate", "begin_date"),
+        dateColumn("endDate", "end_date"),
     };
     for (int weekday = 0; weekday < 7; ++weekday)
         columns += {.field = 'w' + QByteArray::number(weekday),
@@ -49,11 +49,12 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     , dg(new ListView({.source =
                            [this](const ListQuery &, const ListCallback &show) {
                                RatecodeFacadeService::listRatecodeAdjustUnAudit(
-                                   UserManager::getHotelGroupId(), states[statusRadioBtnGroup->selectedIndex()], show);
+                                   UserManager::getHotelGroupId(), auditStates[statusRadioBtnGroup->selectedIndex()],
+                                   show);
                            },
-                       .columns = columns()}))
+                       .columns = adjustmentColumns()}))
 {
-    const auto row = [this](const char *caption, const char *state) {
+    const auto auditAction = [this](const char *caption, const char *state) {
         return Action<QVariant>{
             .caption = caption,
             .isEnabled = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
@@ -61,8 +62,8 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
             .call = [this, state](const QVariant &row,
                                   const CompletionHandler &done) { auditAdjustment(row, state, done); }};
     };
-    auto *actions = new ListActions(dg, {row("rates_pass", "T"), row("rates_refuse", "X")});
-    followLanguage(this, [this] { dg->grid->setColumns(columns()); });
+    auto *actions = new ListActions(dg, {auditAction("rates_pass", "T"), auditAction("rates_refuse", "X")});
+    followLanguage(this, [this] { dg->grid->setColumns(adjustmentColumns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
            {dg, 1},

@@ -21,7 +21,7 @@
 static QList<FormField> weekdayChange(int day)
 {
     const auto name = "w" + QByteArray::number(day);
-    auto *amount = new AmountFilter({.isNonNegative = true}); // the new price, or the difference
+    auto *amount = new AmountFilter({.isNonNegative = true}); // the new price, a difference or a factor
     amount->setText("0");
     auto *operation =
         new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
@@ -69,37 +69,38 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
                 {.wide = true}}});
     setLook(dataAdd, "link");
-    const auto typed = [this](const CodeRatecodeDetailAdjust &, const CodeRatecodeDetailAdjust &adjustment) {
+    const auto sendAdjustment = [this](const CodeRatecodeDetailAdjust &, const CodeRatecodeDetailAdjust &adjustment) {
         saveData(adjustment);
     };
-    layOutWithButtons(Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
-                      okCancel("okLabel", [=, this] {
-                          FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdays->fields}, {this, typed});
-                      }));
+    layOutWithButtons(
+        Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
+        okCancel("okLabel", [=, this] {
+            FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdays->fields}, {this, sendAdjustment});
+        }));
     connect(dataAdd, &QPushButton::clicked, this, [this] {
-        const auto keep = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
+        const auto updatePeriods = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
             subList = periods;
             showPeriods();
             enableWeekdays();
         };
-        (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, keep});
+        (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, updatePeriods});
     });
     followLanguage(this, [this] { showPeriods(); });
 }
 
 void EditRatecodeAdjustWnd::opened()
 {
-    CodeRatecodeDetailAdjust fresh;
+    CodeRatecodeDetailAdjust defaults;
     startedAt = newTimestamp();
-    fresh.name = fields->text("name"); // kept for the next adjustment
-    fresh.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
-    fresh.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
-    fresh.endDate = DateUtils::addDays(fresh.beginDate, 30);
-    fields->show(fresh);
+    defaults.name = fields->text("name"); // keeps the name of the previous adjustment
+    defaults.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
+    defaults.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
+    defaults.endDate = DateUtils::addDays(defaults.beginDate, 30);
+    fields->show(defaults);
     subList.clear();
     showPeriods();
     weekdays->clear();
-    weekdays->setStart(fresh.beginDate);
+    weekdays->setStart(defaults.beginDate);
     enableWeekdays();
     startTrackingChanges();
 }
@@ -135,8 +136,8 @@ void EditRatecodeAdjustWnd::enableWeekdays()
 
 void EditRatecodeAdjustWnd::saveData(CodeRatecodeDetailAdjust adjustment)
 {
-    const auto isCovered = [&](const auto &period) { return periodsOverlap(adjustment, period); };
-    if (std::ranges::any_of(subList, isCovered))
+    const auto overlapsAdjustment = [&](const auto &period) { return periodsOverlap(adjustment, period); };
+    if (std::ranges::any_of(subList, overlapsAdjustment))
         return void(rejectField(fields->control("beginDate"), "rates_periods_overlap"));
     adjustment.hotelRange = "";
     adjustment.isGroup = adjustment.isAudit = "F";

@@ -7,7 +7,7 @@ class FieldTable;
 class QPushButton;
 class WeekdayRows;
 
-// Requests other prices for a period, such as a trade fair. They apply after they are approved.
+// Requests other prices for a period, such as a trade fair. The prices apply as soon as the hotel group approves them.
 class EditRatecodeAdjustWnd : public RateView
 {
     Q_OBJECT

@@ -27,15 +27,16 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
 
 void CodeRatecodeDetailAdjustDataAdd::add()
 {
-    const auto add = [this](const CodeRatecodeDetailAdjustSub &, const CodeRatecodeDetailAdjustSub &added) {
+    const auto appendPeriod = [this](const CodeRatecodeDetailAdjustSub &,
+                                     const CodeRatecodeDetailAdjustSub &newPeriod) {
         auto periods = list->rows<CodeRatecodeDetailAdjustSub>();
-        const auto isCovered = [&](const auto &other) { return periodsOverlap(added, other); };
-        if (std::ranges::any_of(periods, isCovered))
+        const auto overlapsNewPeriod = [&](const auto &period) { return periodsOverlap(newPeriod, period); };
+        if (std::ranges::any_of(periods, overlapsNewPeriod))
             return void(rejectField(fields->control("beginDate"), "rates_periods_overlap"));
-        periods.append(added);
+        periods.append(newPeriod);
         list->setRows(periods);
     };
-    FieldTable::submit<CodeRatecodeDetailAdjustSub>({fields}, {this, add});
+    FieldTable::submit<CodeRatecodeDetailAdjustSub>({fields}, {this, appendPeriod});
 }
 
 void CodeRatecodeDetailAdjustDataAdd::remove()

@@ -20,8 +20,8 @@ constexpr int maxShownDays = 370, maxListedConflicts = 10;
 
 }
 
-DayPriceEditor::DayPriceEditor(RateSelection &chosen)
-    : rateSelection(chosen)
+DayPriceEditor::DayPriceEditor(RateSelection &selection)
+    : rateSelection(selection)
     , prices(new DayPriceModel(this))
     , table(new SheetTable(prices))
     , unsavedLabel(new QLabel)
@@ -50,15 +50,15 @@ DayPriceEditor::DayPriceEditor(RateSelection &chosen)
         {table, 1},
         Row{noMargin, stretch, unsavedLabel, ok, pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
-    const auto isTyped = [this] { return prices->sheet().isChanged() || table->isTyping(); };
-    new UnsavedChanges(
-        this, {.isModified = isTyped, .discard = [this] { startEditing(QStringList(prices->sheet().rmtypes())); }});
-    const auto showWork = [=, this] {
-        unsavedLabel->setText(isTyped() ? Language::text("rates_unsaved") : QString());
-        ok->setEnabled(isTyped());
+    const auto hasUnsavedPrices = [this] { return prices->sheet().isChanged() || table->isTyping(); };
+    new UnsavedChanges(this, {.isModified = hasUnsavedPrices,
+                              .discard = [this] { startEditing(QStringList(prices->sheet().rmtypes())); }});
+    const auto showUnsavedState = [=, this] {
+        unsavedLabel->setText(hasUnsavedPrices() ? Language::text("rates_unsaved") : QString());
+        ok->setEnabled(hasUnsavedPrices());
     };
-    connect(prices, &DayPriceModel::edited, this, showWork);
-    connect(table, &SheetTable::typingChanged, this, showWork);
+    connect(prices, &DayPriceModel::edited, this, showUnsavedState);
+    connect(table, &SheetTable::typingChanged, this, showUnsavedState);
 }
 
 void DayPriceEditor::startEditing(const QStringList &rmtypes)
@@ -69,55 +69,59 @@ void DayPriceEditor::startEditing(const QStringList &rmtypes)
     const auto &ratecode = *rateSelection.ratecode();
     const auto today = DateUtils::serverTime().date(), first = std::max(today, ratecode.dateBegin.date());
     const int days = int(std::min<qint64>(maxShownDays, first.daysTo(ratecode.dateEnd.date()) + 1));
-    fetchPrices(PriceSheet(first, std::max(0, days), rmtypes), [this](const PriceSheet &filled) {
-        prices->setSheet(filled);
+    fetchPrices(PriceSheet(first, std::max(0, days), rmtypes), [this](const PriceSheet &sheet) {
+        prices->setSheet(sheet);
         table->setCurrentIndex(
-            prices->index(0, int(std::max<qsizetype>(0, filled.rmtypes().indexOf(rateSelection.roomType())))));
+            prices->index(0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(rateSelection.roomType())))));
         table->setFocus();
     });
 }
 
-void DayPriceEditor::fetchPrices(const PriceSheet &empty, const std::function<void(const PriceSheet &current)> &filled)
+void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
+                                 const std::function<void(const PriceSheet &current)> &handlePrices)
 {
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(
-        rateSelection.ratecode()->code, empty.date(0).startOfDay(), empty.date(empty.days() - 1).startOfDay(),
-        empty.rmtypes().join(u','), 1, {}, {}, {this, latest([empty, filled](const QList<CodeRatecodeDetail> &answer) {
-                                                    auto current = empty;
-                                                    current.load(answer);
-                                                    filled(current);
-                                                })});
+        rateSelection.ratecode()->code, emptySheet.date(0).startOfDay(),
+        emptySheet.date(emptySheet.days() - 1).startOfDay(), emptySheet.rmtypes().join(u','), 1, {}, {},
+        {this, latest([emptySheet, handlePrices](const QList<CodeRatecodeDetail> &answer) {
+             auto current = emptySheet;
+             current.load(answer);
+             handlePrices(current);
+         })});
 }
 
 void DayPriceEditor::save()
 {
     if (!rateSelection.ratecode() || focusInvalidField(table))
         return;
-    const auto &typed = prices->sheet();
-    fetchPrices(PriceSheet(typed.date(0), typed.days(), typed.rmtypes()), [this](const PriceSheet &current) {
-        const auto &typed = prices->sheet();
-        QStringList conflicts;
-        for (int day = 0; day < typed.days(); ++day)
-            for (int rmtype = 0; rmtype < typed.rmtypes().size(); ++rmtype)
-                if (typed.hasConflict(day, rmtype, current))
-                    conflicts << DateUtils::format(typed.date(day).startOfDay(), "MM-DD EEE") + u' ' +
-                                     typed.rmtypes()[rmtype] + ": " + current.price(day, rmtype).toString();
-        const auto sendAll = [this] { sendNext(prices->sheet().saveRequests(*rateSelection.ratecode())); };
-        if (conflicts.isEmpty())
-            return sendAll();
-        if (conflicts.size() > maxListedConflicts)
-            conflicts = conflicts.first(maxListedConflicts) << QStringLiteral("…");
-        const auto useServerPrices = [this, current] {
-            const auto place = table->currentIndex();
-            auto sheet = prices->sheet();
-            sheet.acceptServerPrices(current);
-            prices->setSheet(sheet);
-            table->setCurrentIndex(prices->index(place.row(), place.column()));
-        };
-        confirmOverwrite(u'\n' + conflicts.join(u'\n'), {this, sendAll}, {this, useServerPrices});
-    });
+    const auto &editedSheet = prices->sheet();
+    fetchPrices(
+        PriceSheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes()), [this](const PriceSheet &current) {
+            const auto &editedSheet = prices->sheet();
+            QStringList conflicts;
+            for (int day = 0; day < editedSheet.days(); ++day)
+                for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
+                    if (editedSheet.hasConflict(day, rmtype, current))
+                        conflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") + u' ' +
+                                         editedSheet.rmtypes()[rmtype] + ": " + current.price(day, rmtype).toString();
+            const auto sendAll = [this] { sendNext(prices->sheet().saveRequests(*rateSelection.ratecode())); };
+            if (conflicts.isEmpty())
+                return sendAll();
+            if (conflicts.size() > maxListedConflicts)
+                conflicts = conflicts.first(maxListedConflicts) << QStringLiteral("…");
+            const auto useServerPrices = [this, current] {
+                const auto cell = table->currentIndex();
+                auto sheet = prices->sheet();
+                sheet.acceptServerPrices(current);
+                prices->setSheet(sheet);
+                table->setCurrentIndex(prices->index(cell.row(), cell.column()));
+            };
+            confirmOverwrite(u'\n' + conflicts.join(u'\n'), {this, sendAll}, {this, useServerPrices});
+        });
 }
 
-// Sends the requests one by one, so that unsaved prices stay highlighted.
+// Sends the requests one after the other. If a request fails, its prices and those of the remaining requests stay
+// highlighted as unsaved.
 void DayPriceEditor::sendNext(QList<CodeRatecodeDetailDtoS> requests)
 {
     if (requests.isEmpty()) {

@@ -7,18 +7,18 @@ class PriceSheet;
 class QLabel;
 class SheetTable;
 
-// The daily prices of a rate code, edited as in a spreadsheet.
+// Edits the daily prices of a rate code as in a spreadsheet.
 class DayPriceEditor : public RateView
 {
     Q_OBJECT
 
 public:
-    explicit DayPriceEditor(RateSelection &chosen);
+    explicit DayPriceEditor(RateSelection &selection);
     void startEditing(const QStringList &rmtypes);
 
 private:
-    // Fetches the server's prices for the dates and room types of `empty`.
-    void fetchPrices(const PriceSheet &empty, const std::function<void(const PriceSheet &current)> &filled);
+    // Fetches the server's prices for the dates and room types of `emptySheet`.
+    void fetchPrices(const PriceSheet &emptySheet, const std::function<void(const PriceSheet &current)> &handlePrices);
     void save();
     void sendNext(QList<CodeRatecodeDetailDtoS> requests);
 

@@ -4,7 +4,7 @@
 
 #include <QAbstractTableModel>
 
-// Days are rows, room types are columns. Unsaved prices are highlighted.
+// The prices of a rate code, with a row for each day and a column for each room type. Unsaved prices are highlighted.
 class DayPriceModel : public QAbstractTableModel
 {
     Q_OBJECT

@@ -10,9 +10,9 @@
 
 namespace {
 
-constexpr const char *amounts[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
+constexpr const char *amountFields[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
 
-FormField amount(const char *field, const char *caption, const char *missing)
+FormField amountField(const char *field, const char *caption, const char *missing)
 {
     return {field, caption, new NumericTextinput({.isNonNegative = true}), {.emptyError = missing}};
 }
@@ -28,8 +28,8 @@ const RecordStore<RoomDayuseDefine> hourPrices{
 
 } // namespace
 
-HourPriceEditor::HourPriceEditor(RateSelection &chosen)
-    : rateSelection(chosen)
+HourPriceEditor::HourPriceEditor(RateSelection &selection)
+    : rateSelection(selection)
 {
     fields = new FieldTable(
         this, {
@@ -38,12 +38,12 @@ HourPriceEditor::HourPriceEditor(RateSelection &chosen)
                    new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
                    {.check = required("input_house_type"),
                     .locks = {"typed"},
-                    .onEdited = [this] { loadRoomType(fields->text("rmType")); }}},
-                  amount("baseHour", "start_time_ju_colon", "input_start_time_ju"),
-                  amount("baseRate", "start_price_ju_colon", "input_start_price_ju"),
-                  amount("unitRate", "rates_unit_price", "input_cmp_price"),
-                  amount("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
-                  amount("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
+                    .onEdited = [this] { loadPrices(fields->text("rmType")); }}},
+                  amountField("baseHour", "start_time_ju_colon", "input_start_time_ju"),
+                  amountField("baseRate", "start_price_ju_colon", "input_start_price_ju"),
+                  amountField("unitRate", "rates_unit_price", "input_cmp_price"),
+                  amountField("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
+                  amountField("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
                   {"openTime", "opened_hour_ju_colon", new QLineEdit, {.check = required("input_opened_time_ju")}},
                   {"listOrder", "rates_order", orderField()},
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
@@ -57,12 +57,11 @@ HourPriceEditor::HourPriceEditor(RateSelection &chosen)
 
 void HourPriceEditor::startEditing()
 {
-    loadRoomType(rateSelection.roomType());
+    loadPrices(rateSelection.roomType());
     fields->control("baseHour")->setFocus();
 }
 
-// Each room type has its own hourly prices.
-void HourPriceEditor::loadRoomType(const QString &rmtype)
+void HourPriceEditor::loadPrices(const QString &rmtype)
 {
     RoomDayuseDefine definition;
     definition.baseHour = definition.baseRate = definition.unitHour = definition.unitRate = definition.maxHour = 0;
@@ -73,7 +72,7 @@ void HourPriceEditor::loadRoomType(const QString &rmtype)
     fields->lock("typed", false);
     fields->show(definition);
     // Clears the fields, because an unknown price must not appear as zero.
-    for (const auto *field : amounts)
+    for (const auto *field : amountFields)
         static_cast<QLineEdit *>(fields->control(field))->clear();
     startTrackingChanges();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(

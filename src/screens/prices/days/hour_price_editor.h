@@ -4,16 +4,17 @@
 
 class FieldTable;
 
+// Edits what stays by the hour cost at a rate code. Each room type has its own prices.
 class HourPriceEditor : public RateView
 {
     Q_OBJECT
 
 public:
-    explicit HourPriceEditor(RateSelection &chosen);
+    explicit HourPriceEditor(RateSelection &selection);
     void startEditing();
 
 private:
-    void loadRoomType(const QString &rmtype);
+    void loadPrices(const QString &rmtype);
     void save();
 
     RateSelection &rateSelection;

@@ -24,22 +24,22 @@ Callback<Fault> RateView::priceErrorHandler()
 void RateView::startTrackingChanges()
 {
     initialValues = fieldValues();
-    if (!draft)
-        draft =
+    if (!unsavedChanges)
+        unsavedChanges =
             new UnsavedChanges(this, {.isModified = [this] { return initialValues && fieldValues() != *initialValues; },
                                       .discard = [this] { stopTrackingChanges(); }});
 }
 
 QStringList RateView::fieldValues() const
 {
-    QStringList typed;
+    QStringList values;
     for (const auto *line : findChildren<QLineEdit *>())
-        typed += line->text();
+        values += line->text();
     for (const auto *choice : findChildren<QComboBox *>())
-        typed += QString::number(choice->currentIndex());
+        values += QString::number(choice->currentIndex());
     for (const auto *box : findChildren<QCheckBox *>())
-        typed += QString::number(box->isChecked());
-    return typed;
+        values += QString::number(box->isChecked());
+    return values;
 }
 
 QWidget *RateView::orderField()

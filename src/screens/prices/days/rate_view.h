@@ -32,12 +32,12 @@ protected:
 Q_SIGNALS:
     void leaveRequested();
     void saved();
-    // A save has failed or wasn't answered, so the stored prices may have changed. The fields keep the user's
-    // values.
+    // Emitted when a save has failed or its reply was lost, so that the server's prices may have changed. The fields
+    // keep the user's values.
     void saveOutcomeUnknown();
 
 private:
     QStringList fieldValues() const;
     std::optional<QStringList> initialValues;
-    UnsavedChanges *draft = nullptr;
+    UnsavedChanges *unsavedChanges = nullptr;
 };

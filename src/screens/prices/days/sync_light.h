@@ -7,7 +7,7 @@
 class QLabel;
 class QProgressBar;
 
-// Shows how far the server has synchronized the rate codes or prices. The status is only polled while this is
+// Shows how far the server has synchronized the rate codes or prices. Fetches the status only while the widget is
 // visible.
 class SyncLightContent : public OCGroup
 {

@@ -12,23 +12,23 @@
 
 namespace {
 
-QByteArray priceOf(int day) { return QByteArray::number(day); }
+QByteArray priceFieldName(int day) { return QByteArray::number(day); }
 
-QList<FormField> weekdayPrice(int day)
+QList<FormField> createPriceField(int day)
 {
     auto *price = new AmountFilter({.isNonNegative = true});
     price->setText("0");
-    return {{priceOf(day), nullptr, price}};
+    return {{priceFieldName(day), nullptr, price}};
 }
 
 } // namespace
 
-WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &chosen)
-    : rateSelection(chosen)
+WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
+    : rateSelection(selection)
     , endDate(new DateField)
-    , weekdays(new WeekdayRows(weekdayPrice))
+    , weekdays(new WeekdayRows(createPriceField))
 {
-    const auto covered = [this](const QVariant &day) {
+    const auto validityError = [this](const QVariant &day) {
         const auto &ratecode = *this->rateSelection.ratecode();
         return !day.toDateTime().isValid() ? QStringLiteral("rates_date_missing")
                : isValidOn(ratecode, day.toDateTime())
@@ -36,32 +36,35 @@ WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &chosen)
                    : LanguageUtil::getMessage(Language::text("rates_valid"), DateUtils::formatDate(ratecode.dateBegin),
                                               DateUtils::formatDate(ratecode.dateEnd));
     };
-    const auto start = [this] { weekdays->setStart(fields->value("begin").toDateTime()); };
+    const auto updateWeekdays = [this] { weekdays->setStart(fields->value("begin").toDateTime()); };
     fields = new FieldTable(
-        this, {{"rmtypes",
-                "rates_room_types",
-                new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
-                {.check = required("choise_house_type"), .wide = true}},
-               {"begin", "begin_date", new DateField, {.check = covered, .onEdited = start}},
-               {"end", "end_date", endDate, FieldRules{.check = covered, .rangeBegin = {"begin", "eff_ju_invalid"}}}});
+        this,
+        {{"rmtypes",
+          "rates_room_types",
+          new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
+          {.check = required("choise_house_type"), .wide = true}},
+         {"begin", "begin_date", new DateField, {.check = validityError, .onEdited = updateWeekdays}},
+         {"end", "end_date", endDate, FieldRules{.check = validityError, .rangeBegin = {"begin", "eff_ju_invalid"}}}});
     layOutWithButtons(Column{noMargin, fields->form(2), Row{weekdays}, stretch},
                       okCancel("preview", [this] { preview(); }));
 }
 
-void WeekdayPriceEditor::startEditing(const QDate &marked)
+void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
 {
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
     const auto &prices = rateSelection.prices();
-    const auto day = std::ranges::find_if(prices, [&](const RPVo &price) { return price.date.date() == marked; });
-    const bool isMarked = day != prices.end() && marked >= today.date();
-    const auto begin = isMarked ? marked.startOfDay() : today;
+    const auto dayPrice =
+        std::ranges::find_if(prices, [&](const RPVo &price) { return price.date.date() == selectedDay; });
+    const bool hasSelectedDay = dayPrice != prices.end() && selectedDay >= today.date();
+    const auto begin = hasSelectedDay ? selectedDay.startOfDay() : today;
     endDate->selectableRange.rangeEnd = rateSelection.ratecode()->dateEnd.date();
     fields->show(QVariantMap{{"rmtypes", rateSelection.roomType()},
                              {"begin", begin},
-                             {"end", isMarked ? begin : rateSelection.ratecode()->dateEnd}});
+                             {"end", hasSelectedDay ? begin : rateSelection.ratecode()->dateEnd}});
     weekdays->clear();
-    if (isMarked)
-        weekdays->show(QVariantMap{{priceOf(marked.dayOfWeek() % 7), day->price.isEmpty() ? "0" : day->price}});
+    if (hasSelectedDay)
+        weekdays->show(QVariantMap{
+            {priceFieldName(selectedDay.dayOfWeek() % 7), dayPrice->price.isEmpty() ? "0" : dayPrice->price}});
     weekdays->setStart(begin);
     fields->control("begin")->setFocus();
     startTrackingChanges();
@@ -72,7 +75,7 @@ WeekdayPrices WeekdayPriceEditor::enteredPrices() const
     WeekdayPrices prices{
         fields->text("rmtypes"), fields->value("begin").toDateTime(), fields->value("end").toDateTime(), {}};
     for (int day = 0; day < 7; ++day)
-        prices.prices[size_t(day)] = weekdays->fields->text(priceOf(day));
+        prices.prices[size_t(day)] = weekdays->fields->text(priceFieldName(day));
     return prices;
 }
 

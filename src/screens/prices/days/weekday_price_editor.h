@@ -6,16 +6,16 @@ class DateField;
 class FieldTable;
 class WeekdayRows;
 
-// Sets a rate code's prices by weekday, after a preview in the calendar.
+// Edits the prices of a rate code for each weekday. The user sees them in the calendar before saving them.
 class WeekdayPriceEditor : public RateView
 {
     Q_OBJECT
 
 public:
-    explicit WeekdayPriceEditor(RateSelection &chosen);
-    // Starts with the day that is selected in the calendar (`marked`), or with all future days if none is
-    // selected.
-    void startEditing(const QDate &marked);
+    explicit WeekdayPriceEditor(RateSelection &selection);
+    // Starts with `selectedDay`, the day that is selected in the calendar. If none is selected, starts with all future
+    // days.
+    void startEditing(const QDate &selectedDay);
     void save();
 
 Q_SIGNALS:
