@@ -25,7 +25,7 @@ struct StepWindow
     const char *winName;
     ListView::Table rows;
     QList<Action<Rows>> actions;
-    const char *picked;
+    const char *defaultAction;
 };
 
 QString summarizeRows(const Rows &rows, const char *fields)
@@ -47,29 +47,29 @@ ActionText<Rows> confirmationText(const char *text, const char *fields)
         [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), summarizeRows(rows, fields)); };
 }
 
-// If the room of a no-show is still held, Enter doesn't confirm.
+// Asks the user to confirm that the guests didn't come. If a room is still held for one of them, Enter doesn't confirm.
 void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
 {
     Money deposits(0);
-    Rows held;
+    Rows guestsWithHeldRoom;
     for (const auto &row : rows) {
         deposits -= std::min(FrontDesk::balance(row), Money(0));
         if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
-            held << row;
+            guestsWithHeldRoom << row;
     }
     QStringList questions{confirmationText("night_audit_no_show", "rsvNo username")(rows)};
-    if (!held.isEmpty())
-        questions << confirmationText("night_audit_no_show_held", "rsvNo username")(held);
+    if (!guestsWithHeldRoom.isEmpty())
+        questions << confirmationText("night_audit_no_show_held", "rsvNo username")(guestsWithHeldRoom);
     if (deposits != Money(0))
         questions << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), deposits.toString());
     const auto text = questions.join(u'\n');
-    held.isEmpty() ? TheAlert::confirm(text, proceed) : TheAlert::confirmDefaultNo(text, proceed);
+    guestsWithHeldRoom.isEmpty() ? TheAlert::confirm(text, proceed) : TheAlert::confirmDefaultNo(text, proceed);
 }
 
 template <class Service>
-ListView::Table guestTable(const Service &find, const QList<GridColumn> &columns)
+ListView::Table guestTable(const Service &fetchGuests, const QList<GridColumn> &columns)
 {
-    return {.source = [find](const ListQuery &, const ListCallback &answer) { find({}, answer); },
+    return {.source = [fetchGuests](const ListQuery &, const ListCallback &answer) { fetchGuests({}, answer); },
             .columns = columns,
             .loadsWhenOpened = true,
             .allowsMultiSelection = true};
@@ -80,16 +80,16 @@ GridColumn dateTimeColumn(const char *field, const char *title)
     return {field, title, 96, GridColumn::Text, "MM-DD JJ:NN"};
 }
 
-const GridColumn balance{.title = "balance", .width = 80, .text = [](const QVariant &row) {
-                             return QVariant::fromValue(FrontDesk::balance(row));
-                         }};
+const GridColumn balanceColumn{.title = "balance", .width = 80, .text = [](const QVariant &row) {
+                                   return QVariant::fromValue(FrontDesk::balance(row));
+                               }};
 
-const QList<GridColumn> inHouse{{"rmno", "rmno_gridColumn_vy_now_arrive", 60},
-                                {"username", "guest_name", 130},
-                                dateTimeColumn("arr", "arriving"),
-                                dateTimeColumn("dep", "leaving"),
-                                {"realRate", "price", 80},
-                                balance};
+const QList<GridColumn> stayColumns{{"rmno", "rmno_gridColumn_vy_now_arrive", 60},
+                                    {"username", "guest_name", 130},
+                                    dateTimeColumn("arr", "arriving"),
+                                    dateTimeColumn("dep", "leaving"),
+                                    {"realRate", "price", 80},
+                                    balanceColumn};
 
 Action<Rows> openStayAction()
 {
@@ -126,7 +126,7 @@ QList<StepWindow> stepWindows()
                      dateTimeColumn("arr", "arriving"),
                      dateTimeColumn("keepTime", "remain_datetime"),
                      {"mobile", "phone_no", 110},
-                     balance}),
+                     balanceColumn}),
          {openStayAction(),
           {.caption = "resrv_sta_no_show",
            .icon = "remove",
@@ -141,8 +141,8 @@ QList<StepWindow> stepWindows()
                    noshowAndSettleNoArrCredit({}, ids, done);
                }}},
          "front_query_open"},
-        {"departures", guestTable(findMasterNoLeave, inHouse), {openStayAction()}, "front_query_open"},
-        {"prices", guestTable(findMasterInfoMissing, inHouse), {openStayAction()}, "front_query_open"},
+        {"departures", guestTable(findMasterNoLeave, stayColumns), {openStayAction()}, "front_query_open"},
+        {"prices", guestTable(findMasterInfoMissing, stayColumns), {openStayAction()}, "front_query_open"},
         {"shifts",
          {.source = "list_open_cashier_f",
           .columns = {{"userCode", "code", 80},
@@ -190,7 +190,7 @@ QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed)
             continue;
         auto *page = new OCContainer;
         auto *list = new ListView(window.rows);
-        auto *actions = new ListActions<Rows>(list, window.actions, window.picked);
+        auto *actions = new ListActions<Rows>(list, window.actions, window.defaultAction);
         QObject::connect(actions, &ActionList::done, page, [changed] { changed(); });
         Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);
         page->setFocusProxy(list->grid);

@@ -6,5 +6,6 @@ class QString;
 #include "base/callback.h"
 
 // Creates the page for one step of the night audit. It lists the cases that the user has to settle in this step, such
-// as guests who haven't arrived. Returns null if the window name is unknown. `changed` is called for each settled case.
+// as guests who haven't arrived. Returns null if the window name is unknown. Calls `changed` whenever the user has
+// settled a case.
 QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed);

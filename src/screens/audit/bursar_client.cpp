@@ -22,12 +22,12 @@ const ChoiceBox::Choices sides{{"借", "bursar_debit"}, {"贷", "bursar_credit"}
 const ChoiceBox::Choices sources{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
 
 // Returns the name of the voucher's class, or the code itself if it is unknown.
-QVariant classOf(const QVariant &row)
+QVariant voucherClassName(const QVariant &row)
 {
     const auto code = value(row, "bsClass");
-    for (const auto &known : Language::list("bursar_class_arr"))
-        if (value(known, "code") == code)
-            return localizedValue(known, "descript|descriptEn");
+    for (const auto &voucherClass : Language::list("bursar_class_arr"))
+        if (value(voucherClass, "code") == code)
+            return localizedValue(voucherClass, "descript|descriptEn");
     return code;
 }
 
@@ -49,10 +49,11 @@ SuggestDataInput *itemInput()
     });
 }
 
-const QList<GridColumn> codeColumns{{"code", "code", 70},
-                                    {"descript|descriptEn", "descript", 130},
-                                    {.field = "bsClass", .title = "bursar_class", .width = 90, .text = classOf},
-                                    {"bsNo", "bursar_number", 60}};
+const QList<GridColumn> codeColumns{
+    {"code", "code", 70},
+    {"descript|descriptEn", "descript", 130},
+    {.field = "bsClass", .title = "bursar_class", .width = 90, .text = voucherClassName},
+    {"bsNo", "bursar_number", 60}};
 
 QList<FormField> nameFields()
 {
@@ -76,7 +77,7 @@ T withHotelIds(T record)
 }
 
 template <class T>
-T freshRecord()
+T newVoucherRecord()
 {
     T record;
     record.isHalt = "F";
@@ -86,16 +87,16 @@ T freshRecord()
 template <class T>
 QList<Action<QVariant>>
 editActions(const char *title, const std::function<QList<FormField>()> &fields, const std::function<T()> &createRecord,
-            const std::function<void(const T &one, const ListCallback &all)> &list, const Remote<void(T)> &add,
+            const std::function<void(const T &record, const ListCallback &all)> &list, const Remote<void(T)> &add,
             const Remote<void(T)> &change, const Remote<void(QString)> &remove)
 {
-    const RecordStore<T> stored{.find = findInList<T>(list),
-                                .add = add,
-                                .change = [change](const T &now, const typename RecordStore<T>::SaveCallback &saved) {
-                                    change(withHotelIds(now), saved); // the rows don't contain the hotel
-                                }};
+    const RecordStore<T> store{.find = findInList<T>(list),
+                               .add = add,
+                               .change = [change](const T &record, const typename RecordStore<T>::SaveCallback &saved) {
+                                   change(withHotelIds(record), saved); // the rows don't contain the hotel
+                               }};
     const auto edit = [=](const T &record, const CompletionHandler &done) {
-        auto *dialog = new FormDialog(title, record, fields(), stored);
+        auto *dialog = new FormDialog(title, record, fields(), store);
         dialog->fields->lock("saved", !record.isNew());
         dialog->open(done);
     };
@@ -216,7 +217,7 @@ struct ListBursarItemWnd : AbstractWnd
         auto *actions =
             new ListActions<>(list,
                               editActions<BursarItem>(
-                                  "bursar_item", fields, freshRecord<BursarItem>,
+                                  "bursar_item", fields, newVoucherRecord<BursarItem>,
                                   [](const BursarItem &, const ListCallback &all) { Vouchers::findItems(all); },
                                   saveBursarItem, updateBursarItem, deleteBursarItem),
                               "modify_label");
@@ -237,17 +238,18 @@ struct EditBurSarDefine : HistroyClient
                .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
                .nameFields = "code descript|descriptEn",
                .loadsWhenOpened = true}))
-        , lines(new ListView({.source =
-                                  [](const ListQuery &query, const ListCallback &answer) {
-                                      Vouchers::findLines(query.fields["code"].toString(), answer);
-                                  },
-                              .columns = {{"remark", "remark", 110},
-                                          {"bsItem", "code", 70},
-                                          {.field = "dc", .title = "bursar_side", .width = 52, .text = sideOf},
-                                          {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = sourceOf},
-                                          {"dataClesses", "bursar_classes", 88},
-                                          {"isHalt", "cm_halt_label", 72, GridColumn::CheckBox}},
-                              .nameFields = "bsItem remark"}))
+        , lines(
+              new ListView({.source =
+                                [](const ListQuery &query, const ListCallback &answer) {
+                                    Vouchers::findLines(query.fields["code"].toString(), answer);
+                                },
+                            .columns = {{"remark", "remark", 110},
+                                        {"bsItem", "code", 70},
+                                        {.field = "dc", .title = "bursar_side", .width = 52, .text = sideText},
+                                        {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = sourceText},
+                                        {"dataClesses", "bursar_classes", 88},
+                                        {"isHalt", "cm_halt_label", 72, GridColumn::CheckBox}},
+                            .nameFields = "bsItem remark"}))
     {
         setRefreshEnable(true);
         lines->showDetailsOf(codes, "code", "code");
@@ -266,15 +268,15 @@ struct EditBurSarDefine : HistroyClient
                        {"dataClesses", "bursar_classes", new QLineEdit}} +
                    orderFields();
         };
-        const auto freshLine = [this] {
-            auto record = freshRecord<BursarDef>();
+        const auto createLine = [this] {
+            auto record = newVoucherRecord<BursarDef>();
             record.bsCode = value(codes->grid->selectedItem(), "code").toString();
             record.dc = "借";
             record.dataSrc = "charge";
             return record;
         };
         auto codeActions = editActions<BursarCode>(
-            "bursar_voucher", voucher, freshRecord<BursarCode>,
+            "bursar_voucher", voucher, newVoucherRecord<BursarCode>,
             [](const BursarCode &, const ListCallback &all) { Vouchers::findCodes(false, all); }, saveBursarCode,
             updateBursarCode, deleteBursarCode);
         codeActions << Action<QVariant>{
@@ -282,9 +284,9 @@ struct EditBurSarDefine : HistroyClient
                 (new ListBursarItemWnd)->open();
             }};
         auto lineActions = editActions<BursarDef>(
-            "bursar_line", line, freshLine,
-            [](const BursarDef &one, const ListCallback &all) { Vouchers::findLines(one.bsCode, all); }, saveBursarDef,
-            updateBursarDef, deleteBursarDef);
+            "bursar_line", line, createLine,
+            [](const BursarDef &line, const ListCallback &all) { Vouchers::findLines(line.bsCode, all); },
+            saveBursarDef, updateBursarDef, deleteBursarDef);
         lineActions[0].refusalReason = [this](const QVariant &) {
             return QString::fromLatin1(codes->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
         };
@@ -300,12 +302,12 @@ struct EditBurSarDefine : HistroyClient
     void refresh() override { codes->reload(); }
 
 private:
-    static QVariant sideOf(const QVariant &row)
+    static QVariant sideText(const QVariant &row)
     {
         return Language::text(value(row, "dc") == QVariant("借") ? "bursar_debit" : "bursar_credit");
     }
 
-    static QVariant sourceOf(const QVariant &row)
+    static QVariant sourceText(const QVariant &row)
     {
         for (const auto &[code, text] : sources)
             if (value(row, "dataSrc") == QVariant(code))

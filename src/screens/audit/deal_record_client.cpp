@@ -33,19 +33,19 @@ ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
     return choices;
 }
 
-// `others` is the text for all other values.
+// Shows each value as the text of its choice, and all other values as `defaultText`.
 GridColumn choiceColumn(const QByteArray &field, const char *title, int width, const ChoiceBox::Choices &choices,
-                        const char *others)
+                        const char *defaultText)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 for (const auto &[code, text] : choices)
                     if (value(row, field) == QVariant(code))
                         return Language::text(text);
-                return others ? Language::text(others) : QString();
+                return defaultText ? Language::text(defaultText) : QString();
             }};
 }
 
-SuggestDataInput *user() { return new SuggestDataInput(SuggestUserList, serverList("list_user_f")); }
+SuggestDataInput *userField() { return new SuggestDataInput(SuggestUserList, serverList("list_user_f")); }
 
 struct PosDishDetailWnd : AbstractWnd
 {
@@ -54,9 +54,9 @@ struct PosDishDetailWnd : AbstractWnd
     {
         auto *bill = new ListView({.source =
                                        [record](const ListQuery &, const ListCallback &show) {
-                                           ListQuery asked;
-                                           addCondition(asked, "pm.menu_no = ?", value(record, "reserveOne"));
-                                           ListSource("posQueryList")(asked, show);
+                                           ListQuery query;
+                                           addCondition(query, "pm.menu_no = ?", value(record, "reserveOne"));
+                                           ListSource("posQueryList")(query, show);
                                        },
                                    .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
                                                {"pos_descript|pos_descript_en", "sale_project", 120},
@@ -74,19 +74,19 @@ struct PosDishDetailWnd : AbstractWnd
     }
 };
 
-void openRecord(const QVariant &record)
+void openChangedAccount(const QVariant &record)
 {
-    auto *login = UserManager::sessionContext();
+    auto *session = UserManager::sessionContext();
     const auto kind = value(record, "accntType").toString(), accnt = value(record, "accnt").toString();
     const HotelIds hotel(value(record, "hotelGroupId").toDouble(), value(record, "hotelId").toDouble());
     if (kind == u"FO") {
         MasterFacadeService::findMasterBaseByMasterBaseId(
-            accnt, {login, [accnt](const std::optional<MasterBase> &stay) {
+            accnt, {session, [accnt](const std::optional<MasterBase> &stay) {
                         openStay(accnt.toDouble(), stay ? OpenStay::Any : OpenStay::History);
                     }});
     } else if (kind == u"AR") {
         ArAccountFacade::findArAccountInfo(accnt, {hotel.group, hotel.hotel},
-                                           {login, [](const QList<ArAccountDto> &found) {
+                                           {session, [](const QList<ArAccountDto> &found) {
                                                 if (found.isEmpty())
                                                     TheAlert::show(Language::text("scan_log_no_receivable"));
                                                 else
@@ -95,7 +95,7 @@ void openRecord(const QVariant &record)
                                             }});
     } else if (kind == u"CARD") {
         CardFacadeService::findCardInfoDtoByInnerCardNo(
-            accnt, {login, [](const std::optional<CardInfoDto> &card) {
+            accnt, {session, [](const std::optional<CardInfoDto> &card) {
                         if (!card || card->cardBase.innerCardNo.isEmpty())
                             return void(TheAlert::show(Language::text("deal_record_no_card")));
                         if (!Views::hasClient(StaticConst::CLIENT_CARDACCOUNT))
@@ -109,7 +109,7 @@ void openRecord(const QVariant &record)
     }
 }
 
-bool haveState(const Rows &rows, const char *state)
+bool allHaveState(const Rows &rows, const char *state)
 {
     return !rows.isEmpty() &&
            std::ranges::all_of(rows, [&](const QVariant &row) { return value(row, "state") == QVariant(state); });
@@ -126,13 +126,13 @@ void sendAuditState(const Rows &rows, const QString &state, const QString &kind,
         done);
 }
 
-// Returns the account that was changed. If the change concerns an outlet, returns the number of its bill.
-QString accountOf(const QVariant &row)
+// Returns the number of the account that was changed. If an outlet has changed a bill, returns the number of the bill.
+QString changedAccount(const QVariant &row)
 {
     return valueToText(value(row, value(row, "accntType") == "POS" ? "reserveOne" : "accnt"));
 }
 
-// Describes a single record in the dialog, or the number of several ones.
+// Returns fields that describe the record. If several records are selected, only shows how many.
 QList<FormField> summaryFields(const Rows &rows)
 {
     const auto label = [](const char *caption, const QString &text) {
@@ -143,14 +143,14 @@ QList<FormField> summaryFields(const Rows &rows)
     if (rows.size() > 1)
         return {label("deal_record_chosen", QString::number(rows.size()))};
     const auto text = [&](const char *field) { return value(rows[0], field).toString(); };
-    QList<FormField> fields{label("accnt_gridColumn", accountOf(rows[0]))};
+    QList<FormField> fields{label("accnt_gridColumn", changedAccount(rows[0]))};
     const auto change = text("valueAfter").isEmpty() ? QString() : text("valueBefore") + " → " + text("valueAfter");
-    for (const auto &[caption, fact] : {std::pair("name", text("name")),
-                                        {"deal_record_change", change},
-                                        {"deal_record_by", text("createUser")},
-                                        {"deal_record_why", text("remark")}})
-        if (!fact.isEmpty()) // some servers return less
-            fields << label(caption, fact);
+    for (const auto &[caption, detail] : {std::pair("name", text("name")),
+                                          {"deal_record_change", change},
+                                          {"deal_record_by", text("createUser")},
+                                          {"deal_record_why", text("remark")}})
+        if (!detail.isEmpty()) // some servers don't send all fields
+            fields << label(caption, detail);
     return fields;
 }
 
@@ -159,8 +159,8 @@ void openAuditDialog(const Rows &rows, const CompletionHandler &done)
     (new FormDialog("shenhe_lable", QVariantMap{{"state", "T"}},
                     summaryFields(rows) + QList<FormField>{{"state", "status", new ChoiceBox(states.mid(1))},
                                                            {"remark", "remark", new TextAreaCanEnter}},
-                    [rows](const QVariantMap &typed, const CompletionHandler &decided) {
-                        sendAuditState(rows, typed["state"].toString(), "1", typed["remark"].toString(), decided);
+                    [rows](const QVariantMap &typed, const CompletionHandler &saved) {
+                        sendAuditState(rows, typed["state"].toString(), "1", typed["remark"].toString(), saved);
                     }))
         ->open(done);
 }
@@ -169,8 +169,8 @@ void resubmit(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("deal_record_again", QVariantMap(),
                     summaryFields(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
-                    [rows](const QVariantMap &typed, const CompletionHandler &asked) {
-                        sendAuditState(rows, "R", "2", typed["remark"].toString(), asked);
+                    [rows](const QVariantMap &typed, const CompletionHandler &saved) {
+                        sendAuditState(rows, "R", "2", typed["remark"].toString(), saved);
                     }))
         ->open(done);
 }
@@ -191,7 +191,7 @@ ListView::Table recordTable()
             .columns = {choiceColumn("state", "status", 80, states, "ar_weishenhe"),
                         codeColumn("type", "deal_record_type", 80, "account_deal_record"),
                         choiceColumn("accntType", "deal_record_kind", 80, kinds, nullptr),
-                        {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = accountOf},
+                        {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = changedAccount},
                         {"name", "name", 120},
                         {"bizDate", "biz_date", 85, GridColumn::Text, dayFormat},
                         {"valueBefore", "deal_record_before", 75},
@@ -205,8 +205,8 @@ ListView::Table recordTable()
                        {"status", new ChoiceBox(withAllOption(states)), "state"},
                        {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
                        {"deal_record_kind", new ChoiceBox(withAllOption(kinds)), "accntType"},
-                       {"deal_record_by", user(), "by"},
-                       {"audit_user", user(), "auditUser"}},
+                       {"deal_record_by", userField(), "by"},
+                       {"audit_user", userField(), "auditUser"}},
             .allowsMultiSelection = true};
 }
 
@@ -216,37 +216,37 @@ AccountDealRecordClient::AccountDealRecordClient()
     : dg(new ListView(recordTable()))
 {
     setRefreshEnable(true);
-    actions = new ListActions<Rows>(dg,
-                                    {{.caption = "shenhe_lable",
-                                      .icon = "ok",
-                                      .isShown = [](const Rows &) { return UserManager::checkAuth("act!deal") == "1"; },
-                                      .refusalReason =
-                                          [](const Rows &rows) {
-                                              return QString::fromLatin1(rows.isEmpty()          ? "deal_record_choose"
-                                                                         : !haveState(rows, "R") ? "deal_record_decided"
-                                                                                                 : "");
-                                          },
-                                      .call = openAuditDialog},
-                                     {.caption = "deal_record_again",
-                                      .icon = "refresh",
-                                      .refusalReason =
-                                          [](const Rows &rows) {
-                                              return QString::fromLatin1(rows.size() > 1 ? "deal_record_one"
-                                                                         : !haveState(rows, "F")
-                                                                             ? "deal_record_choose_refused"
-                                                                             : "");
-                                          },
-                                      .call = resubmit},
-                                     {.caption = "account_handle",
-                                      .icon = "bill",
-                                      .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
-                                      .call = [](const Rows &rows, const CompletionHandler &) { openRecord(rows[0]); }},
-                                     quitAction<Rows>()},
-                                    "account_handle");
+    actions = new ListActions<Rows>(
+        dg,
+        {{.caption = "shenhe_lable",
+          .icon = "ok",
+          .isShown = [](const Rows &) { return UserManager::checkAuth("act!deal") == "1"; },
+          .refusalReason =
+              [](const Rows &rows) {
+                  return QString::fromLatin1(rows.isEmpty()             ? "deal_record_choose"
+                                             : !allHaveState(rows, "R") ? "deal_record_decided"
+                                                                        : "");
+              },
+          .call = openAuditDialog},
+         {.caption = "deal_record_again",
+          .icon = "refresh",
+          .refusalReason =
+              [](const Rows &rows) {
+                  return QString::fromLatin1(rows.size() > 1            ? "deal_record_one"
+                                             : !allHaveState(rows, "F") ? "deal_record_choose_refused"
+                                                                        : "");
+              },
+          .call = resubmit},
+         {.caption = "account_handle",
+          .icon = "bill",
+          .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
+          .call = [](const Rows &rows, const CompletionHandler &) { openChangedAccount(rows[0]); }},
+         quitAction<Rows>()},
+        "account_handle");
     Column{{dg, 1}, new ActionBar(actions)}.attachTo(this);
 }
 
-// Updates only the actions, because another user with other rights may have logged in. The list stays as it is until
+// Updates only the actions, because another user with other rights may have logged in. The list doesn't change until
 // the next search.
 void AccountDealRecordClient::opened() { actions->refresh(); }
 

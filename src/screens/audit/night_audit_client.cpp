@@ -21,7 +21,7 @@
 
 namespace {
 
-QString nameOf(const AuditStep &step) { return LanguageUtil::localizedName(step.descript, step.descriptEn); }
+QString stepName(const AuditStep &step) { return LanguageUtil::localizedName(step.descript, step.descriptEn); }
 
 QIcon stateIcon(const QVariant &row)
 {
@@ -41,9 +41,9 @@ QIcon doneIcon(const QVariant &row)
     return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
 }
 
-QString formatText(const char *text, const QString &with)
+QString formatText(const char *text, const QString &argument)
 {
-    return LanguageUtil::getMessage(Language::text(text), with);
+    return LanguageUtil::getMessage(Language::text(text), argument);
 }
 
 } // namespace
@@ -57,38 +57,39 @@ SubNightAuditStep::SubNightAuditStep()
 {
     setLook(bizDate, "title");
     noteLabel->setWordWrap(true);
-    struct Night
+    struct ClosingState
     {
-        bool begun, busy;
-        QDateTime day; // the day that the question contains
+        bool hasStarted, isBusy;
+        QDateTime day; // the day that the user is asked to close
     };
-    actions = new Actions<Night>(
+    actions = new Actions<ClosingState>(
         this,
         {{.caption = "night_audit_close",
           .icon = "audit",
-          .isShown = [](const Night &night) { return !night.begun; },
-          .isEnabled = [this](const Night &) { return auditState.flag == AuditResultDto::OWNER; },
+          .isShown = [](const ClosingState &state) { return !state.hasStarted; },
+          .isEnabled = [this](const ClosingState &) { return auditState.flag == AuditResultDto::OWNER; },
           .permission = "act!audit",
-          .prepare = [this](const Night &night,
-                            const CompletionHandler &proceed) { recheckAndConfirm(night.day, proceed); },
-          .call = [](const Night &night, const CompletionHandler &) { dayClose()->run(night.day); }},
+          .prepare = [this](const ClosingState &state,
+                            const CompletionHandler &proceed) { recheckAndConfirm(state.day, proceed); },
+          .call = [](const ClosingState &state, const CompletionHandler &) { dayClose()->run(state.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
-          .isShown = [](const Night &night) { return night.begun; },
-          .isEnabled = [this](const Night &night) { return !night.busy && auditState.flag == AuditResultDto::OWNER; },
+          .isShown = [](const ClosingState &state) { return state.hasStarted; },
+          .isEnabled =
+              [this](const ClosingState &state) { return !state.isBusy && auditState.flag == AuditResultDto::OWNER; },
           .permission = "act!audit",
-          .call = [](const Night &night, const CompletionHandler &) { dayClose()->run(night.day); }},
+          .call = [](const ClosingState &state, const CompletionHandler &) { dayClose()->run(state.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
-          .isShown = [](const Night &night) { return !night.begun; },
+          .isShown = [](const ClosingState &state) { return !state.hasStarted; },
           .permission = "act!retotal",
-          .call = [](const Night &, const CompletionHandler &) { windowHooks.rebuildReports(true); }},
-         quitAction<Night>()},
+          .call = [](const ClosingState &, const CompletionHandler &) { windowHooks.rebuildReports(true); }},
+         quitAction<ClosingState>()},
         [this] {
-            return Night{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
+            return ClosingState{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
         });
     connect(dg, &Grid::rowsSelected, this, &SubNightAuditStep::changed);
-    // A click on a blocked step fetches the steps again.
+    // A click on a blocked step fetches the steps again, because the earlier steps may be complete by now.
     connect(dg, &Grid::clicked, this, [this](const QModelIndex &step) {
         if (blockedReason(step.row()).isEmpty())
             return;
@@ -127,16 +128,16 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
     dg->setRows(result.auditSteps);
     const auto isOpen = [](const AuditStep &step) { return step.countNum > 0; };
     const auto first = std::ranges::find_if(result.auditSteps, isOpen) - result.auditSteps.begin();
-    const int place = isOpen(result.auditSteps.value(selected)) ? selected : int(first);
-    if (place < result.auditSteps.size())
-        dg->selectRow(place);
+    const int index = isOpen(result.auditSteps.value(selected)) ? selected : int(first);
+    if (index < result.auditSteps.size())
+        dg->selectRow(index);
     Q_EMIT changed();
 }
 
-QString SubNightAuditStep::blockedReason(int place) const
+QString SubNightAuditStep::blockedReason(int stepIndex) const
 {
-    const auto step = firstBlockingStep(steps(), place);
-    return step ? formatText("night_audit_held", nameOf(*step)) : QString();
+    const auto step = firstBlockingStep(steps(), stepIndex);
+    return step ? formatText("night_audit_held", stepName(*step)) : QString();
 }
 
 // Fetches the steps again before the question, because closing the day can't be undone.
@@ -144,8 +145,8 @@ void SubNightAuditStep::recheckAndConfirm(const QDateTime &day, const Callback<>
 {
     initSelectIndex = dg->currentIndex().row();
     initialise({this, [this, day, proceed] {
-                    if (const auto held = blockedReason(int(steps().size())); !held.isEmpty())
-                        TheAlert::show(held);
+                    if (const auto reason = blockedReason(int(steps().size())); !reason.isEmpty())
+                        TheAlert::show(reason);
                     else if (!isClosingStarted && auditState.flag == AuditResultDto::OWNER)
                         confirmClosing(day, proceed);
                 }});
@@ -156,7 +157,7 @@ void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &p
     auto text = formatText("night_audit_sure", DateUtils::format(day, dayFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
-            text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);
+            text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
     BusinessDay::isBeforeNoon(day) ? TheAlert::confirmDefaultNo(text, proceed) : TheAlert::confirm(text, proceed);
 }
 
@@ -179,7 +180,7 @@ NightAuditView::NightAuditView()
 void NightAuditView::opened()
 {
     sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, dayFormat));
-    // The closing continues in the background. Each login has its own instance.
+    // The closing of the day continues in the background. Each login has its own instance of DayClose.
     const auto *close = DayClose::instance();
     connect(close, &DayClose::changed, this, &NightAuditView::handleClosingChange, Qt::UniqueConnection);
     connect(close, &DayClose::finished, this, &NightAuditView::handleClosingFinished, Qt::UniqueConnection);
@@ -196,28 +197,28 @@ void NightAuditView::showStep()
 {
     if (sna->hasClosingStarted())
         return showProgress();
-    const int place = sna->dg->currentIndex().row();
-    QWidget *shown = message;
-    if (place < 0 || place >= sna->steps().size()) {
+    const int stepIndex = sna->dg->currentIndex().row();
+    QWidget *page = message;
+    if (stepIndex < 0 || stepIndex >= sna->steps().size()) {
         message->clear();
-    } else if (const auto held = sna->blockedReason(place); !held.isEmpty()) {
-        message->setText(held);
+    } else if (const auto reason = sna->blockedReason(stepIndex); !reason.isEmpty()) {
+        message->setText(reason);
     } else {
-        const auto name = sna->steps()[place].winName;
+        const auto name = sna->steps()[stepIndex].winName;
         if (!stepPages.contains(name)) {
             stepPages[name] = createAuditStepPage(name, {this, [this] { sna->initialise(); }});
             if (stepPages[name])
                 rightContainer->addWidget(stepPages[name]);
         }
         if (stepPages[name])
-            shown = stepPages[name];
+            page = stepPages[name];
         else
             message->setText(Language::text("night_audit_elsewhere"));
     }
     const bool hadFocus = rightContainer->isAncestorOf(QApplication::focusWidget());
-    rightContainer->setCurrentWidget(shown);
+    rightContainer->setCurrentWidget(page);
     if (hadFocus)
-        (shown == message ? sna->dg : shown)->setFocus();
+        (page == message ? sna->dg : page)->setFocus();
 }
 
 QWidget *NightAuditView::createProgressPage()
@@ -237,12 +238,12 @@ void NightAuditView::showProgress()
 {
     const auto *close = DayClose::instance();
     const auto &rows = close->processes();
-    const int place = close->currentIndex();
+    const int index = close->currentIndex();
     processes->setRows(rows);
-    if (place < rows.size())
-        processes->selectRow(place);
+    if (index < rows.size())
+        processes->selectRow(index);
     bar->setRange(0, int(rows.size()) + 1);
-    bar->setValue(place);
+    bar->setValue(index);
     currentProcessLabel->setText(
         close->state() == DayClose::Idle      ? Language::text("night_audit_begun")
         : close->state() == DayClose::Running ? formatText("night_audit_doing", close->currentProcessName())
@@ -259,21 +260,21 @@ void NightAuditView::handleClosingChange()
         sna->initialise(); // fetches the progress of the closing
 }
 
-// If the user is in another screen, shows a notice instead of a window.
+// Offers to generate the reports of the closed day: in a window, or in a notice if the user is in another screen.
 void NightAuditView::handleClosingFinished()
 {
     sna->isDone = !openFlag();
     if (UserManager::checkAuth("act!retotal") != "1")
         return; // only users with the right to generate reports are told that reports are missing
-    const auto build = [] { windowHooks.rebuildReports(false); };
+    const auto rebuildReports = [] { windowHooks.rebuildReports(false); };
     if (openFlag())
-        build();
+        rebuildReports();
     else
         NoticeBar::showNotice("reports", Language::text("night_audit_reports"),
-                              {{"okLabel", {this, build}}, {"notice_later"}});
+                              {{"okLabel", {this, rebuildReports}}, {"notice_later"}});
 }
 
-// The day may have been closed on another workstation.
+// Shows the steps of the new day. The previous day may have been closed on another workstation.
 void NightAuditView::startNewDay()
 {
     sna->isDone = true;

@@ -26,9 +26,9 @@ public:
 
     const QList<AuditStep> &steps() const { return auditState.auditSteps; }
     bool hasClosingStarted() const { return isClosingStarted || dayClose()->isInProgress(); }
-    // Returns a text if the user can't open this step yet, because earlier ones are incomplete. If `place` is after the
-    // last step, this applies to closing the day.
-    QString blockedReason(int place) const;
+    // Returns a text if the user can't open this step yet, because earlier steps are incomplete. If `stepIndex` is
+    // after the last step, the text says which step still prevents the closing of the day.
+    QString blockedReason(int stepIndex) const;
 
 Q_SIGNALS:
     void changed();
@@ -67,7 +67,7 @@ private:
     void handleClosingFinished();
 
     bool isOpenOver = false;
-    QHash<QString, QWidget *> stepPages; // by the name of their window
+    QHash<QString, QWidget *> stepPages; // the keys are the window names of the steps
     QLabel *message;
     QWidget *progress;
     Grid *processes;

@@ -23,17 +23,19 @@ public:
               {{"isRebuild", "", 50, GridColumn::CheckBox}, {"descript|descriptEn", "night_audit_report", 300}}))
     {
         dg->setMinimumSize(Theme::size(420), Theme::size(260));
-        const auto mark = [this](auto choose) {
-            return [this, choose] {
+        const auto selectRows = [this](auto isSelected) {
+            return [this, isSelected] {
                 auto rows = dg->rows<AuditProcess>();
                 for (auto &row : rows)
-                    row.isRebuild = choose(row.isRebuild) ? "T" : "F";
+                    row.isRebuild = isSelected(row.isRebuild) ? "T" : "F";
                 dg->setRows(rows);
             };
         };
         Column{dg,
-               Row{noMargin, pushButton("all_choose", this, mark([](const QString &) { return true; })),
-                   pushButton("inverse_choose", this, mark([](const QString &now) { return now != u"T"; })), stretch},
+               Row{noMargin, pushButton("all_choose", this, selectRows([](const QString &) { return true; })),
+                   pushButton("inverse_choose", this,
+                              selectRows([](const QString &isRebuild) { return isRebuild != u"T"; })),
+                   stretch},
                okCancel([this] { save(); })}
             .attachTo(content());
     }
@@ -42,7 +44,7 @@ public:
     {
         FAuditFacadeService::findAuditProcessesForAllReport(
             UserManager::getWorkStationCode(),
-            {openContext(), [this](const QList<AuditProcess> &all) { dg->setRows(all); }});
+            {openContext(), [this](const QList<AuditProcess> &processes) { dg->setRows(processes); }});
     }
 
 private:
@@ -144,18 +146,18 @@ void NightAuditReBuildReportFlowProcessWnd::showProgress()
                                         '\n' + LanguageUtil::getMessage(Language::text("night_audit_remaining"), left));
 }
 
-void NightAuditReBuildReportFlowProcessWnd::handleResult(ReportRebuild::Result end, const QDateTime &at,
+void NightAuditReBuildReportFlowProcessWnd::handleResult(ReportRebuild::Result result, const QDateTime &finishedAt,
                                                          const Fault &fault)
 {
-    const auto leave = [this](const char *text) {
+    const auto closeWithMessage = [this](const char *text) {
         close(false);
         TheAlert::show(Language::text(text));
     };
-    switch (end) {
+    switch (result) {
     case ReportRebuild::NotAllowed:
-        return leave("unlawfulness_and_close");
+        return closeWithMessage("unlawfulness_and_close");
     case ReportRebuild::AuditInProgress:
-        return leave("night_auditing_canot_handle_report");
+        return closeWithMessage("night_auditing_canot_handle_report");
     case ReportRebuild::NothingDue:
         close(false);
         if (chooseFlag)
@@ -165,12 +167,12 @@ void NightAuditReBuildReportFlowProcessWnd::handleResult(ReportRebuild::Result e
         progressBarLabel->setText(faultText(fault));
         MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button pressed) {
                                                         if (rebuild->processes().isEmpty() && pressed)
-                                                            close(false); // there is nothing to show
+                                                            close(false); // the window is empty
                                                     }});
         return;
     case ReportRebuild::Completed:
-        TheAlert::show(Language::text("night_auditing_report_success") + DateUtils::format(at, DateUtils::timeformat),
-                       Language::infoAlert(), TheAlert::OK, nullptr,
-                       {this, [this](TheAlert::Button) { close(false); }});
+        TheAlert::show(
+            Language::text("night_auditing_report_success") + DateUtils::format(finishedAt, DateUtils::timeformat),
+            Language::infoAlert(), TheAlert::OK, nullptr, {this, [this](TheAlert::Button) { close(false); }});
     }
 }

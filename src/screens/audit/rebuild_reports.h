@@ -8,8 +8,8 @@ class Grid;
 class QLabel;
 class QProgressBar;
 
-// Shows when a process has started. Empty for unfinished processes, because the server still returns their time from
-// the previous night.
+// Creates a column that shows when a process has started. For unfinished processes, the column is empty, because the
+// server still returns their time from the previous night.
 GridColumn startTimeColumn();
 
 // Generates the reports of a night audit again, and shows the progress. Closing the window stops the generation.
@@ -28,7 +28,7 @@ private:
     explicit NightAuditReBuildReportFlowProcessWnd(bool chooseFlag);
     void closeRequested() override;
     void showProgress();
-    void handleResult(ReportRebuild::Result end, const QDateTime &at, const Fault &fault);
+    void handleResult(ReportRebuild::Result result, const QDateTime &finishedAt, const Fault &fault);
 
     const bool chooseFlag;
     ReportRebuild *const rebuild;

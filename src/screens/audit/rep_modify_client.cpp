@@ -25,21 +25,21 @@ GridColumn amountColumnFor(const QByteArray &field, const char *title)
     return {.field = field, .title = title, .text = [field](const QVariant &row) { return amountText(row, field); }};
 }
 
-void fetchFigures(const QDateTime &day, const ListCallback &rows)
+void fetchReportRows(const QDateTime &day, const ListCallback &rows)
 {
     RepJourHistoryCustom example;
     example.bizDate = day;
     listRepJourHistoryCustom({}, example, rows);
 }
 
-const RecordStore<RepJourHistoryCustom> corrections{
+const RecordStore<RepJourHistoryCustom> reportStore{
     .find = findInList<RepJourHistoryCustom>(
-        [](const RepJourHistoryCustom &record, const ListCallback &rows) { fetchFigures(record.bizDate, rows); }),
+        [](const RepJourHistoryCustom &record, const ListCallback &rows) { fetchReportRows(record.bizDate, rows); }),
     .change = saveOrUpdateRepJourHistoryCustom};
 
-const QList<GridColumn> figures{amountColumnFor("day", "rep_jour_custom_day"),
-                                amountColumnFor("month", "rep_jour_custom_month"),
-                                amountColumnFor("year", "rep_jour_custom_year")};
+const QList<GridColumn> reportValueColumns{amountColumnFor("day", "rep_jour_custom_day"),
+                                           amountColumnFor("month", "rep_jour_custom_month"),
+                                           amountColumnFor("year", "rep_jour_custom_year")};
 
 } // namespace
 
@@ -47,37 +47,37 @@ RepModifyClient::RepModifyClient()
     : selectedDate(new DateField)
     , reDate(new DateField)
     , changesLabel(new QLabel)
-    , dg(new AutoSaveSheet({.source =
-                                [this](const QString &sheet, const ListCallback &show) {
-                                    const auto take = [this, show](const Container &answer) {
-                                        for (const auto &row : answer.results)
-                                            if (const auto id = valueToText(value(row, "id"));
-                                                !originalRows.contains(id))
-                                                originalRows[id] = row;
-                                        show(answer.results);
-                                    };
-                                    fetchFigures(DateUtils::parseDateString(sheet), Callback<Container>{this, take});
-                                },
-                            .nameColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
-                            .valueColumns = figures,
-                            .save =
-                                [](const CellValue &figure, const Callback<> &stored) {
-                                    const auto correct = [figure](RepJourHistoryCustom &current) {
-                                        auto row = QVariant::fromValue(current);
-                                        setValue(row, figure.field, value(figure.row, figure.field));
-                                        current = toRecord<RepJourHistoryCustom>(row);
-                                    };
-                                    corrections.modify(figure.row, correct, stored);
-                                },
-                            .fetchCurrent =
-                                [](const CellValue &figure, const Callback<QVariant> &current) {
-                                    corrections.fetchCurrent(figure.row, [=](const RepJourHistoryCustom &row) {
-                                        current(value(QVariant::fromValue(row), figure.field));
-                                    });
-                                },
-                            .isRecordPerRow = true,
-                            .allowsNegative = true,
-                            .enterDirection = Qt::Vertical}))
+    , dg(new AutoSaveSheet(
+          {.source =
+               [this](const QString &sheet, const ListCallback &show) {
+                   const auto keepOriginalRows = [this, show](const Container &answer) {
+                       for (const auto &row : answer.results)
+                           if (const auto id = valueToText(value(row, "id")); !originalRows.contains(id))
+                               originalRows[id] = row;
+                       show(answer.results);
+                   };
+                   fetchReportRows(DateUtils::parseDateString(sheet), Callback<Container>{this, keepOriginalRows});
+               },
+           .nameColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
+           .valueColumns = reportValueColumns,
+           .save =
+               [](const CellValue &cell, const Callback<> &stored) {
+                   const auto correct = [cell](RepJourHistoryCustom &current) {
+                       auto row = QVariant::fromValue(current);
+                       setValue(row, cell.field, value(cell.row, cell.field));
+                       current = toRecord<RepJourHistoryCustom>(row);
+                   };
+                   reportStore.modify(cell.row, correct, stored);
+               },
+           .fetchCurrent =
+               [](const CellValue &cell, const Callback<QVariant> &current) {
+                   reportStore.fetchCurrent(cell.row, [=](const RepJourHistoryCustom &row) {
+                       current(value(QVariant::fromValue(row), cell.field));
+                   });
+               },
+           .isRecordPerRow = true,
+           .allowsNegative = true,
+           .enterDirection = Qt::Vertical}))
 {
     setRefreshEnable(true);
     changesLabel->setWordWrap(true);
@@ -97,7 +97,7 @@ RepModifyClient::RepModifyClient()
 
 void RepModifyClient::opened()
 {
-    const QSignalBlocker notByUser(selectedDate);
+    const QSignalBlocker blocker(selectedDate);
     selectedDate->setSelectedDate(DateUtils::addDays(DateUtils::bizDate, -1));
     refresh();
     dg->setFocus();
@@ -114,10 +114,10 @@ void RepModifyClient::showChanges()
     QStringList changes;
     for (const auto &row : dg->rows()) {
         const auto original = originalRows.value(Num(value(row, "id").toDouble()).toString());
-        for (const auto &figure : figures)
-            if (original.isValid() && amountText(original, figure.field) != amountText(row, figure.field))
-                changes << localizedValue(row, "descript|descriptEn").toString() + ", " + Language::text(figure.title) +
-                               ": " + amountText(original, figure.field) + " → " + amountText(row, figure.field);
+        for (const auto &column : reportValueColumns)
+            if (original.isValid() && amountText(original, column.field) != amountText(row, column.field))
+                changes << localizedValue(row, "descript|descriptEn").toString() + ", " + Language::text(column.title) +
+                               ": " + amountText(original, column.field) + " → " + amountText(row, column.field);
     }
     changesLabel->setText(changes.join(u'\n'));
 }

@@ -6,7 +6,7 @@ class DateField;
 class AutoSaveSheet;
 class QLabel;
 
-// Lets the user correct the stored figures of a past day, and generate the reports of a day again.
+// Lets the user correct the figures in the report of a past day, and generate the reports of a day again.
 class RepModifyClient : public HistroyClient
 {
     Q_OBJECT
@@ -23,5 +23,5 @@ private:
     DateField *const selectedDate, *const reDate;
     QLabel *const changesLabel;
     AutoSaveSheet *const dg;
-    QHash<QString, QVariant> originalRows; // as received, before any edits
+    QHash<QString, QVariant> originalRows; // the server's rows by id, before any edits
 };

@@ -92,8 +92,8 @@ void MealCardReader::findRoom(const DeviceReply &reply)
         fingLastDoorCardLogByCardno(number, {},
                                     {owner,
                                      [this](const std::optional<DoorcardLog> &card) {
-                                         const auto last = card.value_or(DoorcardLog());
-                                         reportRoom(last.rmno, last.accnt);
+                                         const auto lastLog = card.value_or(DoorcardLog());
+                                         reportRoom(lastLog.rmno, lastLog.accnt);
                                      }},
                                     failed);
     else

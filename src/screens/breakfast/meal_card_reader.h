@@ -22,15 +22,15 @@ public:
     void stop();
     bool isReadingContinuously() const { return readTimer.isActive(); }
 
-    // The length of the seconds that are passed to startContinuousReading(). Tests use shorter ones.
+    // The duration of one second in startContinuousReading(). Tests shorten it.
     static inline std::chrono::milliseconds secondDuration{1000};
 
 Q_SIGNALS:
-    // `accnt` is only set for cards with their own number. Other cards only identify the lock of the room.
+    // `accnt` is the guest's stay. It is empty for cards that only identify the lock of a room.
     void guestIdentified(const QString &rmno, const QString &accnt);
-    // The card is unreadable or opens no room of this hotel.
+    // Emitted if a card is unreadable or opens no room of this hotel.
     void cardRejected(const QString &text);
-    // In continuous mode: no readable card was found.
+    // Emitted in continuous mode if there is no readable card on the encoder.
     void noCardFound();
     void statusChanged(const QString &text);
 
@@ -43,6 +43,6 @@ private:
     DeviceChannel *encoder = nullptr; // deleted together with the owner
     CardChangeDetector cardChangeDetector;
     QTimer readTimer;
-    QDeadlineTimer replyDeadline; // ends the wait for the card that is being read
+    QDeadlineTimer replyDeadline; // the next card is read only after a reply or this deadline
     bool isReplyExpected = false;
 };

@@ -67,23 +67,23 @@ ListView::Table consumedMealTable(bool showsCancelled)
 
 QWidget *allMealsPage()
 {
-    auto all = mealTable([](const ListQuery &, const ListCallback &answer) {
+    auto table = mealTable([](const ListQuery &, const ListCallback &answer) {
         breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(toMealRows(meals)); }});
     });
-    all.loadsWhenOpened = true;
-    return new ListView(all);
+    table.loadsWhenOpened = true;
+    return new ListView(table);
 }
 
-QWidget *createConsumedMealsPage(const ListView::Table &uses, const Callback<> &cancelled)
+QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &cancelled)
 {
-    auto *list = new ListView(uses);
+    auto *list = new ListView(table);
     auto *actions = new ListActions(
         list, {{.caption = "meal_take_back",
                 .icon = "undo",
-                .isEnabled = [](const QVariant &use) { return use.isValid(); },
+                .isEnabled = [](const QVariant &meal) { return meal.isValid(); },
                 .question = "meal_take_back_question",
-                .call = [](const QVariant &use,
-                           const CompletionHandler &done) { breakFastCancel(toRecord<PosBfCost>(use), done); }}});
+                .call = [](const QVariant &meal,
+                           const CompletionHandler &done) { breakFastCancel(toRecord<PosBfCost>(meal), done); }}});
     QObject::connect(actions, &ActionList::done, list, [cancelled] { cancelled(); });
     auto *page = new OCContainer;
     Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);

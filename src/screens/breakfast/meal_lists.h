@@ -12,5 +12,5 @@ QVariantList toMealRows(QList<PackageBfDetail> meals);
 ListView::Table consumedMealTable(bool showsCancelled = false);
 
 QWidget *allMealsPage();
-// Creates a page with the list and a button that cancels the selected breakfast.
-QWidget *createConsumedMealsPage(const ListView::Table &uses, const Callback<> &cancelled);
+// Creates a page with the list of consumed breakfasts, and a button that cancels the selected one.
+QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &cancelled);

@@ -14,12 +14,12 @@
 
 namespace {
 
-// `checkStored` runs if the outcome of saving is unknown.
-void openDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<> &checkStored = {})
+// Calls `handleUnknownResult` if the server may have saved the input although an error occurred.
+void openDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<> &handleUnknownResult = {})
 {
     QObject::connect(dialog, &FormDialog::cancelled, UserManager::sessionContext(), [cancelled] { cancelled(); });
     const CompletionHandler done(
-        UserManager::sessionContext(), [] {}, [checkStored](const Fault &) { checkStored(); });
+        UserManager::sessionContext(), [] {}, [handleUnknownResult](const Fault &) { handleUnknownResult(); });
     dialog->open(done);
 }
 
@@ -28,11 +28,11 @@ void openDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<
 void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled)
 {
     auto *charge = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); });
-    auto *login = UserManager::sessionContext();
-    const auto take = [=](const std::optional<PosBfStation> &stored) {
-        stored && !stored->taCode.isEmpty() ? saved(*stored) : cancelled();
+    auto *session = UserManager::sessionContext();
+    const auto returnStation = [=](const std::optional<PosBfStation> &savedStation) {
+        savedStation && !savedStation->taCode.isEmpty() ? saved(*savedStation) : cancelled();
     };
-    const auto checkStored = [=] { PosInterfaceQuellanFacadeService::bfStationget({login, take}); };
+    const auto fetchSavedStation = [=] { PosInterfaceQuellanFacadeService::bfStationget({session, returnStation}); };
     openDialog(
         new FormDialog(
             "vuz_change_operatingpoint", station,
@@ -42,77 +42,77 @@ void editStation(const PosBfStation &station, const Callback<PosBfStation> &save
              {"descript", "descript", new QLineEdit},
              {"isSound", "meal_sound",
               new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
-            [=](PosBfStation typed, const CompletionHandler &done) {
+            [=](PosBfStation newStation, const CompletionHandler &done) {
                 const auto code = charge->selectedItem<CodeTransaction>();
-                typed.taDescript = code.descript;
-                typed.taDescriptEn = code.descriptEn;
-                typed.mac = UserManager::getWorkStationMac();
-                PosInterfaceQuellanFacadeService::bfStationSave(typed,
-                                                                {login,
-                                                                 [=](const std::optional<PosBfStation> &stored) {
+                newStation.taDescript = code.descript;
+                newStation.taDescriptEn = code.descriptEn;
+                newStation.mac = UserManager::getWorkStationMac();
+                PosInterfaceQuellanFacadeService::bfStationSave(newStation,
+                                                                {session,
+                                                                 [=](const std::optional<PosBfStation> &savedStation) {
                                                                      done();
-                                                                     saved(stored.value_or(typed));
+                                                                     saved(savedStation.value_or(newStation));
                                                                  }},
                                                                 done.failed());
             }),
-        cancelled, {login, checkStored});
+        cancelled, {session, fetchSavedStation});
 }
 
-void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &chosen, const Callback<> &cancelled)
+void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &consume, const Callback<> &cancelled)
 {
     QList<FormField> fields;
     QVariantMap portions;
-    QList<PackageBfDetail> open;
+    QList<PackageBfDetail> availableMeals;
     for (const auto &meal : check.meals) {
         if (!(meal.remainingPortions() > 0))
             continue;
-        const auto name = QByteArray::number(open.size());
+        const auto name = QByteArray::number(availableMeals.size());
         auto *caption = new QLabel(LanguageUtil::localizedName(meal.descript, meal.descriptEn) + u' ' + meal.name);
         fields << FormField{name, nullptr, new CusNumericStepper(0, int(meal.remainingPortions())),
                             FieldRules{.header = caption}};
-        portions[name] = open.isEmpty() ? 1 : 0;
-        open << meal;
+        portions[name] = availableMeals.isEmpty() ? 1 : 0;
+        availableMeals << meal;
     }
     openDialog(new FormDialog("meal_choose", portions, fields,
-                              [open, chosen](const QVariantMap &typed, const CompletionHandler &done) {
-                                  QList<MealPortions> eaten;
-                                  for (int i = 0; i < open.size(); ++i)
+                              [availableMeals, consume](const QVariantMap &typed, const CompletionHandler &done) {
+                                  QList<MealPortions> consumedPortions;
+                                  for (int i = 0; i < availableMeals.size(); ++i)
                                       if (const int count = typed[QString::number(i)].toInt(); count > 0)
-                                          eaten << MealPortions{open[i], count};
+                                          consumedPortions << MealPortions{availableMeals[i], count};
                                   done();
-                                  chosen(eaten);
+                                  consume(consumedPortions);
                               }),
                cancelled);
 }
 
 void promptPointPayment(const QString &rmno, const QStringList &cards, bool offersRoom,
-                        const Callback<PointPayment> &chosen, const Callback<> &cancelled)
+                        const Callback<PointPayment> &pay, const Callback<> &cancelled)
 {
     auto *points = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto isOwn = [cards](const QVariant &card) {
+    const auto cardError = [cards](const QVariant &card) {
         return cards.contains(card.toString().trimmed()) ? QString() : QStringLiteral("points_own_card");
     };
-    const auto take = [=](const QVariantMap &typed, const CompletionHandler &done) {
+    const auto submit = [=](const QVariantMap &typed, const CompletionHandler &done) {
         const PointPayment payment{typed["card"].toString().trimmed(), points->value()};
-        const auto agreed = [=] {
+        const auto confirmPayment = [=] {
             done();
-            chosen(payment);
+            pay(payment);
         };
-        const auto ask = [=](const std::optional<MemberWithCardDto> &member) {
+        const auto verifyMember = [=](const std::optional<MemberWithCardDto> &member) {
             if (!member || member->cardInfoDto.cardBase.points() < Money(payment.points.toDouble()))
                 return void(rejectField(points, "card_point_not_enough"));
-            verifyCardHolder(*member, PaymentKind::Points, {}, {points, agreed});
+            verifyCardHolder(*member, PaymentKind::Points, {}, {points, confirmPayment});
         };
-        CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, "F", {points, ask}, done.failed());
+        CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, "F", {points, verifyMember}, done.failed());
     };
     auto *dialog = new FormDialog(
         "meal_points", QVariantMap{{"rmno", rmno}, {"card", cards.value(0)}, {"points", 0.0}},
         {{"rmno", "room_no", new QLabel},
          {"points", "edit_resumelost_card_point", points,
           FieldRules{.check = required("mem_point_entry_amount", [points] { return points->value() > 0; })}},
-         {"card", "card_no", new CardNumberInput, FieldRules{.check = isOwn}}},
-        take);
+         {"card", "card_no", new CardNumberInput, FieldRules{.check = cardError}}},
+        submit);
     if (offersRoom)
-        dialog->addLink("meal_on_room", [chosen] { chosen({.cardNo = {}, .points = {}, .chargesRoom = true}); });
+        dialog->addLink("meal_on_room", [pay] { pay({.cardNo = {}, .points = {}, .chargesRoom = true}); });
     openDialog(dialog, cancelled);
 }

@@ -5,13 +5,14 @@
 // Opens a dialog that sets which breakfasts this workstation serves. Calls `saved` with the stored settings.
 void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled);
 
-// The portions that a guest consumes of one breakfast.
+// The portions of a breakfast that a guest consumes.
 struct MealPortions
 {
     PackageBfDetail meal;
     int portions;
 };
-void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &chosen, const Callback<> &cancelled);
+// Asks how many portions of each breakfast the guests consume, and passes them to `consume`.
+void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &consume, const Callback<> &cancelled);
 
 // How a guest pays for a breakfast: with points of a member's card, or by a charge to the room.
 struct PointPayment
@@ -20,5 +21,7 @@ struct PointPayment
     Num points;
     bool chargesRoom = false;
 };
+// Asks for the points to pay with. `cards` are the member's cards of the guests in the room. With `offersRoom`, the
+// user can also charge the room.
 void promptPointPayment(const QString &rmno, const QStringList &cards, bool offersRoom,
-                        const Callback<PointPayment> &chosen, const Callback<> &cancelled);
+                        const Callback<PointPayment> &pay, const Callback<> &cancelled);

@@ -18,9 +18,9 @@ using namespace PosInterfaceQuellanFacadeService;
 
 namespace {
 
-QString roomMessage(const char *key, const QString &room, const QVariant &more = {}, const QVariant &most = {})
+QString roomMessage(const char *key, const QString &room, const QVariant &count = {}, const QVariant &remaining = {})
 {
-    return LanguageUtil::getMessage(Language::text(key), room, more, most);
+    return LanguageUtil::getMessage(Language::text(key), room, count, remaining);
 }
 
 ListView::Table loadedOnOpen(ListView::Table table)
@@ -40,8 +40,8 @@ PackagesBlendClient::PackagesBlendClient()
     , timeTi(new CusNumericStepper(1, 60))
     , sign(new QLabel)
     , readerStatus(new QLabel)
-    , figures(new QLabel)
-    , tabs(new Tabs({{"vuz_guest_information", [this] { return roomPage(); }},
+    , totalsLabel(new QLabel)
+    , tabs(new Tabs({{"vuz_guest_information", [this] { return createRoomPage(); }},
                      {"vuz_available_andused", allMealsPage},
                      {"vuz_todayused_and_detail",
                       [this] {
@@ -93,14 +93,14 @@ PackagesBlendClient::PackagesBlendClient()
                               breakFastRebuild({openContext(), [this] { loadDayTotals(); }});
                           })},
            sign,
-           Row{noMargin, tabs->buttons, stretch, figures},
+           Row{noMargin, tabs->buttons, stretch, totalsLabel},
            {tabs, 1}}
         .attachTo(this);
     setDefaultButton(search);
 }
 
 // Shows everything about the last room that was checked.
-QWidget *PackagesBlendClient::roomPage()
+QWidget *PackagesBlendClient::createRoomPage()
 {
     mealListView = new ListView(
         mealTable([this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
@@ -117,10 +117,10 @@ QWidget *PackagesBlendClient::roomPage()
                      choiceColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
                      {"remark", "remark", 150}},
          .identity = "accnt"});
-    auto *uses = createConsumedMealsPage(consumedMealTable(), {this, [this] { handleMealCancelled(); }});
-    consumedListView = uses->findChild<ListView *>();
+    auto *consumedMealsPage = createConsumedMealsPage(consumedMealTable(), {this, [this] { handleMealCancelled(); }});
+    consumedListView = consumedMealsPage->findChild<ListView *>();
     auto *page = new OCContainer;
-    Column{noMargin, {mealListView, 1}, Row{noMargin, {guests, 1}, {uses, 1}}}.attachTo(page);
+    Column{noMargin, {mealListView, 1}, Row{noMargin, {guests, 1}, {consumedMealsPage, 1}}}.attachTo(page);
     return page;
 }
 
@@ -178,20 +178,20 @@ void PackagesBlendClient::refresh()
 
 bool PackagesBlendClient::setStation(const PosBfStation &newStation)
 {
-    const bool isOther =
+    const bool servesOtherMeals =
         !station || station->taCode != newStation.taCode || station->packageCat != newStation.packageCat;
     station = newStation;
     stationBtn->setText(LanguageUtil::localizedName(newStation.taDescript, newStation.taDescriptEn));
-    if (isOther) {
+    if (servesOtherMeals) {
         showRoomNumber({});
         rebuildMeals();
     }
-    return isOther;
+    return servesOtherMeals;
 }
 
-void PackagesBlendClient::configureStation(const PosBfStation &from)
+void PackagesBlendClient::configureStation(const PosBfStation &initialStation)
 {
-    editStation(from, {openContext(), [this](const PosBfStation &stored) { setStation(stored); }},
+    editStation(initialStation, {openContext(), [this](const PosBfStation &savedStation) { setStation(savedStation); }},
                 {openContext(), [this] {
                      if (!station)
                          showSign(Unknown, Language::text("meal_no_station"));
@@ -213,47 +213,46 @@ void PackagesBlendClient::handleNewBusinessDay()
 void PackagesBlendClient::checkFirst(bool byCard)
 {
     // Ignores a second Enter right after the first, because it doesn't mean another guest.
-    const bool isAgain = sinceLastCheck.isValid() && sinceLastCheck.elapsed() < QApplication::doubleClickInterval();
+    const bool isRepeated = sinceLastCheck.isValid() && sinceLastCheck.elapsed() < QApplication::doubleClickInterval();
     sinceLastCheck.start();
-    if (isAgain && !room->isModified())
+    if (isRepeated && !room->isModified())
         return;
-    const auto typed = room->text().trimmed();
-    if (typed.isEmpty() && !rules.checksByAccount) {
+    const auto roomNumber = room->text().trimmed();
+    if (roomNumber.isEmpty() && !rules.checksByAccount) {
         TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {openContext(), [this](TheAlert::Button) { room->setFocus(); }});
         return;
     }
-    const bool isFree = byCard && optionValue("package", "read_door_card_model") == u"0";
-    if (!isFree && !UserManager::checkAuthAndAlert("rmno_use_pkg"))
+    const bool needsNoPermission = byCard && optionValue("package", "read_door_card_model") == u"0";
+    if (!needsNoPermission && !UserManager::checkAuthAndAlert("rmno_use_pkg"))
         return;
-    room->selectAll(); // so that the next number replaces it
+    room->selectAll(); // the next room number replaces the current one
     room->setModified(false);
-    checkGuest({.rmno = typed});
+    checkGuest({.rmno = roomNumber});
 }
 
-void PackagesBlendClient::checkGuest(const MealCheck &next)
+void PackagesBlendClient::checkGuest(const MealCheck &guest)
 {
     if (!station)
         return showSign(Unknown, Language::text("meal_no_station"));
-    if (rules.checksByAccount && next.accnt.isEmpty())
+    if (rules.checksByAccount && guest.accnt.isEmpty())
         return void(TheAlert::show(Language::text("meal_needs_card"), {}));
     if (currentGuest)
-        return waitingGuests.append(next);
-    currentGuest = next;
+        return waitingGuests.append(guest);
+    currentGuest = guest;
     currentGuest->isInfoOnly = !packagesSearchMode->isChecked();
-    showRoomNumber(next.rmno, next.accnt);
-    tabs->open(0); // shows the data of the room on the sign
-    showSign(Neutral, next.rmno);
+    showRoomNumber(guest.rmno, guest.accnt);
+    tabs->open(0); // shows the data of the room whose number is on the sign
+    showSign(Neutral, guest.rmno);
     fetchMeals({openContext(), forCurrentGuest([this](const QList<PackageBfDetail> &meals) {
                     currentGuest->meals = shownMeals = meals;
                     if (currentGuest->isInfoOnly)
                         return processGuest();
-                    const auto proceed = [this](int eaten) {
-                        // If portions were `eaten`, an earlier request has already recorded
-                        // them although its reply was lost.
-                        eaten ? finishGuest(Allowed, roomMessage("meal_eaten", currentGuest->rmno, eaten,
-                                                                 currentGuest->remainingPortions()))
-                              : processGuest();
+                    const auto proceed = [this](int portions) {
+                        // An earlier request whose reply was lost has already consumed these portions.
+                        portions ? finishGuest(Allowed, roomMessage("meal_eaten", currentGuest->rmno, portions,
+                                                                    currentGuest->remainingPortions()))
+                                 : processGuest();
                     };
                     findUnreportedPortions(meals, {openContext(), forCurrentGuest(proceed)}, errorHandler());
                 })},
@@ -263,32 +262,32 @@ void PackagesBlendClient::checkGuest(const MealCheck &next)
 void PackagesBlendClient::processGuest()
 {
     const auto meal = currentGuest->availableMeal();
-    const auto use = [this, meal] { consumeMeals({{*meal, 1}}); };
-    const Callback<> nobodyEats{
+    const auto consumeOne = [this, meal] { consumeMeals({{*meal, 1}}); };
+    const Callback<> showOnly{
         openContext(), [this] {
             finishGuest(Neutral, roomMessage("meal_shown", currentGuest->rmno, currentGuest->remainingPortions()));
         }};
-    const auto next = currentGuest->nextStep(rules);
-    if (next == MealCheck::ConfirmDepartedGuest || next == MealCheck::ChoosePortions || next == MealCheck::OfferToPay)
+    const auto step = currentGuest->nextStep(rules);
+    if (step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay)
         loadRoomData();
-    switch (next) {
+    switch (step) {
     case MealCheck::Show:
         return currentGuest->meals.isEmpty() ? finishGuest(Refused, roomMessage("meal_none", currentGuest->rmno))
-                                             : nobodyEats();
+                                             : showOnly();
     case MealCheck::Use:
-        return use();
+        return consumeOne();
     case MealCheck::ConfirmDepartedGuest:
-        TheAlert::show(roomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
-                       TheAlert::OK | TheAlert::CANCEL, nullptr, {openContext(), [=](TheAlert::Button pressed) {
-                                                                      pressed == TheAlert::OK ? use() : nobodyEats();
-                                                                  }});
+        TheAlert::show(
+            roomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
+            TheAlert::OK | TheAlert::CANCEL, nullptr,
+            {openContext(), [=](TheAlert::Button pressed) { pressed == TheAlert::OK ? consumeOne() : showOnly(); }});
         return;
     case MealCheck::ChoosePortions:
         return choosePortions(
             *currentGuest,
             {openContext(),
-             [=, this](const QList<MealPortions> &meals) { meals.isEmpty() ? nobodyEats() : consumeMeals(meals); }},
-            nobodyEats);
+             [=, this](const QList<MealPortions> &meals) { meals.isEmpty() ? showOnly() : consumeMeals(meals); }},
+            showOnly);
     case MealCheck::OfferToPay:
         if (UserManager::checkAuth("see_master_info") != u"1")
             return offerPayment();
@@ -305,68 +304,73 @@ void PackagesBlendClient::processGuest()
     }
 }
 
-void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int eaten)
+void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int earlierPortions)
 {
-    const int all = eaten + meals.first().portions;
-    const auto answer = roomMessage("meal_eaten", currentGuest->rmno, all, currentGuest->remainingPortions() - all);
-    const auto eatOn = [=, this] { meals.size() > 1 ? consumeMeals(meals.mid(1), all) : finishGuest(Allowed, answer); };
-    useMeal(meals.first().meal, meals.first().portions, *station, {openContext(), forCurrentGuest(eatOn, answer)},
+    const int totalPortions = earlierPortions + meals.first().portions;
+    const auto result =
+        roomMessage("meal_eaten", currentGuest->rmno, totalPortions, currentGuest->remainingPortions() - totalPortions);
+    const auto consumeNext = [=, this] {
+        meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishGuest(Allowed, result);
+    };
+    useMeal(meals.first().meal, meals.first().portions, *station, {openContext(), forCurrentGuest(consumeNext, result)},
             errorHandler());
 }
 
 void PackagesBlendClient::offerPayment()
 {
-    const bool hasNone = currentGuest->meals.isEmpty();
-    const auto why = roomMessage(hasNone ? "meal_none" : "meal_all_used", currentGuest->rmno);
-    const auto refuse = [=, this] { finishGuest(Refused, why, true); };
+    const bool hasNoMeals = currentGuest->meals.isEmpty();
+    const auto reason = roomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentGuest->rmno);
+    const auto refuse = [=, this] { finishGuest(Refused, reason, true); };
     const auto payment = rules.payment();
-    const auto how = payment == MealRules::Room     ? "meal_offer_room"
-                     : payment == MealRules::Points ? "meal_offer_points"
-                                                    : "meal_offer_both";
-    showSign(Refused, why);
+    const auto paymentKey = payment == MealRules::Room     ? "meal_offer_room"
+                            : payment == MealRules::Points ? "meal_offer_points"
+                                                           : "meal_offer_both";
+    showSign(Refused, reason);
     playSound(Refused);
-    const auto yes = [=, this] {
+    const auto startPayment = [=, this] {
         if (payment == MealRules::Room)
             return postToRoom();
-        const auto ask = [=, this](const QStringList &cards) {
-            promptPointPayment(
-                currentGuest->rmno, cards, payment == MealRules::PointsOrRoom,
-                {openContext(),
-                 [this](const PointPayment &chosen) { chosen.chargesRoom ? postToRoom() : payWithPoints(chosen); }},
-                {openContext(), refuse});
+        const auto promptPayment = [=, this](const QStringList &cards) {
+            promptPointPayment(currentGuest->rmno, cards, payment == MealRules::PointsOrRoom,
+                               {openContext(),
+                                [this](const PointPayment &pointPayment) {
+                                    pointPayment.chargesRoom ? postToRoom() : payWithPoints(pointPayment);
+                                }},
+                               {openContext(), refuse});
         };
-        findMemberCardsInRoom(currentGuest->rmno, {openContext(), forCurrentGuest(ask)}, errorHandler());
+        findMemberCardsInRoom(currentGuest->rmno, {openContext(), forCurrentGuest(promptPayment)}, errorHandler());
     };
     TheAlert::show(
-        roomMessage(hasNone ? "meal_none_question" : "meal_used_question", currentGuest->rmno, Language::text(how)), {},
-        TheAlert::YES | TheAlert::NO, nullptr,
-        {openContext(), [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? yes() : refuse(); }},
+        roomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentGuest->rmno,
+                    Language::text(paymentKey)),
+        {}, TheAlert::YES | TheAlert::NO, nullptr,
+        {openContext(), [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? startPayment() : refuse(); }},
         {.defaultButtonFlag = TheAlert::YES});
 }
 
 void PackagesBlendClient::postToRoom()
 {
-    const auto answer = roomMessage("meal_posted", currentGuest->rmno);
+    const auto result = roomMessage("meal_posted", currentGuest->rmno);
     chargeMealToRoom(currentGuest->rmno, *station,
-                     {openContext(), forCurrentGuest([=, this] { finishGuest(Allowed, answer); }, answer)},
+                     {openContext(), forCurrentGuest([=, this] { finishGuest(Allowed, result); }, result)},
                      errorHandler());
 }
 
 void PackagesBlendClient::payWithPoints(const PointPayment &payment)
 {
-    const auto answer = roomMessage("meal_points_paid", currentGuest->rmno);
+    const auto result = roomMessage("meal_points_paid", currentGuest->rmno);
     payMealWithPoints(currentGuest->rmno, payment.cardNo, payment.points,
-                      {openContext(), forCurrentGuest([=, this] { finishGuest(Allowed, answer); }, answer)},
+                      {openContext(), forCurrentGuest([=, this] { finishGuest(Allowed, result); }, result)},
                       errorHandler());
 }
 
-void PackagesBlendClient::finishGuest(SignState tone, const QString &text, bool isSoundPlayed)
+void PackagesBlendClient::finishGuest(SignState state, const QString &text, bool isSoundPlayed)
 {
-    showSign(tone, text);
+    showSign(state, text);
     if (!waitingGuests.isEmpty()) // the sign will show the next guest
-        showToast(text, tone == Allowed ? ToastKind::Success : ToastKind::Error);
+        showToast(text, state == Allowed ? ToastKind::Success : ToastKind::Error);
     if (!isSoundPlayed)
-        playSound(tone, currentGuest->rmno);
+        playSound(state, currentGuest->rmno);
     loadRoomData();
     loadDayTotals();
     currentGuest.reset();
@@ -399,14 +403,15 @@ void PackagesBlendClient::handleMealCancelled()
     loadDayTotals();
 }
 
-void PackagesBlendClient::playSound(SignState tone, const QString &rmno)
+void PackagesBlendClient::playSound(SignState state, const QString &rmno)
 {
     const auto mode = station ? station->isSound : QString();
-    if (mode == u"1" && tone != Neutral)
-        sounds.play({SoundPlayer::filePath(
-                        optionValue("package", "package_sound_file").section(u';', tone != Allowed, tone != Allowed))},
-                    {});
-    else if ((mode == u"2" || mode == u"T") && tone == Allowed)
+    if (mode == u"1" && state != Neutral)
+        sounds.play(
+            {SoundPlayer::filePath(
+                optionValue("package", "package_sound_file").section(u';', state != Allowed, state != Allowed))},
+            {});
+    else if ((mode == u"2" || mode == u"T") && state == Allowed)
         sounds.speakNumber(rmno);
 }
 
@@ -420,7 +425,7 @@ Callback<Fault> PackagesBlendClient::errorHandler()
             })};
 }
 
-void PackagesBlendClient::showSign(SignState tone, const QString &text)
+void PackagesBlendClient::showSign(SignState state, const QString &text)
 {
     // Long explanations are for the receptionist, so they are smaller.
     const auto more = text.section(u'\n', 1);
@@ -431,10 +436,10 @@ void PackagesBlendClient::showSign(SignState tone, const QString &text)
                                .arg(Theme::size(17))
                                .arg(more.toHtmlEscaped().replace(u'\n', QLatin1String("<br>")))
                          : text);
-    setLook(sign, tone == Allowed   ? "signGood"
-                  : tone == Refused ? "signBad"
-                  : tone == Unknown ? "signDoubt"
-                                    : "signQuiet");
+    setLook(sign, state == Allowed   ? "signGood"
+                  : state == Refused ? "signBad"
+                  : state == Unknown ? "signDoubt"
+                                     : "signQuiet");
 }
 
 // Whether the user is typing the next room number, which must not be overwritten.
@@ -471,10 +476,10 @@ void PackagesBlendClient::loadRoomData()
                     shownMeals = meals;
                     mealListView->search();
                 })});
-    const ListQuery here{.fields = {{"rmno", shownRoom}}};
-    consumedListView->search(here);
+    const ListQuery roomQuery{.fields = {{"rmno", shownRoom}}};
+    consumedListView->search(roomQuery);
     if (UserManager::checkAuth("see_master_info") == u"1")
-        guests->search(here);
+        guests->search(roomQuery);
 }
 
 void PackagesBlendClient::loadDayTotals()
@@ -483,13 +488,13 @@ void PackagesBlendClient::loadDayTotals()
     breakFastHeardGet({openContext(), [this](const std::optional<BreakFastNumDto> &day) {
                            const auto totals = day.value_or(BreakFastNumDto());
                            QStringList texts;
-                           for (const auto &[caption, figure] :
+                           for (const auto &[caption, total] :
                                 {std::pair("vuz_total", totals.bfTotal),
                                  {"vuz_today_used", totals.bfUsed},
                                  {"vuz_today_surplus", remainingMeals(totals.bfTotal, totals.bfUsed)},
                                  {"amount", totals.bfCost}})
-                               texts << Language::text(caption) + u' ' + figure;
-                           figures->setText(texts.join(QStringLiteral("    ")));
+                               texts << Language::text(caption) + u' ' + total;
+                           totalsLabel->setText(texts.join(QStringLiteral("    ")));
                        }});
 }
 

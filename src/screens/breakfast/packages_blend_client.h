@@ -13,8 +13,8 @@ class QLineEdit;
 class QSpinBox;
 class MealCardReader;
 
-// The breakfast check at the entrance of the restaurant. Guests put a door card on the reader or tell their room
-// number, and a large sign shows whether they may eat. Guests are served one after the other.
+// Checks at the entrance of the restaurant which guests may have breakfast. Guests put a door card on the reader or
+// tell their room number, and a large sign shows the result. Guests are served one after the other.
 class PackagesBlendClient : public HistroyClient
 {
     Q_OBJECT
@@ -29,45 +29,46 @@ public:
     // permission in some hotels.
     void checkFirst(bool byCard = false);
 
-    // Limits how long a guest waits for the server.
+    // How long a guest waits for the server's reply until the next guest is served.
     static inline std::chrono::milliseconds serverTimeout{8000};
 
 private:
     enum SignState { Neutral, Allowed, Refused, Unknown };
-    QWidget *roomPage();
+    QWidget *createRoomPage();
 
     void loadStation();
     // Returns true if the station now serves other breakfasts than before.
     bool setStation(const PosBfStation &newStation);
-    void configureStation(const PosBfStation &from);
+    void configureStation(const PosBfStation &initialStation);
     void rebuildMeals();
 
-    void checkGuest(const MealCheck &next);
+    void checkGuest(const MealCheck &guest);
     void processGuest();
-    void consumeMeals(const QList<MealPortions> &meals, int eaten = 0);
+    void consumeMeals(const QList<MealPortions> &meals, int earlierPortions = 0);
     void offerPayment();
     void postToRoom();
     void payWithPoints(const PointPayment &payment);
-    // Returns a callback that runs `answered` if the same guest is still being served when the reply arrives.
-    // Otherwise, the server has recorded the breakfast anyway, so the callback only shows the text `late`.
+    // Returns a callback that runs `handleReply` if the guest is still being served when the reply arrives. After that,
+    // the callback only shows `lateText`, because the server has recorded the breakfast anyway.
     template <class F>
-    auto forCurrentGuest(F answered, const QString &late = {})
+    auto forCurrentGuest(F handleReply, const QString &lateText = {})
     {
         replyTimer.start(serverTimeout);
-        return [this, mine = guestNumber, late, answered = std::move(answered)](const auto &...answer) {
-            if (mine != guestNumber)
-                return showLateReply(late, guestNumber == mine + 1);
-            replyTimer.stop();
-            answered(answer...);
-        };
+        return
+            [this, requestedGuest = guestNumber, lateText, handleReply = std::move(handleReply)](const auto &...reply) {
+                if (requestedGuest != guestNumber)
+                    return showLateReply(lateText, guestNumber == requestedGuest + 1);
+                replyTimer.stop();
+                handleReply(reply...);
+            };
     }
     // Shows the result and continues with the next guest.
-    void finishGuest(SignState tone, const QString &text, bool isSoundPlayed = false);
+    void finishGuest(SignState state, const QString &text, bool isSoundPlayed = false);
     void showLateReply(const QString &text, bool isLatest);
     void handleMealCancelled();
-    void playSound(SignState tone, const QString &rmno = {});
+    void playSound(SignState state, const QString &rmno = {});
     Callback<Fault> errorHandler();
-    void showSign(SignState tone, const QString &text);
+    void showSign(SignState state, const QString &text);
     bool isTyping() const;
     void showRoomNumber(const QString &rmno, const QString &accnt = {});
     void fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;
@@ -90,7 +91,7 @@ private:
     QCheckBox *const packagesSearchMode;
     QPushButton *const stationBtn, *const timerBt;
     QSpinBox *const timeTi;
-    QLabel *const sign, *const readerStatus, *const figures;
+    QLabel *const sign, *const readerStatus, *const totalsLabel;
     ListView *mealListView, *guests, *consumedListView;
     Tabs *const tabs;
 
