@@ -21,9 +21,9 @@ AssistInfo::AssistInfo()
     setLook(times, "muted");
     Row weather{noMargin};
     for (int i = 0; i < int(td.size()); ++i) {
-        for (auto *part : {&weatherIcons[i], &td[i]}) {
-            *part = new QLabel;
-            (*part)->hide();
+        for (auto *label : {&weatherIcons[i], &td[i]}) {
+            *label = new QLabel;
+            (*label)->hide();
         }
         td[i]->setFont(Theme::font(Theme::Secondary));
         Column day{noMargin, weatherIcons[i], td[i], stretch};
@@ -68,12 +68,13 @@ void AssistInfo::showWeather(const QList<WeatherWeb::Day> &days)
         td[i]->setVisible(!days.isEmpty() || i == 0);
         weatherIcons[i]->hide();
         if (!day.picture.isEmpty())
-            WeatherWeb::getPicture(day.picture, {openContext(), [label = weatherIcons[i]](const QByteArray &file) {
-                                                     QPixmap picture;
-                                                     label->setVisible(picture.loadFromData(file));
-                                                     if (!picture.isNull()) // leaves space for the list above
-                                                         label->setPixmap(picture.scaledToHeight(
-                                                             Theme::size(22), Qt::SmoothTransformation));
-                                                 }});
+            WeatherWeb::getPicture(day.picture,
+                                   {openContext(), [label = weatherIcons[i]](const QByteArray &file) {
+                                        QPixmap picture;
+                                        label->setVisible(picture.loadFromData(file));
+                                        if (!picture.isNull()) // scaled down to leave space for the list of stays above
+                                            label->setPixmap(
+                                                picture.scaledToHeight(Theme::size(22), Qt::SmoothTransformation));
+                                    }});
     }
 }

@@ -57,11 +57,11 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
     Column{Form{"home_float", reserveMoneyTI}, okCancel([this] { close(); }), reports}.attachTo(content());
 }
 
-// The amount that the user has entered counts, unless the user has cancelled.
+// Accepts the amount in the field. If the user has cancelled, closeRequested() has restored the previous amount before.
 void SwapShiftPanel::closed()
 {
-    const double typed = reserveMoneyTI->value();
-    confirmedFloat = std::isnan(typed) ? 0 : typed;
+    const double enteredFloat = reserveMoneyTI->value();
+    confirmedFloat = std::isnan(enteredFloat) ? 0 : enteredFloat;
 }
 
 void SwapShiftPanel::closeRequested()
@@ -117,17 +117,17 @@ CashInfo::CashInfo()
     setText(imgBtn, "home_float");
     setLook(btnSwitch, "link");
 
-    const auto line = [](const char *caption, QLabel *figure) {
-        auto *name = new QLabel;
-        setLook(name, "muted");
-        setText(name, caption);
-        return Row{noMargin, {name, 1}, figure};
+    const auto amountRow = [](const char *caption, QLabel *amountLabel) {
+        auto *captionLabel = new QLabel;
+        setLook(captionLabel, "muted");
+        setText(captionLabel, caption);
+        return Row{noMargin, {captionLabel, 1}, amountLabel};
     };
     auto *title = new QLabel;
     setText(title, "home_takings");
     title->setFont(Theme::font(Theme::Body, true));
-    Column{noMargin, title, line("credit_card", label_credit), line("account_view_cash", label_cash),
-           line("other_lable", label_other)}
+    Column{noMargin, title, amountRow("credit_card", label_credit), amountRow("account_view_cash", label_cash),
+           amountRow("other_lable", label_other)}
         .attachTo(takingsPanel);
     takingsPanel->hide();
     auto *body = new QWidget;
@@ -178,11 +178,11 @@ void CashInfo::init()
 void CashInfo::refresh()
 {
     const IgnoreFailures background;
-    AccountFacadeService::findCashInfo({openContext(), [this](const QString &answer) { showTakings(answer); }});
+    AccountFacadeService::findCashInfo({openContext(), [this](const QString &amounts) { showTakings(amounts); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(),
-                                                          {openContext(), [this](const QVariant &areOpen) {
-                                                               if (areOpen.isValid() && !areOpen.isNull())
-                                                                   showCashierStatus(areOpen.toBool());
+                                                          {openContext(), [this](const QVariant &isOpen) {
+                                                               if (isOpen.isValid() && !isOpen.isNull())
+                                                                   showCashierStatus(isOpen.toBool());
                                                            }});
 }
 
@@ -202,12 +202,12 @@ void CashInfo::showHotel()
     showCashierStatus(isCashierOpen);
 }
 
-// Parses "1200.00,350.00,0.00": card, cash and other payments.
-void CashInfo::showTakings(const QString &answer)
+// `amounts` contains the payments by card, in cash and of other kinds, for example "1200.00,350.00,0.00".
+void CashInfo::showTakings(const QString &amounts)
 {
-    if (answer.isNull())
+    if (amounts.isNull())
         return;
-    const auto parts = answer.split(u',');
+    const auto parts = amounts.split(u',');
     const auto amount = [&](int part) { return Money(parts.value(part).toDouble()); };
     label_credit->setText(amount(0).toString());
     label_cash->setText((amount(1) + callout->cashFloat()).toString());
@@ -215,28 +215,28 @@ void CashInfo::showTakings(const QString &answer)
     takingsPanel->show();
 }
 
-void CashInfo::showCashierStatus(bool areOpen)
+void CashInfo::showCashierStatus(bool isOpen)
 {
-    isCashierOpen = areOpen;
-    cashierBtn->setText(Language::text(areOpen ? "books_close" : "books_open"));
+    isCashierOpen = isOpen;
+    cashierBtn->setText(Language::text(isOpen ? "books_close" : "books_open"));
 }
 
 void CashInfo::toggleCashierStatus()
 {
-    const auto change = [this] {
-        const bool opens = !isCashierOpen;
-        const auto &call = opens ? AccountCashierLogFacadeService::updateOpenCahsier
-                                 : AccountCashierLogFacadeService::updateCloseCahsier;
+    const auto toggle = [this] {
+        const bool isOpening = !isCashierOpen;
+        const auto &call = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
+                                     : AccountCashierLogFacadeService::updateCloseCahsier;
         call({}, UserManager::getUserCode(), UserManager::getWorkStationCode(),
              QString::number(UserManager::getCashier()), DateUtils::bizDate,
              {openContext(),
-              [this, opens] {
-                  showCashierStatus(opens);
-                  TheAlert::show(Language::text(opens ? "books_opened" : "books_closed"));
+              [this, isOpening] {
+                  showCashierStatus(isOpening);
+                  TheAlert::show(Language::text(isOpening ? "books_opened" : "books_closed"));
               }},
              {openContext(), [this](const Fault &fault) {
                   showFault(fault, {this, [this] { refresh(); }});
               }});
     };
-    PwdCheckView::open(isCashierOpen ? "books_close" : "books_open", {this, change});
+    PwdCheckView::open(isCashierOpen ? "books_close" : "books_open", {this, toggle});
 }

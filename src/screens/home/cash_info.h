@@ -9,8 +9,8 @@ class NumericTextinput;
 class QLabel;
 class QPushButton;
 
-// For the end of a shift. The user enters the cash float, the change money in the till, which is included in the
-// shown cash takings until the logout. A list offers the reports for the next shift.
+// At the end of a shift, the user enters the cash float, which is the change money in the till. The program adds it to
+// the displayed cash takings until the logout. A list below offers the reports for the next shift.
 class SwapShiftPanel : public CalloutPanel
 {
     Q_OBJECT
@@ -29,7 +29,8 @@ private:
     Grid *reports;
 };
 
-// The other hotels on this workstation. Choosing one logs out and opens its login form.
+// Lists the other hotels that are registered on this workstation. If the user selects one, the program logs out and
+// opens the login form for that hotel.
 class SwitchHotelPanel : public CalloutPanel
 {
     Q_OBJECT
@@ -57,8 +58,8 @@ public:
 private:
     void refresh();
     void showHotel();
-    void showTakings(const QString &answer);
-    void showCashierStatus(bool areOpen);
+    void showTakings(const QString &amounts);
+    void showCashierStatus(bool isOpen);
     void toggleCashierStatus();
 
     QWidget *takingsPanel;

@@ -27,7 +27,7 @@ public:
         setCheckable(true);
         setMaximumWidth(Theme::size(190)); // keeps the number near the name
     }
-    void show(const RoomChart::Bar &slice, const QColor &colour)
+    void setSlice(const RoomChart::Bar &slice, const QColor &colour)
     {
         setText(slice.name);
         setIcon(swatch(colour));
@@ -43,8 +43,8 @@ protected:
     void initStyleOption(QStyleOptionButton *option) const override
     {
         QPushButton::initStyleOption(option);
-        const int room = width() - iconSize().width() - Theme::size(3 * Theme::Gap) - countWidth();
-        option->text = option->fontMetrics.elidedText(text(), Qt::ElideRight, room);
+        const int textWidth = width() - iconSize().width() - Theme::size(3 * Theme::Gap) - countWidth();
+        option->text = option->fontMetrics.elidedText(text(), Qt::ElideRight, textWidth);
     }
     void paintEvent(QPaintEvent *event) override
     {
@@ -85,7 +85,7 @@ private:
     const QColor colour;
 };
 
-void clear(QLayout *layout)
+void deleteWidgets(QLayout *layout)
 {
     while (auto *item = layout->takeAt(0)) {
         delete item->widget();
@@ -122,7 +122,7 @@ void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList
             legend->addWidget(entry, i % legendRows, i / legendRows);
         }
         auto *entry = static_cast<LegendEntry *>(legend->itemAt(i)->widget());
-        entry->show(slices[i], colours.value(i));
+        entry->setSlice(slices[i], colours.value(i));
         entry->setChecked(i == selection);
     }
     update();
@@ -150,33 +150,33 @@ QRectF DrawPieGraph::circle() const
 
 int DrawPieGraph::sliceAt(QPointF position) const
 {
-    const auto from = position - circle().center();
-    double all = 0, upTo = 0;
+    const auto offset = position - circle().center();
+    double total = 0, sliceEnd = 0;
     for (const auto &slice : slices)
-        all += slice.count;
-    if (all <= 0 || std::hypot(from.x(), from.y()) > circle().width() / 2)
+        total += slice.count;
+    if (total <= 0 || std::hypot(offset.x(), offset.y()) > circle().width() / 2)
         return -1;
-    // The angle runs clockwise from the top, as in paintEvent().
-    const double turn = std::fmod(std::atan2(from.x(), -from.y()) / (2 * M_PI) + 1, 1);
+    // Position on the circle from 0 to 1, clockwise from the top as in paintEvent().
+    const double fraction = std::fmod(std::atan2(offset.x(), -offset.y()) / (2 * M_PI) + 1, 1);
     for (int i = 0; i < slices.size(); ++i)
-        if ((upTo += slices[i].count / all) > turn)
+        if ((sliceEnd += slices[i].count / total) > fraction)
             return i;
     return -1;
 }
 
 void DrawPieGraph::paintEvent(QPaintEvent *)
 {
-    double all = 0;
+    double total = 0;
     for (const auto &slice : slices)
-        all += slice.count;
-    if (all <= 0)
+        total += slice.count;
+    if (total <= 0)
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const auto area = circle();
     double start = 0;
     for (int i = 0; i < slices.size(); ++i) {
-        const double share = slices[i].count / all;
+        const double share = slices[i].count / total;
         if (share <= 0)
             continue;
         const auto colour = colours.value(i);
@@ -185,10 +185,10 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
         painter.drawPie(area, qRound((90 - (start + share) * 360) * 16), qRound(share * 360 * 16));
         if (share >= 0.07) {
             const double angle = (start + share / 2) * 2 * M_PI;
-            QRectF place(0, 0, area.width() / 3, area.height() / 5);
-            place.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * area.width() * 0.34);
+            QRectF textArea(0, 0, area.width() / 3, area.height() / 5);
+            textArea.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * area.width() * 0.34);
             painter.setPen(Theme::textColourOn(painter.brush().color()));
-            painter.drawText(place, Qt::AlignCenter, QString::number(slices[i].count));
+            painter.drawText(textArea, Qt::AlignCenter, QString::number(slices[i].count));
         }
         start += share;
     }
@@ -218,20 +218,21 @@ BarChart::BarChart()
     Column{noMargin, stretch, heading, lines, stretch}.attachTo(this);
 }
 
-void BarChart::setBars(const QString &about, const QList<RoomChart::Bar> &bars)
+void BarChart::setBars(const QString &newHeading, const QList<RoomChart::Bar> &bars)
 {
-    heading->setText(about);
-    clear(lines);
-    constexpr int slots = 5; // the colours repeat after five bars
+    heading->setText(newHeading);
+    deleteWidgets(lines);
+    constexpr int colourCount = 5; // the colours repeat after five bars
     for (int i = 0; i < bars.size(); ++i) {
         auto *name = new ElidedLabel(bars[i].name), *count = new ElidedLabel(QString::number(bars[i].count));
         name->setFixedWidth(Theme::size(100));
         name->setFont(Theme::font(Theme::Secondary));
         count->setFont(Theme::font(Theme::Secondary));
         count->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-        const int slot = i % slots;
-        const auto colour = slot < int(std::size(Theme::barChartColours)) ? QColor(Theme::barChartColours[slot])
-                                                                          : Theme::colour(Theme::ReservationItem);
+        const int colourIndex = i % colourCount;
+        const auto colour = colourIndex < int(std::size(Theme::barChartColours))
+                                ? QColor(Theme::barChartColours[colourIndex])
+                                : Theme::colour(Theme::ReservationItem);
         lines->addWidget(name, i, 0);
         lines->addWidget(new BarWidget(bars[i].share, colour), i, 1);
         lines->addWidget(count, i, 2);

@@ -4,7 +4,7 @@
 
 class Grid;
 
-// Day-use guests who have to leave soon. A click on one opens the stay.
+// Lists the day-use guests who have to leave soon. A click on a guest opens the stay.
 class DayUsePanel : public CalloutPanel
 {
     Q_OBJECT

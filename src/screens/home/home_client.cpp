@@ -99,7 +99,7 @@ HomeClient::HomeClient()
     syncNotice->hide();
     Row panels{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
     panels->setSpacing(Theme::size(3 * Theme::Gap));
-    // If the window moves to a smaller screen, the page scrolls.
+    // If the window is too low for this height, for example on a small screen, the page scrolls.
     mainDataGrid->setMinimumHeight(Theme::size(240));
     auto *page = new QWidget;
     Column{noMargin, {mainDataGrid, 1}, panels}.attachTo(page);
@@ -127,7 +127,7 @@ void HomeClient::synchronise()
 {
     dayPanels->hide();
     syncNotice->showProgress(0);
-    delete sync; // an earlier attempt may hang
+    delete sync; // the previous download may hang
     // The download continues while the user is on another screen, until the logout.
     sync = new SyncDBUtil;
     sync->setParent(UserManager::sessionContext());
@@ -148,7 +148,7 @@ void HomeClient::synchronise()
     connect(sync, &SyncDBUtil::syncFailed, sync, &QObject::deleteLater);
     QTimer::singleShot(10'000, sync, [this] {
         if (std::exchange(typeAheadPause, nullptr))
-            TypeAhead::discardQueue(); // the next key press is meant for the notice
+            TypeAhead::discardQueue(); // otherwise the queued keys would press the button of the notice
         syncNotice->showDelay();
     });
     sync->run();

@@ -30,6 +30,6 @@ private:
     MainDataGrid *mainDataGrid;
     TwoChart *twoChart;
     CashInfo *cashInfo;
-    QPointer<SyncDBUtil> sync; // null unless the download is running
+    QPointer<SyncDBUtil> sync; // downloads the code tables; null if no download is running
     std::shared_ptr<void> typeAheadPause;
 };

@@ -135,9 +135,9 @@ MainDataGrid::MainDataGrid()
         auto *count = buildTabContent(tab, lists[i].title, lists[i].icon);
         // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
-            const bool isOther = i != currentList;
+            const bool isListChanged = i != currentList;
             showList(i);
-            if (isOther)
+            if (isListChanged)
                 init();
         });
         connect(list, &ListView::filled, this, [this, i, count, list] {
@@ -173,7 +173,7 @@ void MainDataGrid::showList(int list)
         pages[i].tab->setChecked(i == list);
     stack->setCurrentIndex(list);
     setFocusProxy(pages[list].list);
-    // Filters the rows again, because they depend on the current date.
+    // Filters the rows again, because the date may have changed since they were loaded.
     if (pages[list].list->isLoaded())
         pages[list].list->updateRows();
     updateLastDayTips();
@@ -182,7 +182,8 @@ void MainDataGrid::showList(int list)
 void MainDataGrid::init()
 {
     pages[currentList].list->reload();
-    // The shown list counts its own rows. The others may be hours old, so the server counts theirs.
+    // The current list counts its own rows. The rows of the other lists may be hours old, so the server counts their
+    // entries.
     const auto showCounts = [this](const QVariantMap &counts) {
         for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
             if (i != currentList || !pages[i].list->isLoaded())

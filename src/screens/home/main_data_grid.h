@@ -11,7 +11,8 @@ class QLabel;
 class QPushButton;
 class QStackedWidget;
 
-// The day's arrivals and departures, in four lists with their counts. Enter or a double click opens a stay.
+// The day's arrivals and departures, in four lists. A tab for each list shows the number of its entries. Enter or a
+// double click opens a stay.
 class MainDataGrid : public OCContainer
 {
     Q_OBJECT
@@ -21,7 +22,7 @@ public:
 
     void opened() override;
     void closed() override;
-    // Loads the shown list, and the counts of the other lists.
+    // Loads the current list, and the number of entries of the other lists.
     void init();
 
 private:

@@ -30,9 +30,9 @@ QVariantList MarqueeClient::activeAnnouncements(const QVariantList &rows, const 
     auto current = rows;
     current.removeIf([&](const QVariant &row) {
         const auto second = now.toSecsSinceEpoch();
-        const auto begin = value(row, "timestamp").toDouble(), length = value(row, "timeToLive").toDouble();
+        const auto begin = value(row, "timestamp").toDouble(), lifetime = value(row, "timeToLive").toDouble();
         return !value(row, "header").toString().contains(u"MARQUEE") || second < qint64(begin / 1000) ||
-               second > qint64((begin + length) / 1000);
+               second > qint64((begin + lifetime) / 1000);
     });
     return current;
 }
@@ -67,12 +67,16 @@ void MarqueeClient::getMarqueeData()
 
 MarqueeClient::Movement MarqueeClient::movementFor(const QString &mode, int durationTime, QSize area, QSize text)
 {
-    constexpr int edge = 6, usual = 600;
-    const bool isLevel = mode.startsWith(u'h');
-    const int length = isLevel ? text.width() : text.height(), room = isLevel ? area.width() : area.height();
-    const int across = isLevel ? (area.height() - text.height()) / 2 : edge / 2;
-    const auto at = [&](int along) { return isLevel ? QPoint(along, across) : QPoint(across, along); };
-    Movement pass{at(edge - length), at(room - edge), qRound(double(durationTime) * std::max(usual, length) / usual)};
+    constexpr int edge = 6, referenceLength = 600;
+    const bool isHorizontal = mode.startsWith(u'h');
+    const int length = isHorizontal ? text.width() : text.height(),
+              areaLength = isHorizontal ? area.width() : area.height();
+    const int crossPosition = isHorizontal ? (area.height() - text.height()) / 2 : edge / 2;
+    const auto textPosition = [&](int position) {
+        return isHorizontal ? QPoint(position, crossPosition) : QPoint(crossPosition, position);
+    };
+    Movement pass{textPosition(edge - length), textPosition(areaLength - edge),
+                  qRound(double(durationTime) * std::max(referenceLength, length) / referenceLength)};
     if (mode != u"hlr" && mode != u"vtb")
         std::swap(pass.from, pass.to);
     return pass;
@@ -80,16 +84,16 @@ MarqueeClient::Movement MarqueeClient::movementFor(const QString &mode, int dura
 
 void MarqueeClient::complete()
 {
-    const bool isLevel = mode.startsWith(u'h');
-    // Drawn as a picture, because a label would load external resources of the announcement.
-    HtmlText shown(isLevel ? announcementText(announcements).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;")
-                           : announcementText(announcements),
-                   font(), isLevel ? -1 : width() - 6);
-    QPixmap picture(shown.size().toSize() * devicePixelRatioF());
+    const bool isHorizontal = mode.startsWith(u'h');
+    // Draws the text as a picture, because a label would load external resources that an announcement contains.
+    HtmlText html(isHorizontal ? announcementText(announcements).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;")
+                               : announcementText(announcements),
+                  font(), isHorizontal ? -1 : width() - 6);
+    QPixmap picture(html.size().toSize() * devicePixelRatioF());
     picture.setDevicePixelRatio(devicePixelRatioF());
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
-    shown.drawContents(&painter);
+    html.drawContents(&painter);
     painter.end();
     text->setPixmap(picture);
     text->adjustSize();

@@ -5,7 +5,8 @@
 class QLabel;
 class QPropertyAnimation;
 
-// Scrolls the hotel's announcements through a strip below the top bar. Pauses under the mouse pointer.
+// Scrolls the hotel's announcements through a strip below the top bar. The text stops while the mouse pointer is over
+// it.
 class MarqueeClient : public OCContainer
 {
     Q_OBJECT

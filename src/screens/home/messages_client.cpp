@@ -13,22 +13,22 @@ namespace {
 
 enum Page { Pending, Done };
 
-// Returns when a wake-up call is due, or when another message was written.
-QString timeOf(const QVariant &row)
+// Returns the time when a wake-up call is due. For another message, returns the time when it was written.
+QString messageTime(const QVariant &row)
 {
-    const auto due = value(row, "times").toDateTime();
-    const auto written = QDateTime::fromMSecsSinceEpoch(value(row, "timestamp").toLongLong());
-    return DateUtils::format(due.isValid() ? due : written, "YYYY-MM-DD JJ:NN");
+    const auto dueTime = value(row, "times").toDateTime();
+    const auto creationTime = QDateTime::fromMSecsSinceEpoch(value(row, "timestamp").toLongLong());
+    return DateUtils::format(dueTime.isValid() ? dueTime : creationTime, "YYYY-MM-DD JJ:NN");
 }
 
-QString stateOf(const QVariant &row)
+QString messageStatusText(const QVariant &row)
 {
-    const auto left = value(row, "timeToLive").toDouble();
-    return Language::text(left == -1 ? "cover_not_label" : left == 0 ? "readed" : "un_readed");
+    const auto timeToLive = value(row, "timeToLive").toDouble();
+    return Language::text(timeToLive == -1 ? "cover_not_label" : timeToLive == 0 ? "readed" : "un_readed");
 }
 
 // Only the hotel's own messages may contain links. Text that users have entered for a guest is shown literally.
-QString bodyOf(const QVariant &row)
+QString messageHtml(const QVariant &row)
 {
     const auto body = value(row, "body").toString();
     return row.canConvert<AsyncMessage>() ? body : body.toHtmlEscaped();
@@ -38,11 +38,11 @@ QString bodyOf(const QVariant &row)
 
 MessagesClient::MessagesClient()
     : pages(new ButtonBar({"no_deal", "yes_deal"}))
-    , messages(new Grid({{.title = "datetime", .width = 150, .text = timeOf},
+    , messages(new Grid({{.title = "datetime", .width = 150, .text = messageTime},
                          {"header", "title", 130},
-                         {"body", "message_body", 480, GridColumn::Message, {}, bodyOf},
+                         {"body", "message_body", 480, GridColumn::Message, {}, messageHtml},
                          {"createUser", "message_from", 90},
-                         {.title = "status", .width = 80, .text = stateOf}}))
+                         {.title = "status", .width = 80, .text = messageStatusText}}))
     , doMessageBtn(pushButton("message_mark_done", this,
                               [this] { MessageCentre::getInstance().markHandled(messages->selectedItems()); }))
     , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().clear(); }))
@@ -77,16 +77,16 @@ void MessagesClient::showMessages()
 {
     const auto &centre = MessageCentre::getInstance();
     const bool isPending = pages->selectedIndex() == Pending;
-    const auto name = [&](int page, const char *key, qsizetype count) {
+    const auto setCaption = [&](int page, const char *key, qsizetype count) {
         pages->button(page)->setText(LanguageUtil::getMessage(Language::text(key), count));
     };
-    name(Pending, "message_pending", centre.pending().size());
-    name(Done, "message_done", centre.done().size());
-    // A late reply may replace the list just before the user presses the button again. This must not apply to the
-    // next message, so a row is only selected if none was before.
-    const bool isFresh = !messages->currentIndex().isValid();
+    setCaption(Pending, "message_pending", centre.pending().size());
+    setCaption(Done, "message_done", centre.done().size());
+    // A late reply may replace the rows just before the user presses the button again. If another message were selected
+    // then, the user would handle it by mistake. So the first row is only selected if none was selected before.
+    const bool isNothingSelected = !messages->currentIndex().isValid();
     messages->setRows(isPending ? centre.pending() : centre.done());
-    if (isFresh)
+    if (isNothingSelected)
         messages->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);

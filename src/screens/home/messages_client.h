@@ -5,7 +5,7 @@
 class ButtonBar;
 class Grid;
 
-// Lists the messages that still have to be handled, and those that were handled.
+// Lists the pending messages and, on a second page, those that have been handled.
 class MessagesClient : public HistroyClient
 {
     Q_OBJECT

@@ -28,8 +28,8 @@ QString shortDateText(const QVariant &row, const char *field)
     return DateUtils::canOmitYear(date) ? DateUtils::format(date, DateUtils::MM_DD) : DateUtils::formatDate(date);
 }
 
-// Highlights guests who want to stay anonymous, so that nobody calls them by name.
-std::optional<QColor> hiddenGuestColour()
+// Returns the colour of guests who want to stay anonymous. It reminds the user not to call them by name.
+std::optional<QColor> anonymousGuestColour()
 {
     auto colour = SysOptionUtil::getSysOptionByCatalogItem("system", "f_color");
     if (colour.isEmpty())
@@ -85,25 +85,26 @@ void QuickSearch::search()
             TypeAhead::rejectTyping(faultText(fault));
     }));
     SystemFacadeService::findSearchCondition(
-        text(), {this, latest([this, typed = text()](const std::optional<SmartDto> &answer) {
-                     resultsText = typed;
+        text(), {this, latestSearch([this, searchText = text()](const std::optional<SmartDto> &answer) {
+                     resultsText = searchText;
                      isSearchPending = !hasFocus(); // repeats the search when the user comes back to the field
                      const auto found = answer ? FrontDesk::mergeRoomSharers(answer->lm) : QVariantList();
                      showResults(found);
-                     resumeHeldKeys(found);
+                     handleQueuedKeys(found);
                  })});
 }
 
-// Handles the keys that were queued after Enter during the search. A single result is opened, several are offered.
-// Without a result, the keys are discarded, because they must not apply to the previous guest.
-void QuickSearch::resumeHeldKeys(const QVariantList &found)
+// If the user pressed Enter before the search ended, Enter and the following keys are in the queue. They open a single
+// result. Several results are only shown. Without a result, the keys are discarded, because they must not apply to the
+// previous guest.
+void QuickSearch::handleQueuedKeys(const QVariantList &found)
 {
     const auto keys = std::exchange(typeAheadPause, {});
     if (!keys)
         return;
     if (found.isEmpty())
         return TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text("search_refused"), text()));
-    // If the focus has moved, e.g. to another program, the queued Enter would go there.
+    // If the focus has moved, for example to another program, a widget there would receive the queued Enter.
     if (found.size() > 1 || !hasFocus())
         TypeAhead::discardQueue();
     if (found.size() == 1 && !hasFocus())
@@ -127,13 +128,13 @@ bool QuickSearch::event(QEvent *event)
 void QuickSearch::showResults(const QVariantList &found)
 {
     dropDown->close();
-    // No hint if the text has changed since, because another search follows.
+    // If the text has changed since the request, another search follows, so there is no hint yet.
     if (found.isEmpty() && !text().isEmpty() && resultsText == text() && hasFocus())
         showFieldHint(this, Language::text("list_nothing_found"));
     if (found.isEmpty() || !hasFocus())
         return;
-    list->setRowColour([secret = hiddenGuestColour()](const QVariant &row, const QColor &plain) {
-        return secret && value(row, "isSecret").toString() == u"T" ? *secret : plain;
+    list->setRowColour([anonymousColour = anonymousGuestColour()](const QVariant &row, const QColor &plain) {
+        return anonymousColour && value(row, "isSecret").toString() == u"T" ? *anonymousColour : plain;
     });
     list->setRows(found);
     list->selectRow(0);
@@ -143,20 +144,20 @@ void QuickSearch::showResults(const QVariantList &found)
     dropDown->open();
 }
 
-// Only stays can be opened from here.
+// Does nothing if the result is not a stay.
 void QuickSearch::openResult(const QVariant &row)
 {
     if (value(row, "clas").toString() != u"MASTER")
         return;
     dropDown->close();
-    latest.discardPending();
+    latestSearch.discardPending();
     openStay(value(row, "masterId").toDouble());
 }
 
 void QuickSearch::cancelSearch()
 {
     clear();
-    latest.discardPending();
+    latestSearch.discardPending();
 }
 
 void QuickSearch::moveSelection(int rows)
@@ -206,7 +207,7 @@ void QuickSearch::focusOutEvent(QFocusEvent *event)
 {
     searchDelay.stop();
     if (event->reason() == Qt::MouseFocusReason)
-        typeAheadPause.reset(); // a click elsewhere cancels the search
+        typeAheadPause.reset(); // the user has clicked elsewhere and isn't waiting for the result any longer
     SelectAllInput::focusOutEvent(event);
 }
 

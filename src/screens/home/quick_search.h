@@ -26,15 +26,15 @@ protected:
 
 private:
     void search();
-    void resumeHeldKeys(const QVariantList &found);
+    void handleQueuedKeys(const QVariantList &found);
     void showResults(const QVariantList &found);
     void openResult(const QVariant &row);
     void cancelSearch();
     void moveSelection(int rows);
 
-    QTimer searchDelay; // waits for a pause in the typing
+    QTimer searchDelay; // starts the search when the user stops typing
     bool isSearchPending = false;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestSearch;
     QString resultsText; // the search text of the shown results
     std::shared_ptr<void> typeAheadPause;
     DropDown *dropDown;

@@ -52,40 +52,42 @@ public:
         setAccessibleName(item.label);
 
         const auto &stay = item.data;
-        const auto line = [](const QString &text) { return new ElidedLabel(text); };
+        const auto createLabel = [](const QString &text) { return new ElidedLabel(text); };
         const auto day = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
         const auto room = firstFilledField(stay, {"masterBase.rmno"});
-        auto *title = line(item.label);
-        auto *unsaved = new QLabel(QStringLiteral("*")), *notSaved = new QLabel;
+        auto *title = createLabel(item.label);
+        auto *unsavedMark = new QLabel(QStringLiteral("*")), *unsavedText = new QLabel;
         setLook(title, "title");
-        ::setText(notSaved, "tray_guest_notSave");
-        setLook(notSaved, "error");
-        unsaved->setFont(Theme::font(Theme::Figure, true));
-        setLook(unsaved, "error");
-        auto *roomLine = line(room.isEmpty() ? room : room + u' ' + firstFilledField(stay, {"masterBase.rmtype"}));
+        ::setText(unsavedText, "tray_guest_notSave");
+        setLook(unsavedText, "error");
+        unsavedMark->setFont(Theme::font(Theme::Figure, true));
+        setLook(unsavedMark, "error");
+        auto *roomLine =
+            createLabel(room.isEmpty() ? room : room + u' ' + firstFilledField(stay, {"masterBase.rmtype"}));
 
         Form details{"tray_guest_name",
-                     line(firstFilledField(stay, {"masterGuest.name"})),
+                     createLabel(firstFilledField(stay, {"masterGuest.name"})),
                      "tray_guest_arr",
-                     line(day("masterBase.arr")),
+                     createLabel(day("masterBase.arr")),
                      br,
                      "tray_guest_mobile",
-                     line(firstFilledField(stay, {"masterGuest.mobile", "masterBase.mobile"})),
+                     createLabel(firstFilledField(stay, {"masterGuest.mobile", "masterBase.mobile"})),
                      "tray_guest_dep",
-                     line(day("masterBase.dep"))};
+                     createLabel(day("masterBase.dep"))};
         details->measures.paddingRight = 5; // aligns the columns of all cards
-        Column lines{Row{noMargin, {title, 1}, roomLine, unsaved, notSaved, spacing(Theme::IconButton)}, details};
+        Column lines{Row{noMargin, {title, 1}, roomLine, unsavedMark, unsavedText, spacing(Theme::IconButton)},
+                     details};
         lines->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
         setContent(lines);
-        for (auto *mark : {unsaved, notSaved})
+        for (auto *mark : {unsavedMark, unsavedText})
             mark->setHidden(item.isSaved);
         roomLine->setHidden(item.isResrv);
 
-        discard = new QToolButton(this);
-        discard->setIcon(::icon("close"));
-        setTip(discard, "tray_give_up");
-        discard->setFocusPolicy(Qt::NoFocus); // so that the arrow keys move from card to card
-        connect(discard, &QToolButton::clicked, this, [this, item] {
+        discardButton = new QToolButton(this);
+        discardButton->setIcon(::icon("close"));
+        setTip(discardButton, "tray_give_up");
+        discardButton->setFocusPolicy(Qt::NoFocus); // so that the arrow keys move from card to card
+        connect(discardButton, &QToolButton::clicked, this, [this, item] {
             const auto remove = [id = item.id] { TrayManager::getInstance().removeTray(id); };
             if (item.isSaved)
                 remove();
@@ -97,12 +99,12 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
-        event->key() == Qt::Key_Delete ? discard->click() : CardButton::keyPressEvent(event);
+        event->key() == Qt::Key_Delete ? discardButton->click() : CardButton::keyPressEvent(event);
     }
     void resizeEvent(QResizeEvent *) override
     {
-        discard->adjustSize();
-        discard->move(width() - discard->width() - Theme::size(4), Theme::size(4));
+        discardButton->adjustSize();
+        discardButton->move(width() - discardButton->width() - Theme::size(4), Theme::size(4));
     }
     void paintEvent(QPaintEvent *event) override
     {
@@ -113,7 +115,7 @@ protected:
 
 private:
     QColor colour;
-    QToolButton *discard;
+    QToolButton *discardButton;
 };
 
 } // namespace
@@ -186,9 +188,9 @@ void TrayPanel::showCards()
         card->show(); // a hidden card can't get the focus
     }
     emptyLabel->setVisible(items.isEmpty());
-    constexpr int most = 3; // number of visible cards; the others scroll
+    constexpr int maxVisibleCards = 3;
     int height = -cards->spacing();
-    for (int i = 0; i < std::min(most, cards->count()); ++i)
+    for (int i = 0; i < std::min(maxVisibleCards, cards->count()); ++i)
         height += cards->itemAt(i)->sizeHint().height() + cards->spacing(); // cards with Chinese names are higher
     scrollArea->setFixedHeight(items.isEmpty() ? Theme::size(60) : height);
     if (hadFocus)

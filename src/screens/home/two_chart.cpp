@@ -39,8 +39,9 @@ GridColumn numberColumn(const QByteArray &field, const char *title)
 
 QString typeChartTitle(const DrawPieGraph *pie, const char *all)
 {
-    const auto chosen = pie->selectedName();
-    return LanguageUtil::getMessage(Language::text("home_by_type"), chosen.isEmpty() ? Language::text(all) : chosen);
+    const auto selectedName = pie->selectedName();
+    return LanguageUtil::getMessage(Language::text("home_by_type"),
+                                    selectedName.isEmpty() ? Language::text(all) : selectedName);
 }
 
 } // namespace
@@ -69,15 +70,15 @@ TwoChart::TwoChart()
     toggle->setIcon(icon("move"));
     toggle->setAutoRaise(true);
     setTip(toggle, "home_toggle");
-    const auto page = [](DrawPieGraph *pie, BarChart *bars) {
+    const auto createPage = [](DrawPieGraph *pie, BarChart *bars) {
         auto *page = new QWidget;
         Row row{noMargin, {pie, 2}, {bars, 1}};
         row->setSpacing(Theme::size(2 * Theme::Gap));
         row.attachTo(page);
         return page;
     };
-    stack->addWidget(page(pie, pand));
-    stack->addWidget(page(ratecodecategory, ratecodepand));
+    stack->addWidget(createPage(pie, pand));
+    stack->addWidget(createPage(ratecodecategory, ratecodepand));
     stack->addWidget(detailView);
     Column{noMargin, Row{noMargin, tab, toggle, stretch, selDate}, {stack, 1}}.attachTo(body);
     Column{noMargin, body}.attachTo(this);
@@ -109,9 +110,9 @@ void TwoChart::opened()
     selDate->selectableRange.rangeStart = today.date();
     selDate->setSelectedDate(today);
     showView(optionValue("house", "list_or_pie").toInt() == 1 ? Rooms : House);
-    bool given = false;
-    const int interval = int(optionValue("house", "rmmap_interval").toDouble(&given));
-    reload.setInterval(std::max(0, given ? interval : defaultInterval) + 1);
+    bool isNumber = false;
+    const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
+    reload.setInterval(std::max(0, isNumber ? interval : defaultInterval) + 1);
     reload.start();
 }
 
@@ -165,8 +166,8 @@ void TwoChart::drawRooms()
     for (qsizetype i = 0; i < rooms.size() && i < RoomChart::states().size(); ++i) {
         const auto &[name, state] = RoomChart::states()[i];
         slices.append({Language::text(name), value(rooms[i], "rmno").toDouble()});
-        const auto known = RoomBoard::colourOf(tileStyle, RoomBoard::State(state));
-        colours << QColor(known.value_or(Theme::pieChartColours[i]));
+        const auto stateColour = RoomBoard::colourOf(tileStyle, RoomBoard::State(state));
+        colours << QColor(stateColour.value_or(Theme::pieChartColours[i]));
     }
     pie->setSlices(slices, colours);
 }

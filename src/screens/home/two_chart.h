@@ -48,7 +48,7 @@ private:
     Grid *detailView;
     DateField *selDate;
 
-    QVariantList rooms; // rooms by status
+    QVariantList rooms; // the number of rooms of each status
     RoomStaClass tileStyle;
     std::optional<SysOption> roomStaClassLast;
     StaleReplyFilter latestRooms, latestTypes, latestRates, latestRateTypes, latestHouse;

@@ -96,11 +96,11 @@ LoginForm::LoginForm()
             }
             showButtons();
         });
-    connect(cashier, &QComboBox::activated, this, [this] { isShiftChosen = true; });
+    connect(cashier, &QComboBox::activated, this, [this] { isShiftFixed = true; });
     shiftPresetTimer.setObjectName("shiftClock");
     shiftPresetTimer.setInterval(5000);
     connect(&shiftPresetTimer, &QTimer::timeout, this, [this] {
-        if (!isShiftChosen && !pendingLogin && !busyToken && !cashier->view()->isVisible())
+        if (!isShiftFixed && !pendingLogin && !busyToken && !cashier->view()->isVisible())
             presetShift();
     });
     connect(&UpdateChain::getInstance(), &UpdateChain::changed, this, &LoginForm::continueLogin);
@@ -145,12 +145,12 @@ LoginForm::LoginForm()
 void LoginForm::opened()
 {
     UserManager::clearUserManager();
-    auto &given = LoginManager::getInstance();
+    auto &autoLogin = LoginManager::getInstance();
     hotel = currentHotel();
-    userCode->setText(given.isAuto ? given.username : getItem(LAST_USER));
+    userCode->setText(autoLogin.isAuto ? autoLogin.username : getItem(LAST_USER));
     // The program was started with a hotel that isn't registered here, so the user logs in manually.
-    if (given.isAuto && (!hotel || hotel->url.isEmpty())) {
-        given.disableAutoLogin();
+    if (autoLogin.isAuto && (!hotel || hotel->url.isEmpty())) {
+        autoLogin.disableAutoLogin();
         hotel = currentHotel();
     }
     showHotel();
@@ -161,10 +161,10 @@ void LoginForm::opened()
     tabBtn->setVisible(switchLine->isVisibleTo(this));
     if (hotel)
         SyncDBUtil::selectHotel(hotel->code);
-    isShiftChosen = false;
+    isShiftFixed = false;
     presetShift();
     shiftPresetTimer.start();
-    password->setText(given.isAuto ? given.password : QString());
+    password->setText(autoLogin.isAuto ? autoLogin.password : QString());
     userCode->setFocus();
     userCode->selectAll();
     selectServerLine();
@@ -190,10 +190,10 @@ void LoginForm::showHotel()
 
 void LoginForm::presetShift()
 {
-    const auto given = LoginManager::getInstance().isAuto ? LoginManager::getInstance().cashierCode : -1;
-    if (const int shift = cashier->findData(given); shift >= 0) {
+    const auto shiftCode = LoginManager::getInstance().isAuto ? LoginManager::getInstance().cashierCode : -1;
+    if (const int shift = cashier->findData(shiftCode); shift >= 0) {
         cashier->setCurrentIndex(shift);
-        isShiftChosen = true;
+        isShiftFixed = true;
         return;
     }
     // The hotel's own shift times are known if a user has logged in here before.
@@ -210,7 +210,7 @@ void LoginForm::presetShift()
 
 void LoginForm::selectServerLine()
 {
-    const bool justPicked = std::exchange(ServerUrlUtil::urlSelected, false);
+    const bool isSelectedByUser = std::exchange(ServerUrlUtil::urlSelected, false);
     hasServerLine = false;
     StaticVar::setServerUrl({});
     if (!hotel || hotel->url.isEmpty())
@@ -218,7 +218,7 @@ void LoginForm::selectServerLine()
     const auto line = getServerItem(hotel->code);
     if (LoginManager::getInstance().isAuto && !LoginManager::getInstance().url.isEmpty())
         setServerLine(hotel->url);
-    else if (!line.isEmpty() && (justPicked || !ServerUrlUtil::isVendorLine(line)))
+    else if (!line.isEmpty() && (isSelectedByUser || !ServerUrlUtil::isVendorLine(line)))
         setServerLine(line);
     else
         testServerLines(true);
@@ -244,10 +244,10 @@ void LoginForm::setServerLine(const QString &address)
     const auto line = ServerUrlUtil::normalizeAddress(address);
     StaticVar::setServerUrl(line);
     auto &updates = UpdateChain::getInstance();
-    auto current = *hotel;
-    current.url = line;
-    if (current != updateCheckedFor) {
-        updateCheckedFor = current;
+    auto hotelWithLine = *hotel;
+    hotelWithLine.url = line;
+    if (hotelWithLine != updateCheckedFor) {
+        updateCheckedFor = hotelWithLine;
         updates.setServer(line);
         updates.checkVersion(true);
     } else {
@@ -275,31 +275,32 @@ void LoginForm::doLoginClick(bool training)
 
 bool LoginForm::validateInput()
 {
-    const auto refuse = [this](const char *key, QWidget *field) {
+    const auto showError = [this](const char *key, QWidget *field) {
         message->setText(BasicLanguage::text(key));
         field->setFocus();
         return false;
     };
     if (!hotel || hotel->url.isEmpty())
-        return refuse("register_first", userCode);
+        return showError("register_first", userCode);
     if (cashier->currentIndex() < 0)
-        return refuse("cashier_required", cashier);
+        return showError("cashier_required", cashier);
     if (userCode->text().isEmpty())
-        return refuse("username_required", userCode);
-    return !password->text().isEmpty() || refuse("password_required", password);
+        return showError("username_required", userCode);
+    return !password->text().isEmpty() || showError("password_required", password);
 }
 
-// Starts the requested login as soon as nothing blocks it.
+// Starts the pending login if a server line is selected and no update is required. Otherwise, shows why the login has
+// to wait.
 void LoginForm::continueLogin()
 {
     if (!pendingLogin)
         return;
     auto &updates = UpdateChain::getInstance();
-    const bool resting = updates.phase() == UpdateChain::Idle;
-    if (hasServerLine && updates.isUpdateRequired() && resting && std::exchange(offersUpdateAgain, false)) {
+    const bool isIdle = updates.phase() == UpdateChain::Idle;
+    if (hasServerLine && updates.isUpdateRequired() && isIdle && std::exchange(offersUpdateAgain, false)) {
         // Once more offers an update that the user has declined.
         QTimer::singleShot(0, &updates, &UpdateChain::checkRequiredUpdates);
-    } else if (hasServerLine && updates.isUpdateRequired() && resting) {
+    } else if (hasServerLine && updates.isUpdateRequired() && isIdle) {
         pendingLogin.reset();
         resetForm(BasicLanguage::text("update_owed"));
     } else if (hasServerLine && updates.mayLogIn()) {
@@ -321,7 +322,7 @@ void LoginForm::startLogin(bool training)
     message->clear();
     LoadConfig::isTrain = training;
     if (training)
-        qrCode->discardCode(); // there is no such code for the training database
+        qrCode->discardCode(); // the QR code only works for the real database
     SyncDBUtil::selectHotel(hotel->code, training);
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), training);
@@ -353,28 +354,29 @@ void LoginForm::openShift()
     shift.cashier = cashier->currentData().toInt();
     shift.openUser = userCode->text().toUpper();
     shift.closeUser = password->text();
-    const auto refused = [this](const QString &text) {
+    const auto rejectLogin = [this](const QString &text) {
         WorkStationStatusFacadeService::exitWorkStation();
         UserManager::clearUserManager();
         resetForm(text);
     };
-    const Callback<QString> opened{this, [this, refused, number = shift.cashier](const QString &reply) {
-                                       // The server may reply in another language.
-                                       if (!Language::translations("basic:login_success").contains(reply))
-                                           return refused(BasicLanguage::text("cashier_failed"));
-                                       UserManager::setCashier(number);
-                                       finishLogin();
-                                   }};
+    const Callback<QString> handleReply{this, [this, rejectLogin, number = shift.cashier](const QString &reply) {
+                                            // The server replies with a text. Its language may differ from the
+                                            // program's.
+                                            if (!Language::translations("basic:login_success").contains(reply))
+                                                return rejectLogin(BasicLanguage::text("cashier_failed"));
+                                            UserManager::setCashier(number);
+                                            finishLogin();
+                                        }};
     // Opening the same shift again does no harm, so the user can simply retry.
-    const Callback<Fault> failed{
-        this, [refused](const Fault &fault) {
+    const Callback<Fault> handleFault{
+        this, [rejectLogin](const Fault &fault) {
             const bool isAnswered = fault.kind == Fault::Business || fault.kind == Fault::Server;
-            refused(isAnswered ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
+            rejectLogin(isAnswered ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
         }};
     if (scannedCode)
-        FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", opened, failed);
+        FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", handleReply, handleFault);
     else
-        AccountSubFacadeService::openAccount(shift, opened, failed);
+        AccountSubFacadeService::openAccount(shift, handleReply, handleFault);
 }
 
 void LoginForm::finishLogin()
@@ -408,11 +410,11 @@ void LoginForm::resetForm(const QString &text)
 
 void LoginForm::showButtons()
 {
-    const auto runs = [this](bool training) {
+    const auto isLoginRunning = [this](bool training) {
         return pendingLogin ? *pendingLogin == training : busyToken && LoadConfig::isTrain == training;
     };
-    setText(loginButton, runs(false) ? "basic:logining" : "basic:login");
-    setText(trainingButton, runs(true) ? "basic:logining" : "basic:training");
+    setText(loginButton, isLoginRunning(false) ? "basic:logining" : "basic:login");
+    setText(trainingButton, isLoginRunning(true) ? "basic:logining" : "basic:training");
 }
 
 void LoginForm::showLoginMethod(bool byPhone)
@@ -440,7 +442,7 @@ void LoginForm::showLoginMethod(bool byPhone)
 
 void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
 {
-    const auto answered = [this, id = code.qrcodeId](const std::optional<QRCodeRSDto> &status) {
+    const auto handleStatus = [this, id = code.qrcodeId](const std::optional<QRCodeRSDto> &status) {
         using enum QrCode::LoginStep;
         if (!passwordFields->isHidden())
             return;
@@ -475,24 +477,25 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             continueLogin();
         }
     };
-    const auto failed = [this](const Fault &) {
+    const auto handleFault = [this](const Fault &) {
         if (!passwordFields->isHidden())
             return;
         qrCode->expireCode();
         message->setText(Language::text("qr_login_again"));
         qrCode->scheduleStatusCheck(QrCode::pollIntervalAfterFault);
     };
-    VyFansMainFacadeService::getLoginStatus(serverHotelCode(hotel->code), code.qrcodeId, {openContext(), answered},
-                                            {openContext(), failed});
+    VyFansMainFacadeService::getLoginStatus(serverHotelCode(hotel->code), code.qrcodeId, {openContext(), handleStatus},
+                                            {openContext(), handleFault});
 }
 
-// Sends the outcome of the login to the phone that has scanned the code, which shows it.
+// If the user logs in with a phone, tells the phone whether the login has succeeded ("0") or not ("-1").
 void LoginForm::reportToPhone(const char *outcome)
 {
     const auto status = std::exchange(scannedCode, {});
     if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())
         return;
-    const bool isIn = !UserManager::getUserCode().isEmpty();
-    const HotelIds ids = isIn ? HotelIds() : HotelIds(status->hotelGroupId.toDouble(), status->hotelId.toDouble());
+    const bool isLoggedIn = !UserManager::getUserCode().isEmpty();
+    const HotelIds ids =
+        isLoggedIn ? HotelIds() : HotelIds(status->hotelGroupId.toDouble(), status->hotelId.toDouble());
     VyFansMainFacadeService::sendLoginSuccess(ids, outcome, *status, {}, {this, [](const Fault &) {}});
 }

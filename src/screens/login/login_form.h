@@ -50,13 +50,13 @@ private:
     std::optional<RegisterHotel> hotel;
     RegisterHotel updateCheckedFor;     // hotel and server line of the last check for updates
     bool hasServerLine = false;         // false while the lines are being tested
-    bool triedOtherLine = false;        // another server line was tried for the current login
+    bool triedOtherLine = false;        // after a failure, another server line is tried for the current login
     std::optional<bool> pendingLogin{}; // set while a login waits, e.g. for an update; true for the training database
     bool offersUpdateAgain = false;     // offers a declined update once more before rejecting the login
-    bool isShiftChosen = false;         // the user has chosen the shift, so it isn't preset any longer
-    QTimer shiftPresetTimer{this};      // updates the shift to the time of day until the user chooses one
+    bool isShiftFixed = false; // the user or the command line has selected the shift, so it no longer follows the time
+    QTimer shiftPresetTimer{this}; // selects the shift by the time of day until isShiftFixed is set
     QString lastFailure;
-    std::optional<QRCodeRSDto> scannedCode; // code that was scanned by the phone, instead of a password
+    std::optional<QRCodeRSDto> scannedCode; // the QR code with which the user logs in instead of a password
     BusyToken busyToken;
     UserAction loginAction;
 

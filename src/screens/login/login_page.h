@@ -5,7 +5,7 @@
 class QComboBox;
 class QPushButton;
 
-// Returns a field that changes the language of the whole program.
+// Creates a combo box for the language of the whole program.
 QComboBox *languagePicker();
 
 // A page of the login window. To open another page, it emits pageRequested() with that page's constant from

@@ -27,7 +27,7 @@ namespace {
 constexpr QSize cardSize(720, 450); // size including the picture
 constexpr int pictureWidth = 300;
 
-// The hotel's own picture if the server has sent one, otherwise a drawing of a lake in the evening.
+// Shows the hotel's picture if the server has sent one, otherwise a drawing of a lake in the evening.
 class LoginPicture : public QWidget
 {
 public:
@@ -42,52 +42,53 @@ public:
         if (!VersionUtil::getInstance().system)
             setTip(version, "basic:updated_by_system");
         connect(&UpdateChain::getInstance(), &UpdateChain::checkFinished, this, [this] {
-            drawn = {};
+            cachedPicture = {};
             update();
         });
-        Column all{name, stretch, version};
+        Column column{name, stretch, version};
         const int margin = Theme::size(3 * Theme::Gap);
-        all->setContentsMargins(margin, margin, margin, margin - Theme::size(Theme::Gap));
-        all.attachTo(this);
+        column->setContentsMargins(margin, margin, margin, margin - Theme::size(Theme::Gap));
+        column.attachTo(this);
     }
 
 protected:
     void paintEvent(QPaintEvent *) override
     {
-        if (drawn.size() != size() * devicePixelRatio())
+        if (cachedPicture.size() != size() * devicePixelRatio())
             draw();
-        QPainter(this).drawPixmap(0, 0, drawn);
+        QPainter(this).drawPixmap(0, 0, cachedPicture);
     }
-    void showEvent(QShowEvent *) override { drawn = {}; }
+    void showEvent(QShowEvent *) override { cachedPicture = {}; }
 
 private:
     // The picture fills the widget. Its outer corners are rounded like those of the card.
     void draw()
     {
-        drawn = QPixmap(size() * devicePixelRatio());
-        drawn.setDevicePixelRatio(devicePixelRatio());
-        drawn.fill(Qt::transparent);
-        QPainter painter(&drawn);
+        cachedPicture = QPixmap(size() * devicePixelRatio());
+        cachedPicture.setDevicePixelRatio(devicePixelRatio());
+        cachedPicture.fill(Qt::transparent);
+        QPainter painter(&cachedPicture);
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
         const double corner = int(6 * Theme::scale()) - 1; // avoids a white edge between picture and card
         QPainterPath outline;
         outline.addRoundedRect(QRectF(rect()).adjusted(0, 0, corner, 0), corner, corner);
         painter.setClipPath(outline);
-        const QPixmap own(ResourceUtil::getInstance().getFile("bg.png"));
-        QSvgRenderer evening(QStringLiteral(":/pictures/evening.svg"));
-        const QSizeF whole = own.isNull() ? evening.viewBoxF().size() : QSizeF(own.size());
-        QRectF place({}, whole.scaled(size(), Qt::KeepAspectRatioByExpanding));
-        place.moveCenter(QRectF(rect()).center());
-        if (own.isNull())
-            evening.render(&painter, place);
+        const QPixmap hotelPicture(ResourceUtil::getInstance().getFile("bg.png"));
+        QSvgRenderer defaultPicture(QStringLiteral(":/pictures/evening.svg"));
+        const QSizeF pictureSize =
+            hotelPicture.isNull() ? defaultPicture.viewBoxF().size() : QSizeF(hotelPicture.size());
+        QRectF target({}, pictureSize.scaled(size(), Qt::KeepAspectRatioByExpanding));
+        target.moveCenter(QRectF(rect()).center());
+        if (hotelPicture.isNull())
+            defaultPicture.render(&painter, target);
         else
-            painter.drawPixmap(place, own, own.rect());
+            painter.drawPixmap(target, hotelPicture, hotelPicture.rect());
     }
 
-    QPixmap drawn;
+    QPixmap cachedPicture;
 };
 
-LoginPage *newPage(const QString &option)
+LoginPage *createPage(const QString &option)
 {
     if (option == StaticConst::REGIST_HOTEL_OPTION)
         return new RegisterView;
@@ -135,7 +136,7 @@ void LoginView::showPage(const QString &option)
 {
     auto *page = pages->findChild<LoginPage *>(option, Qt::FindDirectChildrenOnly);
     if (!page) {
-        page = newPage(option);
+        page = createPage(option);
         page->setObjectName(option);
         pages->addWidget(page);
         connect(page, &LoginPage::pageRequested, this, &LoginView::showPage);
@@ -148,7 +149,7 @@ void LoginView::tryTologin()
     auto *form = qobject_cast<LoginForm *>(pages->currentWidget());
     if (form && LoginManager::getInstance().isAuto)
         QTimer::singleShot(0, form, [form] {
-            if (const auto &given = LoginManager::getInstance(); given.isAuto)
-                form->doLoginClick(given.isTrain);
+            if (const auto &autoLogin = LoginManager::getInstance(); autoLogin.isAuto)
+                form->doLoginClick(autoLogin.isTrain);
         });
 }

@@ -56,10 +56,10 @@ void QrPane::stop()
     statusCheckTimer.stop();
 }
 
-void QrPane::showResult(const QString &text, bool isOver)
+void QrPane::showResult(const QString &text, bool offerNewCode)
 {
     resLabel->setText(text);
-    resultImg->setVisible(isOver);
+    resultImg->setVisible(offerNewCode);
     showPart(result);
 }
 
@@ -75,10 +75,10 @@ void QrPane::showCode()
     if (!picture.loadFromData((*cachedCode)->qrCodeByte))
         return showFailure();
     // Scales by whole numbers only, because a blurred code is hard to scan.
-    const int times = std::max(1, width() / picture.width());
+    const int factor = std::max(1, width() / picture.width());
     qrCodeImage->setAlignment(Qt::AlignCenter);
-    qrCodeImage->setPixmap(times > 1 ? picture.scaled(picture.size() * times)
-                                     : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    qrCodeImage->setPixmap(factor > 1 ? picture.scaled(picture.size() * factor)
+                                      : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
     showPart(qrCodeImage);
     Q_EMIT codeShown(**cachedCode);
     if (fetchStatus)

@@ -10,8 +10,8 @@ class QLabel;
 class QProgressBar;
 class QPushButton;
 
-// Shows a QR code for the user's phone. Fetches the code, and then polls the server until the phone has answered or
-// the code has expired. The user can work elsewhere meanwhile.
+// Shows a QR code for the user's phone. Fetches the code, and then polls the server until the user has confirmed on the
+// phone or the code has expired. The program can be used meanwhile.
 class QrPane : public QWidget
 {
     Q_OBJECT
@@ -20,7 +20,8 @@ public:
     using FetchCode = std::function<void(const Callback<QRCodeRSDto> &code, const Callback<Fault> &failure)>;
     using SharedCode = std::shared_ptr<std::optional<QRCodeRSDto>>;
 
-    // A cached code is shown again for `seconds` or, if unset, for as long as the server allows.
+    // Until a code is `seconds` old, it is shown again instead of fetching a new one. Without `seconds`, the lifetime
+    // that the server has set applies.
     explicit QrPane(FetchCode fetch, std::optional<int> seconds = {},
                     SharedCode cached = std::make_shared<SharedCode::element_type>());
 
@@ -37,8 +38,8 @@ public:
         if (*cachedCode)
             (*cachedCode)->createDatetime = {};
     }
-    // Shows a text instead of the code. If `isOver`, a button fetches a new code.
-    void showResult(const QString &text, bool isOver = true);
+    // Shows a text instead of the code and, if `offerNewCode`, a button that fetches a new code.
+    void showResult(const QString &text, bool offerNewCode = true);
 
 Q_SIGNALS:
     void codeShown(const QRCodeRSDto &code);

@@ -24,30 +24,30 @@ RegisterView::RegisterView()
     setDefaultButton(registerButton);
     connect(methodButtons, &ButtonBar::changed, this, &RegisterView::showRegistrationMethod);
 
-    const auto serial = [](const QVariant &typed) -> QString {
-        if (typed.toString().isEmpty())
+    const auto checkCode = [](const QVariant &input) -> QString {
+        if (input.toString().isEmpty())
             return "basic:serial_required";
-        return Registration::parseCode(typed.toString()) ? "" : "basic:invalid_serial";
+        return Registration::parseCode(input.toString()) ? "" : "basic:invalid_serial";
     };
-    const auto address = [](const QVariant &typed) -> QString {
-        if (typed.toString().isEmpty())
+    const auto checkAddress = [](const QVariant &input) -> QString {
+        if (input.toString().isEmpty())
             return "basic:server_address_empty";
-        return ServerUrlUtil::normalizeAddresses(typed.toString()).isEmpty() ? "basic:server_address_wrong" : "";
+        return ServerUrlUtil::normalizeAddresses(input.toString()).isEmpty() ? "basic:server_address_wrong" : "";
     };
-    const auto complete = [this] {
+    const auto normalizeAddress = [this] {
         if (const auto lines = ServerUrlUtil::normalizeAddresses(manualFields->text("url")); !lines.isEmpty())
             manualFields->set("url", lines);
     };
     auto *url = new QLineEdit;
     url->setPlaceholderText("https://");
-    serialFields = new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = serial}}});
+    serialFields = new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = checkCode}}});
     manualFields = new FieldTable(
         this, {{"code",
                 "basic:hotel_code",
                 new QLineEdit,
                 {.check = required("basic:hotel_code_empty"), .onEdited = [this] { fetchServerLines(); }}},
                {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
-               {"url", "basic:connect_url", url, {.check = address, .onEdited = complete}}});
+               {"url", "basic:connect_url", url, {.check = checkAddress, .onEdited = normalizeAddress}}});
     for (auto *fields : {serialFields, manualFields}) {
         auto *page = new QWidget;
         Column{noMargin, fields->form(), stretch}.attachTo(page);
@@ -82,15 +82,16 @@ void RegisterView::showRegistrationMethod(int method)
 void RegisterView::regBtnOK()
 {
     auto *fields = forms->currentIndex() == 0 ? serialFields : manualFields;
-    const auto store = [=, this] {
-        finish(fields == serialFields ? *Registration::parseCode(serialFields->text("serial"))
-                                      : QStringList{manualFields->text("code"), manualFields->text("name"), "", "",
-                                                    ServerUrlUtil::normalizeAddresses(manualFields->text("url"))});
+    const auto saveInput = [=, this] {
+        saveHotel(fields == serialFields ? *Registration::parseCode(serialFields->text("serial"))
+                                         : QStringList{manualFields->text("code"), manualFields->text("name"), "", "",
+                                                       ServerUrlUtil::normalizeAddresses(manualFields->text("url"))});
     };
-    FieldTable::submit({fields}, {this, store});
+    FieldTable::submit({fields}, {this, saveInput});
 }
 
-// If the vendor's platform knows the hotel, the user doesn't have to type anything else.
+// Asks the vendor's platform for the hotel's server lines. If it knows the hotel, the hotel is registered at once, and
+// the user doesn't have to enter an address.
 void RegisterView::fetchServerLines()
 {
     const auto code = manualFields->text("code");
@@ -103,11 +104,11 @@ void RegisterView::fetchServerLines()
              if (lines.addresses.isEmpty() || manualFields->text("code") != code)
                  return;
              const auto name = manualFields->text("name");
-             finish({code, name.isEmpty() ? code : name, "", "", lines.addresses.join(u',')}, lines.names);
+             saveHotel({code, name.isEmpty() ? code : name, "", "", lines.addresses.join(u',')}, lines.names);
          }});
 }
 
-void RegisterView::finish(const QStringList &fields, const QStringList &lineNames)
+void RegisterView::saveHotel(const QStringList &fields, const QStringList &lineNames)
 {
     Registration::saveHotel(fields, lineNames);
     LoginManager::getInstance().disableAutoLogin();

@@ -20,7 +20,7 @@ private:
     void showRegistrationMethod(int method);
     void regBtnOK();
     void fetchServerLines();
-    void finish(const QStringList &fields, const QStringList &lineNames = {});
+    void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 
     ButtonBar *methodButtons;
     QStackedWidget *forms;

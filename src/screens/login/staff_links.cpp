@@ -33,7 +33,7 @@ CachedQrCodes &cachedQrCodes()
     return *codes;
 }
 
-// A window with a QR code that the user only has to scan. The program doesn't react to the scan.
+// A window with a QR code for the user's phone. The program doesn't check whether the user has scanned it.
 class CodeWindow : public AbstractWnd
 {
 public:
@@ -52,9 +52,9 @@ private:
 };
 
 template <class Window>
-void openWithPassword(const QString &titleKey, Window make)
+void openWithPassword(const QString &titleKey, Window createWindow)
 {
-    PwdCheckView::open(titleKey, {UserManager::sessionContext(), [make] { make()->open(); }});
+    PwdCheckView::open(titleKey, {UserManager::sessionContext(), [createWindow] { createWindow()->open(); }});
 }
 
 void linkAccount()
@@ -84,13 +84,13 @@ VyFansMain::VyFansMain(QWidget *owner)
     : CalloutPanel("", owner)
 {
     arrowStyle = "top";
-    const auto linkOnce = [] {
+    const auto confirmAndLink = [] {
         if (StaticVar::wxHasLink)
             TheAlert::confirm(Language::text("user_has_wx"), {UserManager::sessionContext(), linkAccount});
         else
             linkAccount();
     };
-    Column{makeActionButton("binding_wechart", linkOnce), makeActionButton("mobile_pms_login", logInByPhone),
+    Column{makeActionButton("binding_wechart", confirmAndLink), makeActionButton("mobile_pms_login", logInByPhone),
            makeActionButton("mobile_pms_download", showDownloadCode)}
         .attachTo(content());
 }
@@ -106,13 +106,13 @@ LinkWxVerifyView::LinkWxVerifyView()
     promptMsg->setWordWrap(true);
     Column{Row{stretch, code, stretch}, promptMsg, "scan_by_wechart"}.attachTo(content());
     const auto hasText = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
-    connect(code, &QrPane::codeShown, this, [this, hasText](const QRCodeRSDto &shown) {
-        if (hasText(shown.title))
-            setTitleText(shown.title.size() > 18 ? shown.title.first(18) + "..." : shown.title);
-        promptMsg->setText(shown.promptMsg);
-        promptMsg->setVisible(hasText(shown.promptMsg));
+    connect(code, &QrPane::codeShown, this, [this, hasText](const QRCodeRSDto &qrCode) {
+        if (hasText(qrCode.title))
+            setTitleText(qrCode.title.size() > 18 ? qrCode.title.first(18) + "..." : qrCode.title);
+        promptMsg->setText(qrCode.promptMsg);
+        promptMsg->setVisible(hasText(qrCode.promptMsg));
     });
-    const auto answered = [this](const std::optional<VyFansPolling> &status) {
+    const auto handleStatus = [this](const std::optional<VyFansPolling> &status) {
         using enum QrCode::LinkStep;
         const auto step = QrCode::linkStep(status);
         if (step == Wait)
@@ -127,8 +127,8 @@ LinkWxVerifyView::LinkWxVerifyView()
         promptMsg->hide();
         code->showResult(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
     };
-    code->fetchStatus = [this, answered](const QRCodeRSDto &shown) {
-        getLinkStatus({}, QString::number(shown.sceneId), {openContext(), answered},
+    code->fetchStatus = [this, handleStatus](const QRCodeRSDto &qrCode) {
+        getLinkStatus({}, QString::number(qrCode.sceneId), {openContext(), handleStatus},
                       {openContext(), [this](const Fault &) {
                            code->discardCode();
                            promptMsg->hide();
@@ -148,16 +148,16 @@ void LinkWxVerifyView::closed()
 
 void LinkWxVerifyView::checkPopFirst()
 {
-    const auto offer = [](const std::optional<VyFans> &linked) {
+    const auto offerLink = [](const std::optional<VyFans> &linked) {
         StaticVar::wxHasLink = linked.has_value();
         if (linked)
             return;
-        const auto later = [] { updateVyFansPopAfter({}, UserManager::getUserCode()); };
+        const auto postponeOffer = [] { updateVyFansPopAfter({}, UserManager::getUserCode()); };
         NoticeBar::showNotice(
             "staffLink", Language::text("staff_link_offer"),
             {{"binding_wechart", {UserManager::sessionContext(), [] { (new LinkWxVerifyView)->open(); }}},
-             {"close_label", {UserManager::sessionContext(), later}}});
+             {"close_label", {UserManager::sessionContext(), postponeOffer}}});
     };
     const IgnoreFailures background;
-    findVyFansByUserCode({}, UserManager::getUserCode(), {UserManager::sessionContext(), offer});
+    findVyFansByUserCode({}, UserManager::getUserCode(), {UserManager::sessionContext(), offerLink});
 }

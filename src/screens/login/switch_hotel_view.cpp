@@ -57,10 +57,10 @@ void SwitchHotelView::selectCurrent()
 
 void SwitchHotelView::showHotels()
 {
-    const auto wanted = search->text().trimmed();
+    const auto searchText = search->text().trimmed();
     auto hotels = listRegisteredHotel();
     hotels.removeIf([&](const RegisterHotel &hotel) {
-        return !hotel.descript.contains(wanted) && !hotel.code.contains(wanted.toUpper());
+        return !hotel.descript.contains(searchText) && !hotel.code.contains(searchText.toUpper());
     });
     hotelList->setRows(hotels);
 }

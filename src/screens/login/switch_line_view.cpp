@@ -30,7 +30,7 @@ SwitchLineView::SwitchLineView()
 
 void SwitchLineView::opened()
 {
-    unsetCursor(); // the page may have been left during a test
+    unsetCursor(); // the user may have left the page during a test
     hotel = currentHotel();
     QVariantList rows;
     if (hotel) {
@@ -51,16 +51,17 @@ void SwitchLineView::testSpeed()
     if (!hotel || hotel->url.isEmpty())
         return;
     setCursor(Qt::BusyCursor);
-    ServerUrlUtil::getUrlSpeed(hotel->url, {openContext(), [this](const QList<server_url> &tested) {
-                                                unsetCursor();
-                                                const auto names = ServerUrlUtil::lineNames(*hotel);
-                                                QVariantList rows;
-                                                for (int i = 0; i < tested.size(); ++i)
-                                                    rows << QVariantMap{{"urlName", names.value(i)},
-                                                                        {"url", tested[i].url},
-                                                                        {"speed", ServerUrlUtil::speedText(tested[i])}};
-                                                lines->setRows(rows);
-                                            }});
+    ServerUrlUtil::getUrlSpeed(hotel->url,
+                               {openContext(), [this](const QList<server_url> &testedLines) {
+                                    unsetCursor();
+                                    const auto names = ServerUrlUtil::lineNames(*hotel);
+                                    QVariantList rows;
+                                    for (int i = 0; i < testedLines.size(); ++i)
+                                        rows << QVariantMap{{"urlName", names.value(i)},
+                                                            {"url", testedLines[i].url},
+                                                            {"speed", ServerUrlUtil::speedText(testedLines[i])}};
+                                    lines->setRows(rows);
+                                }});
 }
 
 void SwitchLineView::selectLine()

@@ -23,9 +23,9 @@ namespace {
 class OtherWindowsCloser : public QObject
 {
 public:
-    OtherWindowsCloser(const QWidget *own, QObject *owner)
+    OtherWindowsCloser(const QWidget *lockWindow, QObject *owner)
         : QObject(owner)
-        , own(own)
+        , lockWindow(lockWindow)
     {
         for (auto *window : QApplication::topLevelWidgets())
             if (window->isVisible())
@@ -45,12 +45,12 @@ protected:
 private:
     void close(QWidget *window) const
     {
-        const bool isShort = window && (window->windowType() == Qt::Popup || window->windowType() == Qt::ToolTip);
-        if (window && window->isWindow() && window != own && !isShort)
+        const bool isPopup = window && (window->windowType() == Qt::Popup || window->windowType() == Qt::ToolTip);
+        if (window && window->isWindow() && window != lockWindow && !isPopup)
             window->close();
     }
 
-    const QWidget *own;
+    const QWidget *lockWindow;
 };
 
 } // namespace
@@ -155,13 +155,13 @@ void TimeOutWnd::handleResult(SessionLock::Result result)
         return;
     }
     const auto text = [](const char *key) { return Language::text(key); };
-    const int left = session.triesLeft();
+    const int triesLeft = session.triesLeft();
     setLook(message, "error");
     message->setText(result == SessionLock::RenewalFailed       ? text("dialogue_recover_fault")
                      : result == SessionLock::ServerUnreachable ? text("communication_error")
-                     : left == 0                                ? text("open_lock_over_count")
-                                 : text("input_opc_tip_b") + QString::number(left) + text("count_chance"));
-    password->setVisible(left > 0);
-    okButton->setVisible(left > 0);
+                     : triesLeft == 0                           ? text("open_lock_over_count")
+                                      : text("input_opc_tip_b") + QString::number(triesLeft) + text("count_chance"));
+    password->setVisible(triesLeft > 0);
+    okButton->setVisible(triesLeft > 0);
     password->setFocus();
 }

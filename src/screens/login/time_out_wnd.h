@@ -6,8 +6,8 @@
 class QLabel;
 class QLineEdit;
 
-// Locks the program when the login has expired on the server, until the user has entered the password. Open forms
-// stay as they are.
+// When the login has expired on the server, locks the program until the user has entered the password. Open forms keep
+// their input.
 class TimeOutWnd : public CalloutPanel
 {
     Q_OBJECT

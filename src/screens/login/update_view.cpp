@@ -56,14 +56,14 @@ UpdateView::UpdateView()
 void UpdateView::showUpdateState()
 {
     const auto phase = updates.phase();
-    const bool asks = phase == UpdateChain::Offered || phase == UpdateChain::Failed;
+    const bool needsAnswer = phase == UpdateChain::Offered || phase == UpdateChain::Failed;
     if (phase == UpdateChain::Idle) {
         showDelay.stop();
         countdown.stop();
         hide();
         return;
     }
-    // Delayed, because most checks are done before anybody could read the message.
+    // Shows the message after a delay, because most checks end before the user could read it.
     if (phase == UpdateChain::Checking && isHidden()) {
         if (!showDelay.isActive())
             showDelay.start();
@@ -72,21 +72,21 @@ void UpdateView::showUpdateState()
     }
 
     const auto basicText = [](const char *key) { return BasicLanguage::text(key); };
-    const auto &words = stepTexts[updates.step()];
-    QString news = basicText(phase == UpdateChain::Checking ? words.checking : words.title);
+    const auto &texts = stepTexts[updates.step()];
+    QString message = basicText(phase == UpdateChain::Checking ? texts.checking : texts.title);
     if (phase == UpdateChain::Failed) {
-        news = basicText("update_failed");
+        message = basicText("update_failed");
     } else if (phase == UpdateChain::Offered && updates.step() == UpdateChain::Installer) {
         const auto &version = VersionUtil::getInstance();
-        news += QStringLiteral(": %1 → %2\n%3").arg(MIVO_VERSION, version.latestVersionNumber, version.description);
+        message += QStringLiteral(": %1 → %2\n%3").arg(MIVO_VERSION, version.latestVersionNumber, version.description);
     } else if (phase == UpdateChain::Downloading && updates.step() != UpdateChain::HotelTexts) {
-        news = basicText("downloading") + QStringLiteral(" %1% ").arg(updates.percent()) + updates.file();
+        message = basicText("downloading") + QStringLiteral(" %1% ").arg(updates.percent()) + updates.file();
     }
-    text->setText(news.trimmed());
-    bar->setVisible(!asks);
+    text->setText(message.trimmed());
+    bar->setVisible(!needsAnswer);
     bar->setRange(0, phase == UpdateChain::Downloading && updates.step() != UpdateChain::HotelTexts ? 100 : 0);
     bar->setValue(updates.percent());
-    accept->setVisible(asks);
+    accept->setVisible(needsAnswer);
     decline->setVisible(phase == UpdateChain::Offered);
 
     // Small files are installed automatically after a countdown. A new version of the program needs the user's consent.

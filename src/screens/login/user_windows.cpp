@@ -15,46 +15,49 @@
 void PwdUpdateView::open()
 {
     auto *currentPassword = new PasswordInput, *newPassword = new PasswordInput, *repeatedPassword = new PasswordInput;
-    auto *login = UserManager::sessionContext();
-    const auto save = [=](const QVariantMap &typed, const CompletionHandler &done) {
-        if (typed["fresh"] != typed["again"]) {
+    auto *session = UserManager::sessionContext();
+    const auto save = [=](const QVariantMap &input, const CompletionHandler &done) {
+        if (input["new"] != input["repeated"]) {
             for (auto *field : {newPassword, repeatedPassword}) // either may be mistyped
                 rejectField(field, "two_password_input_not_same");
             return;
         }
-        const auto chosen = typed["fresh"].toString();
-        const auto refuse = [currentPassword](const QString &reason) {
+        const auto newPasswordText = input["new"].toString();
+        const auto showRefusal = [currentPassword](const QString &reason) {
             currentPassword->setFocus(Qt::OtherFocusReason); // usually the current password is the wrong one
             TheAlert::show((Language::text("password_modify_fault") + u'\n' + reason).trimmed());
         };
-        const auto failed = [=](const Fault &fault) {
+        const auto handleFault = [=](const Fault &fault) {
             if (fault.kind == Fault::Business)
-                return refuse(fault.faultString);
+                return showRefusal(fault.faultString);
             if (!PendingRequest::isOutcomeUnknown(fault))
                 return done.failed()(fault);
             // The outcome is unknown, so this checks which password the server accepts now.
-            AccountCashierLogFacadeService::checkUserPassword(
-                {}, UserManager::getUserCode(), chosen, done,
-                {login,
-                 [=](const Fault &reason) { reason.kind == Fault::Business ? refuse({}) : done.failed()(fault); }});
+            AccountCashierLogFacadeService::checkUserPassword({}, UserManager::getUserCode(), newPasswordText, done,
+                                                              {session, [=](const Fault &reason) {
+                                                                   reason.kind == Fault::Business
+                                                                       ? showRefusal({})
+                                                                       : done.failed()(fault);
+                                                               }});
         };
-        UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), typed["now"].toString(), chosen,
-                                                  done, {login, failed});
+        UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), input["current"].toString(),
+                                                  newPasswordText, done, {session, handleFault});
     };
-    (new FormDialog("password_modify", QVariantMap(),
-                    {{"now", "now_password", currentPassword, {.check = required("now_password_not_null")}},
-                     {"fresh", "new_password", newPassword, {.check = required("new_password_not_null")}},
-                     {"again", "confirm_password", repeatedPassword, {.check = required("confirm_password_not_null")}}},
-                    save))
+    (new FormDialog(
+         "password_modify", QVariantMap(),
+         {{"current", "now_password", currentPassword, {.check = required("now_password_not_null")}},
+          {"new", "new_password", newPassword, {.check = required("new_password_not_null")}},
+          {"repeated", "confirm_password", repeatedPassword, {.check = required("confirm_password_not_null")}}},
+         save))
         ->open({UserManager::sessionContext(), [] { TheAlert::show(Language::text("password_modify_success")); }});
 }
 
 void PwdCheckView::open(const QString &titleKey, const Callback<> &proceed)
 {
     auto *password = new PasswordInput;
-    const auto check = [password](const QVariantMap &typed, const CompletionHandler &done) {
+    const auto check = [password](const QVariantMap &input, const CompletionHandler &done) {
         AccountCashierLogFacadeService::checkUserPassword(
-            {}, UserManager::getUserCode(), typed["password"].toString(), done,
+            {}, UserManager::getUserCode(), input["password"].toString(), done,
             {password, [password](const Fault &fault) { rejectField(password, fault.faultString); }});
     };
     (new FormDialog(titleKey, QVariantMap(),

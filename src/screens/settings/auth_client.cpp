@@ -36,18 +36,18 @@ void listUsers(const ListQuery &, const ListCallback &show)
 
 void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &found)
 {
-    if (user.sync != 0) { // not synchronised, so that the server has no details
-        UserEntry absent;
-        absent.sync = user.sync;
-        return found(absent);
+    if (user.sync != 0) { // a user of the hotel group who is not copied to this hotel; the server has no details
+        UserEntry userWithoutDetails;
+        userWithoutDetails.sync = user.sync;
+        return found(userWithoutDetails);
     }
-    const auto ratio = [=](const UserEntry &entry) {
+    const auto fetchRatio = [=](const UserEntry &entry) {
         UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
             {}, entry.id, {found, [=](const std::optional<UserRatePrivilege> &privilege) {
-                               auto whole = entry;
+                               auto completeUser = entry;
                                if (privilege)
-                                   whole.ratio = privilege->ratio.toString();
-                               found(whole);
+                                   completeUser.ratio = privilege->ratio.toString();
+                               found(completeUser);
                            }});
     };
     listUserRoleByUserId({}, user.id, {found, [=](const QList<UserRole> &roles) {
@@ -56,7 +56,7 @@ void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &
                                                ids << role.id.toString();
                                            auto entry = user;
                                            entry.roles = ids.join(u',');
-                                           ratio(entry);
+                                           fetchRatio(entry);
                                        }});
 }
 
@@ -81,36 +81,38 @@ void findUser(const UserEntry &record, const Callback<std::optional<UserEntry>> 
                   }});
 }
 
-// Saves the user, then the roles and the ratio if they have changed. If saving these fails, the user remains saved.
-void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles, const Saved &saved)
+// Saves the user, then the roles and the discount limit (`ratio`) if they have changed. If saving these fails, the user
+// remains saved.
+void storeUser(UserEntry input, const UserEntry &before, const RoleChange &roles, const Saved &saved)
 {
-    typed.code = typed.code.toUpper();
+    input.code = input.code.toUpper();
     if (!roles.isEmpty())
-        typed.isFuncSpecial = "T";
-    const auto followed = [=](const UserEntry &user) {
+        input.isFuncSpecial = "T";
+    const auto saveRolesAndRatio = [=](const UserEntry &user) {
         const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
-        const Callback<> ratio{UserManager::sessionContext(), [=] {
-                                   if (user.ratio == before.ratio)
-                                       return done();
-                                   auto privilege = newHotelRecord<UserRatePrivilege>();
-                                   privilege.userId = user.id;
-                                   if (!user.ratio.isEmpty())
-                                       privilege.ratio = user.ratio.toDouble();
-                                   UserRatePrivilegeFacadeService::saveOrUpdateByUserId(
-                                       privilege, done, showFaultAndContinue("users_ratio", done));
-                               }};
+        const Callback<> saveRatio{UserManager::sessionContext(), [=] {
+                                       if (user.ratio == before.ratio)
+                                           return done();
+                                       auto privilege = newHotelRecord<UserRatePrivilege>();
+                                       privilege.userId = user.id;
+                                       if (!user.ratio.isEmpty())
+                                           privilege.ratio = user.ratio.toDouble();
+                                       UserRatePrivilegeFacadeService::saveOrUpdateByUserId(
+                                           privilege, done, showFaultAndContinue("users_ratio", done));
+                                   }};
         if (roles.isEmpty())
-            ratio();
+            saveRatio();
         else
             UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.added, roles.removed,
-                                                                ratio, showFaultAndContinue("users_roles", ratio));
+                                                                saveRatio,
+                                                                showFaultAndContinue("users_roles", saveRatio));
     };
     if (!before.isNew())
-        return updateUser(toUser(typed), {UserManager::sessionContext(), [=] { followed(typed); }});
-    saveUser(toUser(typed), {UserManager::sessionContext(), [=](const User &stored) {
-                                 auto user = typed;
-                                 user.id = stored.id;
-                                 followed(user);
+        return updateUser(toUser(input), {UserManager::sessionContext(), [=] { saveRolesAndRatio(input); }});
+    saveUser(toUser(input), {UserManager::sessionContext(), [=](const User &savedUser) {
+                                 auto user = input;
+                                 user.id = savedUser.id;
+                                 saveRolesAndRatio(user);
                              }});
 }
 
@@ -123,7 +125,7 @@ QList<UserRole> assignableRolesFrom(const QVariantList &roles)
 
 RecordStore<UserEntry> userStore(const AuthClient::Fields &inputs)
 {
-    const auto store = [inputs](UserEntry user, const UserEntry &before, const Saved &saved) {
+    const auto saveWithRoles = [inputs](UserEntry user, const UserEntry &before, const Saved &saved) {
         // If a colleague has changed the department at the same time, the record may contain the id of that department.
         // Sets the id of the department that is selected here.
         if (const auto department = inputs.department->selectedItem<UserDept>();
@@ -133,8 +135,8 @@ RecordStore<UserEntry> userStore(const AuthClient::Fields &inputs)
         storeUser(user, before, roles, saved);
     };
     return {.find = findUser,
-            .add = [store](const UserEntry &typed, const Saved &saved) { store(typed, {}, saved); },
-            .change = store};
+            .add = [saveWithRoles](const UserEntry &input, const Saved &saved) { saveWithRoles(input, {}, saved); },
+            .change = saveWithRoles};
 }
 
 Action<UserEntry> haltAction(bool halts, const RecordStore<UserEntry> &users)
@@ -169,9 +171,9 @@ UserEntry newUser()
     return user;
 }
 
-QString validateRatio(const QVariant &typed)
+QString validateRatio(const QVariant &input)
 {
-    const double ratio = typed.toString().toDouble();
+    const double ratio = input.toString().toDouble();
     return ratio >= 0 && ratio <= 1 ? QString() : QStringLiteral("users_ratio_range");
 }
 
@@ -188,7 +190,7 @@ FormField notSyncedNote()
             FieldRules{.text = text, .wide = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
-SexButtonBar *sexes(SexButtonBar *bar)
+SexButtonBar *fillSexButtons(SexButtonBar *bar)
 {
     bar->setRows(toVariantRows(LocalDBUtil::getCodeBaseByParentCode(StaticConst::SEX)));
     return bar;
@@ -215,7 +217,7 @@ SuggestDataInput *roleInput()
 } // namespace
 
 AuthClient::AuthClient()
-    : AuthClient({departmentInput(), roleInput(), sexes(new SexButtonBar)})
+    : AuthClient({departmentInput(), roleInput(), fillSexButtons(new SexButtonBar)})
 {}
 
 AuthClient::AuthClient(const Fields &inputs)
@@ -298,16 +300,16 @@ QString AuthClient::validateCode(const QString &code) const
     if (code.isEmpty())
         return QStringLiteral("code_canot_null");
     const auto &users = list->rows();
-    const bool isTaken = std::any_of(users.begin(), users.end(), [&](const QVariant &user) {
+    const bool isCodeInUse = std::any_of(users.begin(), users.end(), [&](const QVariant &user) {
         return value(user, "code").toString().compare(code, Qt::CaseInsensitive) == 0;
     });
-    return isTaken ? QStringLiteral("users_code_taken") : QString();
+    return isCodeInUse ? QStringLiteral("users_code_taken") : QString();
 }
 
 void AuthClient::opened()
 {
     // Reloads the choices, because they depend on the hotel, and the user may have switched to another one.
-    sexes(inputs.sex);
+    fillSexButtons(inputs.sex);
     inputs.department->invalidateSuggestDatas();
     inputs.roles->invalidateSuggestDatas();
     RecordScreen::opened();

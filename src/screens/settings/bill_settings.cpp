@@ -17,9 +17,9 @@ namespace {
 
 constexpr auto billList = "billCodeList", sceneList = "list_bill_sceneCode_yun";
 
-FieldRules requiredCodeRules(const char *missing, const std::function<void()> &edited = {})
+FieldRules requiredCodeRules(const char *missing, const std::function<void()> &onEdited = {})
 {
-    return {.check = required(missing), .unknownCodeError = "catalogue_not_valid", .onEdited = edited, .wide = true};
+    return {.check = required(missing), .unknownCodeError = "catalogue_not_valid", .onEdited = onEdited, .wide = true};
 }
 
 // Some fields have other names in the server's list than in the record.
@@ -48,12 +48,13 @@ void savePrinters(BillPrinter bill, const RecordStore<BillPrinter>::SaveCallback
 
 const RecordStore<BillPrinter> printers{
     .find = findInList<BillPrinter>([](const BillPrinter &, const ListCallback &bills) {
-        const auto take = [bills](QVariantList rows) {
+        const auto handleRows = [bills](QVariantList rows) {
             for (auto &row : rows)
                 row = QVariant::fromValue(rowToBillPrinter(row));
             bills(rows);
         };
-        FCommonFacadeService::listBySyslistMeta({}, "list_bill_printer", {}, {UserManager::sessionContext(), take});
+        FCommonFacadeService::listBySyslistMeta({}, "list_bill_printer", {},
+                                                {UserManager::sessionContext(), handleRows});
     }),
     .add = savePrinters,
     .change = savePrinters};
@@ -63,13 +64,13 @@ void editPrinters(const BillPrinter &bill, const CompletionHandler &done)
     auto *code = new SuggestDataInput(SuggestCodeDescript, serverList(billList));
     code->setMinimumWidth(Theme::size(280));
     auto *name = new QLineEdit;
-    const auto nameIt = [code, name] {
+    const auto setDefaultName = [code, name] {
         if (name->text().isEmpty())
             name->setText(code->translate());
     };
     auto *dialog =
         new FormDialog("settings_printers", bill,
-                       {{"billCode", "bill_define", code, requiredCodeRules("settings_no_bill", nameIt)},
+                       {{"billCode", "bill_define", code, requiredCodeRules("settings_no_bill", setDefaultName)},
                         {"descript", "descript", name, FieldRules{.check = required("input_descript"), .wide = true}},
                         {"printer1", "printer_first", printerInput(),
                          FieldRules{.check = required("settings_no_printer"), .wide = true}},
@@ -88,19 +89,20 @@ BillPrinter newPrinters()
     return bill;
 }
 
-// A new template applies to the bill in all screens.
-void saveScene(const QVariantMap &typed, const QString &oldTemplate,
+// Saves a bill that a screen offers. A new template applies to this bill in all screens.
+void saveScene(const QVariantMap &input, const QString &oldTemplate,
                const RecordStore<QVariantMap>::SaveCallback &saved)
 {
-    const auto bill = typed["billCode"].toString(), chosen = typed["template"].toString();
+    const auto bill = input["billCode"].toString(), newTemplate = input["template"].toString();
     const Callback<> updateTemplate{UserManager::sessionContext(), [=] {
-                                        if (chosen == oldTemplate)
+                                        if (newTemplate == oldTemplate)
                                             saved();
                                         else
                                             BillFacadeService::updateBillDefineWithTemplate(
-                                                {}, bill, chosen, saved, showFaultAndContinue("bill_template", saved));
+                                                {}, bill, newTemplate, saved,
+                                                showFaultAndContinue("bill_template", saved));
                                     }};
-    BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(typed), updateTemplate);
+    BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(input), updateTemplate);
 }
 
 void editScene(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
@@ -116,23 +118,23 @@ void editScene(const QVariantMap &link, const QVariantList &bills, const Complet
         SuggestCodeDescript,
         serverList("list_bill_template_f",
                    bindSqlValues(u"(a.scene_code = '' OR a.scene_code = ?)", {link["sceneCode"]})));
-    const auto withTemplate = [templateOf](QVariantMap link) {
+    const auto addTemplate = [templateOf](QVariantMap link) {
         link["template"] = templateOf(link["billCode"]);
         return link;
     };
     const RecordStore<QVariantMap> links{
         .find =
-            [withTemplate](const QVariantMap &record, const Callback<std::optional<QVariantMap>> &current) {
-                const auto take = [=](const QVariantList &rows) {
-                    current(rows.isEmpty() ? std::nullopt : std::optional(withTemplate(rows.first().toMap())));
+            [addTemplate](const QVariantMap &record, const Callback<std::optional<QVariantMap>> &current) {
+                const auto handleRows = [=](const QVariantList &rows) {
+                    current(rows.isEmpty() ? std::nullopt : std::optional(addTemplate(rows.first().toMap())));
                 };
                 FCommonFacadeService::listBySyslistMeta({}, sceneList, bindSqlValues(u"a.id = ?", {record["id"]}),
-                                                        {UserManager::sessionContext(), take});
+                                                        {UserManager::sessionContext(), handleRows});
             },
-        .change = [templateOf](const QVariantMap &typed,
-                               const auto &saved) { saveScene(typed, templateOf(typed["billCode"]), saved); }};
+        .change = [templateOf](const QVariantMap &input,
+                               const auto &saved) { saveScene(input, templateOf(input["billCode"]), saved); }};
     auto *dialog =
-        new FormDialog("bills_set", withTemplate(link),
+        new FormDialog("bills_set", addTemplate(link),
                        {{"billCode", "bill_define", code,
                          requiredCodeRules("settings_no_bill", [=] { layout->setText(templateOf(code->text())); })},
                         {"template", "bill_template", layout, requiredCodeRules("settings_no_template")},
@@ -176,9 +178,9 @@ QWidget *billPrintersTab()
               },
           .call =
               [](const QVariant &row, const CompletionHandler &done) {
-                  BillPrinter gone;
-                  gone.id = value(row, "id").toDouble();
-                  BillFacadeService::deleteData(gone, done);
+                  BillPrinter bill;
+                  bill.id = value(row, "id").toDouble();
+                  BillFacadeService::deleteData(bill, done);
               }}},
         "modify_label");
 }

@@ -12,9 +12,9 @@ namespace Catalogue {
 inline constexpr auto permission = "sys!code";
 extern const QList<GridColumn> defaultColumns;
 
-// Creates a note above the fields. It tells users if they aren't allowed to change codes or, with `tellsGroup`, if the
-// code belongs to the hotel group.
-FormField permissionNote(bool tellsGroup);
+// Creates a note above the fields. It says if the user isn't allowed to change codes. With `showsGroupNote`, it also
+// says if the code belongs to the hotel group.
+FormField permissionNote(bool showsGroupNote);
 FieldRules codeRules();
 QList<FormField> nameFields(const char *noDescription = "input_descript");
 QList<FormField> orderFields();
@@ -78,7 +78,7 @@ public:
     {
         CodeSource fetchCodes;
         QList<FormField> fields;
-        std::function<void(const T &typed, const T &before, const Callback<> &saved)> save;
+        std::function<void(const T &input, const T &before, const Callback<> &saved)> save;
         QList<Action<T>> actions;
         std::function<T()> createRecord;
         QList<GridColumn> columns = Catalogue::defaultColumns;
@@ -87,10 +87,10 @@ public:
         bool sendsUnchanged = false, allowsMultiSelection = false, marksGroupCodes = true;
         const char *historyPart = "";
     };
-    // `make` returns the page's configuration. It receives the page, so that functions in the configuration can ask for
-    // the displayed record.
-    explicit Page(const std::function<Config(const Page *)> &make)
-        : config(make(this))
+    // `createConfig` returns the page's configuration. It receives the page, so that functions in the configuration can
+    // ask for the displayed record.
+    explicit Page(const std::function<Config(const Page *)> &createConfig)
+        : config(createConfig(this))
         , list(new ListView({.source = [this](const ListQuery &,
                                               const ListCallback &answer) { config.fetchCodes(*catalogue, answer); },
                              .columns = config.columns,
@@ -100,7 +100,7 @@ public:
                            {.fields = QList<FormField>{permissionNote(config.marksGroupCodes)} + config.fields,
                             .newRecord = config.createRecord,
                             .actions = config.actions,
-                            .stored = stored(),
+                            .stored = createRecordStore(),
                             .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
                             .operationInfoPart = config.historyPart}))
     {
@@ -110,9 +110,9 @@ public:
         Row{noMargin, {list, 2}, {form->page(1), 3}}.attachTo(this);
     }
 
-    void show(const CodeCatalogue &now) override
+    void show(const CodeCatalogue &newCatalogue) override
     {
-        catalogue = &now;
+        catalogue = &newCatalogue;
         list->clear();
         form->show(T());
         form->fields->updateVisibility();
@@ -125,25 +125,25 @@ public:
     QVariantList selected() const { return list->selected(); }
 
 private:
-    RecordStore<T> stored() const
+    RecordStore<T> createRecordStore() const
     {
         using Saved = typename RecordStore<T>::SaveCallback;
-        const auto find = [this](const T &one, const Callback<std::optional<T>> &now) {
-            const auto key = value(QVariant::fromValue(one), config.identity);
+        const auto find = [this](const T &record, const Callback<std::optional<T>> &current) {
+            const auto key = value(QVariant::fromValue(record), config.identity);
             config.fetchCodes(*catalogue,
                               Callback<Container>{this, [=, this](const Container &codes) {
                                                       for (const auto &row : codes.results)
                                                           if (const auto code = config.rowToRecord(row);
                                                               value(QVariant::fromValue(code), config.identity) == key)
-                                                              return now(code);
-                                                      now(std::nullopt);
+                                                              return current(code);
+                                                      current(std::nullopt);
                                                   }});
         };
-        const auto save = [save = config.save](const T &typed, const T &before, const Saved &saved) {
-            save(typed, before, withToast("comm_save_success", saved));
+        const auto save = [save = config.save](const T &input, const T &before, const Saved &saved) {
+            save(input, before, withToast("comm_save_success", saved));
         };
         return {.find = find,
-                .add = [save](const T &typed, const Saved &saved) { save(typed, T(), saved); },
+                .add = [save](const T &input, const Saved &saved) { save(input, T(), saved); },
                 .change = save,
                 .key = config.identity,
                 .sendsUnchanged = config.sendsUnchanged};

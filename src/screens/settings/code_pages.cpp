@@ -50,15 +50,16 @@ QVariantList excludeRoomFees(QVariantList codes, const QString &option)
     return codes;
 }
 
-FormField Catalogue::permissionNote(bool tellsGroup)
+FormField Catalogue::permissionNote(bool showsGroupNote)
 {
     auto *label = new QLabel;
     setLook(label, "muted");
     label->setWordWrap(true);
-    const auto text = [tellsGroup](const QVariant &code) {
+    const auto text = [showsGroupNote](const QVariant &code) {
         if (UserManager::checkAuth(permission) != "1")
             return Language::text("catalogue_no_right");
-        return tellsGroup && value(code, "isGroup") == QVariant("T") ? Language::text("catalogue_of_group") : QString();
+        return showsGroupNote && value(code, "isGroup") == QVariant("T") ? Language::text("catalogue_of_group")
+                                                                         : QString();
     };
     return {"", nullptr, label,
             FieldRules{.text = text, .wide = true, .isShown = [label] { return !label->text().isEmpty(); }}};
@@ -104,11 +105,11 @@ Catalogue::CodeSource Catalogue::serverCodeSource(const char *list)
 
 namespace {
 
-// Saves a code, for all catalogues of the general code service.
+// Saves a code of any catalogue that uses the general code service.
 template <class T>
-void saveCode(const T &typed, const T &before, const Callback<> &saved)
+void saveCode(const T &input, const T &before, const Callback<> &saved)
 {
-    (before.isNew() ? CodeFacadeService::saveCode : CodeFacadeService::updateCode)(QVariant::fromValue(typed), {},
+    (before.isNew() ? CodeFacadeService::saveCode : CodeFacadeService::updateCode)(QVariant::fromValue(input), {},
                                                                                    saved);
 }
 
@@ -124,8 +125,8 @@ Action<T> deleteCode(const std::function<QString(const T &)> &name = [](const T 
 
 QList<FormField> codeBaseFields(const Catalogue::Page<CodeBase> *page)
 {
-    const auto ifShowing = [page](const char *code) { return [page, code] { return page->isShowing(code); }; };
-    const auto flags = [] {
+    const auto showIfCatalogue = [page](const char *code) { return [page, code] { return page->isShowing(code); }; };
+    const auto createFlags = [] {
         QVariantList rows;
         for (const auto &[code, text] : {std::pair("HSE", "catalogue_flag_house"),
                                          {"COM", "catalogue_flag_free"},
@@ -138,54 +139,56 @@ QList<FormField> codeBaseFields(const Catalogue::Page<CodeBase> *page)
     constexpr auto unknown = "catalogue_not_valid";
     return Catalogue::nameFields() +
            QList<FormField>{
-               {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, flags),
-                FieldRules{.unknownCodeError = unknown, .isShown = ifShowing("market_code")}},
+               {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, createFlags),
+                FieldRules{.unknownCodeError = unknown, .isShown = showIfCatalogue("market_code")}},
                {"codeCategory", "market_category_label",
                 new SuggestDataInput(
                     SuggestMultCodeDescript,
                     [] { return SuggestDatas(LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)); }),
                 FieldRules{.check = required("catalogue_no_category"),
                            .unknownCodeError = unknown,
-                           .isShown = ifShowing("market_code")}},
+                           .isShown = showIfCatalogue("market_code")}},
                {"codeCategory", "catalogue_source_group", new CodeBaseInput("src_cat"),
                 FieldRules{.check = required("catalogue_no_group"),
                            .unknownCodeError = unknown,
-                           .isShown = ifShowing("src_code")}},
+                           .isShown = showIfCatalogue("src_code")}},
            } +
            Catalogue::orderFields();
 }
 
 QList<FormField> transactionFields(const Catalogue::Page<CodeTransaction> *page)
 {
-    const auto pays = [page] { return page->isShowing("code_pay"); };
-    const auto charges = [page] { return page->isShowing("code_charge"); };
+    const auto isPaymentPage = [page] { return page->isShowing("code_pay"); };
+    const auto isChargePage = [page] { return page->isShowing("code_charge"); };
     const auto field = [](const QByteArray &name, const char *caption, const char *catalogue, const char *missing,
-                          const std::function<bool()> &shows) {
+                          const std::function<bool()> &isShown) {
         return FormField{name, caption, new CodeBaseInput(catalogue),
                          FieldRules{.check = missing ? required(missing) : nullptr,
                                     .unknownCodeError = "catalogue_not_valid",
-                                    .isShown = shows}};
+                                    .isShown = isShown}};
     };
     return Catalogue::nameFields("catalogue_no_descript") +
            QList<FormField>{
                field("appScope", "applicable_scope", "userange", "catalogue_no_scope", {}),
-               field("categoryCode", "cost_category", "revenue_category", "catalogue_no_charge_type", charges),
-               field("catDept", "operating_department", "accnt_dept", "catalogue_no_department", charges),
-               field("catPosting", "accounting_category", "posting_category", "catalogue_no_posting", charges),
-               field("catBal", "balance_table", "balance_category", "catalogue_no_balance", charges),
-               field("catSum", "performance_statistics", "production_category", "catalogue_no_production", charges),
-               field("categoryCode", "pay_category", "payment_category", "catalogue_no_pay_type", pays),
-               field("catPosting", "internal_code", "payment_flag", nullptr, pays),
+               field("categoryCode", "cost_category", "revenue_category", "catalogue_no_charge_type", isChargePage),
+               field("catDept", "operating_department", "accnt_dept", "catalogue_no_department", isChargePage),
+               field("catPosting", "accounting_category", "posting_category", "catalogue_no_posting", isChargePage),
+               field("catBal", "balance_table", "balance_category", "catalogue_no_balance", isChargePage),
+               field("catSum", "performance_statistics", "production_category", "catalogue_no_production",
+                     isChargePage),
+               field("categoryCode", "pay_category", "payment_category", "catalogue_no_pay_type", isPaymentPage),
+               field("catPosting", "internal_code", "payment_flag", nullptr, isPaymentPage),
                {"extraCategroy3", "catalogue_refund_code", Catalogue::codeInput("refund_code"),
-                FieldRules{.isShown = pays}},
-               {"catDept", nullptr, new CheckBoxX("catalogue_bank_card"), FieldRules{.isShown = pays}},
-               {"catBal", nullptr, new CheckBoxX("catalogue_at_check_out"), FieldRules{.isShown = pays}},
+                FieldRules{.isShown = isPaymentPage}},
+               {"catDept", nullptr, new CheckBoxX("catalogue_bank_card"), FieldRules{.isShown = isPaymentPage}},
+               {"catBal", nullptr, new CheckBoxX("catalogue_at_check_out"), FieldRules{.isShown = isPaymentPage}},
                {"isShow", nullptr, new CheckBoxX("is_show")},
            } +
            Catalogue::orderFields();
 }
 
-// The rules of the hotel's journal depend on its charge codes, so they have to be updated after a change.
+// Returns a callback that updates the rules of the hotel's journal and then calls `done`. These rules depend on the
+// charge codes.
 Callback<> updateJournalRules(const CodeTransaction &code, const Callback<> &done)
 {
     if (code.arrangeCode.startsWith(u'9'))
@@ -250,12 +253,12 @@ Catalogue::Page<CodeBase>::Config codeBases(const Catalogue::Page<CodeBase> *pag
 
 Catalogue::Page<CodeTransaction>::Config transactions(const Catalogue::Page<CodeTransaction> *page)
 {
-    const auto codes = [](const CodeCatalogue &catalogue, const ListCallback &answer) {
+    const auto fetchCodes = [](const CodeCatalogue &catalogue, const ListCallback &answer) {
         const Callback<QVariantList> show = answer;
-        const auto take = [show](const QVariantList &rows) {
+        const auto showFiltered = [show](const QVariantList &rows) {
             show(excludeRoomFees(rows, optionValue("audit", "ta_code_for_room_fee")));
         };
-        FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.condition, {show, take});
+        FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.condition, {show, showFiltered});
     };
     const auto createTransaction = [page] {
         auto code = Catalogue::newHotelRecord<CodeTransaction>();
@@ -266,17 +269,17 @@ Catalogue::Page<CodeTransaction>::Config transactions(const Catalogue::Page<Code
         }
         return code;
     };
-    // Codes of the hotel group can't be deleted here.
-    const auto name = [](const CodeTransaction &code) { return code.isGroup == u"T" ? QString() : code.code; };
-    return {.fetchCodes = codes,
+    // Codes of the hotel group can't be deleted here. An empty name disables the action.
+    const auto deletableName = [](const CodeTransaction &code) { return code.isGroup == u"T" ? QString() : code.code; };
+    return {.fetchCodes = fetchCodes,
             .fields = transactionFields(page),
             .save =
-                [](CodeTransaction typed, const CodeTransaction &before, const Callback<> &saved) {
-                    if (typed.codeTag.isEmpty())
-                        typed.codeTag = "0000";
-                    saveCode(typed, before, updateJournalRules(typed, saved));
+                [](CodeTransaction input, const CodeTransaction &before, const Callback<> &saved) {
+                    if (input.codeTag.isEmpty())
+                        input.codeTag = "0000";
+                    saveCode(input, before, updateJournalRules(input, saved));
                 },
-            .actions = {haltAction(true), haltAction(false), deleteCode<CodeTransaction>(name)},
+            .actions = {haltAction(true), haltAction(false), deleteCode<CodeTransaction>(deletableName)},
             .createRecord = createTransaction};
 }
 
@@ -292,8 +295,8 @@ Catalogue::Page<InterfaceMap>::Config interfaces(const Catalogue::Page<Interface
                     FieldRules{.check = required("catalogue_no_interface")}},
                    {"argsList", "catalogue_arguments", new QLineEdit},
                    {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-        .save = [](const InterfaceMap &typed, const InterfaceMap &,
-                   const Callback<> &saved) { InterfaceMapFacadeService::saveOrUpdateInterfaceMap(typed, saved); },
+        .save = [](const InterfaceMap &input, const InterfaceMap &,
+                   const Callback<> &saved) { InterfaceMapFacadeService::saveOrUpdateInterfaceMap(input, saved); },
         .actions = {Catalogue::deleteAction<InterfaceMap>(
             [](const InterfaceMap &map, const Callback<> &done) {
                 InterfaceMapFacadeService::deleteInterfaceMap(map, done);

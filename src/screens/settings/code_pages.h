@@ -7,7 +7,7 @@ struct CodeCatalogue
 {
     enum Kind { CodeBases, RoomFloors, RoomTypes, Rooms, Transactions, RsvTypes, Reasons, Interfaces };
 
-    const char *code; // for codes in the server's general code table, their parent code
+    const char *code; // identifies the catalogue; in the general code table of the server, the parent code of its codes
     const char *caption;
     Kind kind;
     const char *condition = "1=1"; // SQL condition, necessary if several catalogues share a list

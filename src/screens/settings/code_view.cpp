@@ -32,26 +32,26 @@ void CodeView::opened()
 
 void CodeView::handleSelection()
 {
-    const int chosen = catalogues->currentIndex().row();
-    if (chosen < 0 || chosen == shownCatalogue)
+    const int newCatalogue = catalogues->currentIndex().row();
+    if (newCatalogue < 0 || newCatalogue == shownCatalogue)
         return;
     if (UnsavedChanges::find(pages))
-        catalogues->selectRow(shownCatalogue); // until the unsaved changes are resolved
-    UnsavedChanges::confirmLeave(pages, {this, [this, chosen] { open(chosen); }});
+        catalogues->selectRow(shownCatalogue); // until the user has saved or discarded the changes
+    UnsavedChanges::confirmLeave(pages, {this, [this, newCatalogue] { open(newCatalogue); }});
 }
 
 void CodeView::open(int catalogue)
 {
     shownCatalogue = catalogue;
     catalogues->selectRow(catalogue);
-    const auto &chosen = codeCatalogues()[catalogue];
-    auto &page = pagesByKind[chosen.kind];
+    const auto &definition = codeCatalogues()[catalogue];
+    auto &page = pagesByKind[definition.kind];
     if (!page) {
-        page = CodePage::make(chosen.kind);
+        page = CodePage::make(definition.kind);
         pages->addWidget(page);
     }
     pages->setCurrentWidget(page);
-    page->show(chosen);
+    page->show(definition);
 }
 
 void CodeView::refresh()

@@ -20,13 +20,13 @@ QLabel *createWrappedLabel()
     return label;
 }
 
-// The default password of member cards, which is hidden.
+// Whether the option is the default password of member cards, which must not be displayed.
 bool isPasswordOption(const QString &item) { return item == u"default_reset_password"; }
 
-bool matchesSearch(const QVariant &option, const QVariant &typed)
+bool matchesSearch(const QVariant &option, const QVariant &input)
 {
-    const auto text = typed.toString();
-    return text.isEmpty() || value(option, "item") == typed || value(option, "descript").toString().contains(text) ||
+    const auto text = input.toString();
+    return text.isEmpty() || value(option, "item") == input || value(option, "descript").toString().contains(text) ||
            localizedValue(option, "descript|descriptEn").toString().contains(text, Qt::CaseInsensitive);
 }
 
@@ -58,9 +58,9 @@ QWidget *createEditor(const SysOption &option)
         return new ChoiceBox(yesOrNo);
     if (!isPasswordOption(option.item))
         return new OptionValueEdit;
-    auto *hidden = new QLineEdit;
-    hidden->setEchoMode(QLineEdit::Password);
-    return hidden;
+    auto *passwordField = new QLineEdit;
+    passwordField->setEchoMode(QLineEdit::Password);
+    return passwordField;
 }
 
 SysOption rowToOption(const QVariant &row)
@@ -107,18 +107,18 @@ const RecordStore<SysOption> options{
 void editOption(const QVariant &row, const CompletionHandler &done)
 {
     const auto option = rowToOption(row);
-    FieldRules set{.wide = true};
+    FieldRules valueRules{.wide = true};
     if (option.item == u"business_accnt") // article sales are posted to this account
-        set.check = required("settings_no_account");
+        valueRules.check = required("settings_no_account");
     // An empty text is stored as two quotes.
-    const FieldRules line{
+    const FieldRules textRules{
         .text = [](const QVariant &text) { return text == QVariant("''") ? QString() : text.toString(); },
         .wide = true};
     auto *dialog = new FormDialog("settings_option", option,
-                                  {{"item", "settings_item", new QLabel, line},
-                                   {LanguageUtil::descriptField(), "descript", createWrappedLabel(), line},
-                                   {"remark", "remark", createWrappedLabel(), line},
-                                   {"setValue", "setting_value", createEditor(option), set}},
+                                  {{"item", "settings_item", new QLabel, textRules},
+                                   {LanguageUtil::descriptField(), "descript", createWrappedLabel(), textRules},
+                                   {"remark", "remark", createWrappedLabel(), textRules},
+                                   {"setValue", "setting_value", createEditor(option), valueRules}},
                                   options);
     dialog->open(done);
 }

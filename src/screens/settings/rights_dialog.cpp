@@ -13,29 +13,30 @@
 
 using namespace UserAuthCacheCustomFacadeService;
 
-static void open(const User &user, const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
+static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
 {
     auto *tree =
         new Grid({{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::TriStateBox}});
     tree->setTree(true);
     tree->setRows(buildRightsTree(rights, categories));
     tree->setMinimumSize(Theme::size(480), Theme::size(440));
-    const auto ticked = [=] { return updatedRightCodes(rights, tree->rows(), rights); };
-    new UnsavedChanges(tree, {.isModified = [ticked, before = ticked()] { return ticked() != before; },
-                              .discard = [=] { tree->setRows(buildRightsTree(rights, categories)); }});
+    const auto checkedRights = [=] { return updatedRightCodes(rights, tree->rows(), rights); };
+    new UnsavedChanges(tree,
+                       {.isModified = [checkedRights, before = checkedRights()] { return checkedRights() != before; },
+                        .discard = [=] { tree->setRows(buildRightsTree(rights, categories)); }});
 
-    // Rights that a colleague has removed meanwhile aren't restored.
+    // Fetches the rights again first. If a colleague has removed a right meanwhile, it stays removed.
     const auto save = [=](const QVariantMap &, const CompletionHandler &saved) {
-        const auto store = [=](const QList<UserAuthAllowDto> &current) {
-            auto stored = newHotelRecord<UserAuthCacheCustom>();
-            stored.userId = user.id;
-            stored.authCacheStr = updatedRightCodes(rights, tree->rows(), current);
-            saveOrUpdateUserAuthCacheCustomByUserId(stored, {UserManager::sessionContext(), [saved] {
-                                                                 showToast(Language::text("users_rights_saved"));
-                                                                 saved();
-                                                             }});
+        const auto saveRights = [=](const QList<UserAuthAllowDto> &current) {
+            auto userRights = newHotelRecord<UserAuthCacheCustom>();
+            userRights.userId = user.id;
+            userRights.authCacheStr = updatedRightCodes(rights, tree->rows(), current);
+            saveOrUpdateUserAuthCacheCustomByUserId(userRights, {UserManager::sessionContext(), [saved] {
+                                                                     showToast(Language::text("users_rights_saved"));
+                                                                     saved();
+                                                                 }});
         };
-        FUserAuthFacadeService::listUserAuthAllowByUserId({}, user.id, {tree, store});
+        FUserAuthFacadeService::listUserAuthAllowByUserId({}, user.id, {tree, saveRights});
     };
     auto *dialog = new FormDialog("users_rights", QVariantMap(), {{"", nullptr, tree, FieldRules{.wide = true}}}, save);
     dialog->setTitleText(LanguageUtil::getMessage(Language::text("users_rights_of"), user.name));
@@ -49,9 +50,10 @@ static void open(const User &user, const QList<UserAuthAllowDto> &rights, const 
 void editRights(const User &user)
 {
     auto *owner = UserManager::sessionContext();
-    const auto found = [=](const QVariantList &categories) {
+    const auto fetchRights = [=](const QVariantList &categories) {
         FUserAuthFacadeService::listUserAuthAllowByUserId(
-            {}, user.id, {owner, [=](const QList<UserAuthAllowDto> &rights) { open(user, rights, categories); }});
+            {}, user.id,
+            {owner, [=](const QList<UserAuthAllowDto> &rights) { openRightsDialog(user, rights, categories); }});
     };
-    FCommonFacadeService::listBySyslistMeta({}, "auth_code_parent_yun", "is_halt = 'F'", {owner, found});
+    FCommonFacadeService::listBySyslistMeta({}, "auth_code_parent_yun", "is_halt = 'F'", {owner, fetchRights});
 }

@@ -16,9 +16,9 @@ namespace {
 QList<FormField> roomTypeFields()
 {
     auto *name = new QLineEdit, *nameEn = new QLineEdit, *brief = new QLineEdit, *briefEn = new QLineEdit;
-    // Copies the name until the user edits the short name.
-    const auto copyTo = [](QLineEdit *whole, QLineEdit *brief) {
-        return [whole, brief] { brief->setText(whole->text()); };
+    // After an edit of the name, copies it into the short name, which the user can then shorten.
+    const auto copyTo = [](QLineEdit *source, QLineEdit *target) {
+        return [source, target] { target->setText(source->text()); };
     };
     return QList<FormField>{
                {"code", "code", new QLineEdit, Catalogue::codeRules()},
@@ -33,34 +33,34 @@ QList<FormField> roomTypeFields()
            Catalogue::orderFields();
 }
 
-void saveRoomType(const RoomType &typed, const RoomType &, const Callback<> &done)
+void saveRoomType(const RoomType &input, const RoomType &, const Callback<> &done)
 {
-    auto type = typed;
+    auto type = input;
     type.codeType = "1";
     type.tag = "K";
     if (type.isGroup.isEmpty())
         type.isGroup = "F";
     const HotelIds hotel;
-    const auto price = [type, done] {
+    const auto savePrice = [type, done] {
         RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), "1", {}, done,
                                                         showFaultAndContinue("price", done));
     };
     RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group,
-                                                 {UserManager::sessionContext(), price});
+                                                 {UserManager::sessionContext(), savePrice});
 }
 
 void deleteRoomType(const RoomType &type, const Callback<> &done)
 {
-    const auto answered = [type, done](const QVariant &isUsed) {
+    const auto deleteIfUnused = [type, done](const QVariant &isUsed) {
         if (isUsed == QVariant(true))
             TheAlert::show(LanguageUtil::getMessage(Language::text("catalogue_type_used"), type.code));
         else
             RoomFacadeService::deleteRoomType(type, done);
     };
-    RoomFacadeService::isRoomTypeUse(type, {UserManager::sessionContext(), answered});
+    RoomFacadeService::isRoomTypeUse(type, {UserManager::sessionContext(), deleteIfUnused});
 }
 
-RoomNoOthDto roomOf(const QVariant &row)
+RoomNoOthDto rowToRoom(const QVariant &row)
 {
     RoomNoOthDto room;
     room.roomNo = toRecord<RoomNo>(row);
@@ -73,8 +73,8 @@ RoomNoOthDto roomOf(const QVariant &row)
 // Saves the number of a room's lock. Keeps the lock's other data, such as the card that currently opens the room.
 void saveLock(const RoomNo &room, const QString &lockNo, const Callback<> &done)
 {
-    const auto change = [=](const std::optional<DoorcardMap> &known) {
-        auto lock = known.value_or(DoorcardMap());
+    const auto updateLock = [=](const std::optional<DoorcardMap> &currentLock) {
+        auto lock = currentLock.value_or(DoorcardMap());
         lock.rmno = room.code;
         lock.building = room.building;
         lock.floor = room.floor;
@@ -82,7 +82,7 @@ void saveLock(const RoomNo &room, const QString &lockNo, const Callback<> &done)
         DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, {}, done,
                                                              showFaultAndContinue("door_lock_no", done));
     };
-    DoorcardFacadeService::singalDoorcardRead(room.code, {UserManager::sessionContext(), change},
+    DoorcardFacadeService::singalDoorcardRead(room.code, {UserManager::sessionContext(), updateLock},
                                               showFaultAndContinue("door_lock_no", done));
 }
 
@@ -148,84 +148,88 @@ QList<FormField> roomFields()
 }
 
 // Saves the room first, then the lock and the telephone if they have changed.
-void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Callback<> &done)
+void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callback<> &done)
 {
-    auto room = typed;
+    auto room = input;
     const HotelIds hotel;
     room.roomNo.hotelGroupId = hotel.group;
     room.roomNo.hotelId = hotel.hotel;
     room.roomNo.codeInner = room.roomNo.code;
-    const auto place = [](const RoomNoOthDto &record) {
+    const auto lockData = [](const RoomNoOthDto &record) {
         return QStringList{record.doorCardMap.lockNo, record.roomNo.building, record.roomNo.floor};
     };
-    const auto numbers = [](const RoomNoOthDto &record) {
+    const auto telephoneNumbers = [](const RoomNoOthDto &record) {
         return QStringList{record.phoneExtno.extno, record.phoneExtno.extnoLong};
     };
-    const bool hasNewLock = place(typed) != place(before); // each room has a lock, even without a number
-    const bool hasNewTelephone = numbers(typed) != numbers(before);
-    const Callback<> lock{UserManager::sessionContext(),
-                          [=] { hasNewLock ? saveLock(room.roomNo, room.doorCardMap.lockNo, done) : done(); }};
-    const Callback<> telephone{UserManager::sessionContext(), [=] {
-                                   if (!hasNewTelephone)
-                                       return lock();
-                                   saveTelephone(room.roomNo, room.phoneExtno.extno, room.phoneExtno.extnoLong, lock);
-                               }};
-    (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo, telephone);
+    // Always true for a new room, because each room has a lock.
+    const bool hasNewLock = lockData(input) != lockData(before);
+    const bool hasNewTelephone = telephoneNumbers(input) != telephoneNumbers(before);
+    const Callback<> saveLockIfChanged{UserManager::sessionContext(), [=] {
+                                           hasNewLock ? saveLock(room.roomNo, room.doorCardMap.lockNo, done) : done();
+                                       }};
+    const Callback<> saveTelephoneIfChanged{UserManager::sessionContext(), [=] {
+                                                if (!hasNewTelephone)
+                                                    return saveLockIfChanged();
+                                                saveTelephone(room.roomNo, room.phoneExtno.extno,
+                                                              room.phoneExtno.extnoLong, saveLockIfChanged);
+                                            }};
+    (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo,
+                                                                                              saveTelephoneIfChanged);
 }
 
-// Shows the number of new rooms before they are created.
+// Opens a dialog that creates several rooms at once. It shows their number before the user confirms.
 void addRooms(const CompletionHandler &done)
 {
-    MultiAddRoomNoDto many;
-    many.rmnoBegin = "01";
+    MultiAddRoomNoDto newRooms;
+    newRooms.rmnoBegin = "01";
     auto *count = new QLabel;
     count->setWordWrap(true);
-    const auto code = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
+    const auto codeField = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
         return FormField{name, caption, Catalogue::codeInput(list),
                          FieldRules{.check = required(missing), .unknownCodeError = "catalogue_not_valid"}};
     };
-    const auto fits = [](const QVariant &, const FieldTable &form) {
-        MultiAddRoomNoDto typed;
-        typed.rmnoBegin = form.text("rmnoBegin");
-        typed.rmnoEnd = form.text("rmnoEnd");
-        typed.rmnoFilter = form.text("rmnoFilter");
-        return roomNumbers(typed).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
+    const auto checkRoomNumbers = [](const QVariant &, const FieldTable &form) {
+        MultiAddRoomNoDto input;
+        input.rmnoBegin = form.text("rmnoBegin");
+        input.rmnoEnd = form.text("rmnoEnd");
+        input.rmnoFilter = form.text("rmnoFilter");
+        return roomNumbers(input).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
     };
     auto *dialog = new FormDialog(
-        "catalogue_rooms_add", many,
-        {code("building", "building", "building", "catalogue_no_building"),
-         code("floor", "floor", "floor", "catalogue_no_floor"),
-         code("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
+        "catalogue_rooms_add", newRooms,
+        {codeField("building", "building", "building", "catalogue_no_building"),
+         codeField("floor", "floor", "floor", "catalogue_no_floor"),
+         codeField("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
          {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
          {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
-         {"rmnoEnd", "catalogue_rooms_to", new QLineEdit, FieldRules{.check = fits, .sharesCaption = true}},
+         {"rmnoEnd", "catalogue_rooms_to", new QLineEdit, FieldRules{.check = checkRoomNumbers, .sharesCaption = true}},
          {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
          {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
          {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
          {"", nullptr, count, FieldRules{.wide = true}}},
-        [](const MultiAddRoomNoDto &many, const CompletionHandler &made) {
-            const Callback<> done = made;
-            const auto opened = [done] {
+        [](const MultiAddRoomNoDto &newRooms, const CompletionHandler &completion) {
+            const Callback<> done = completion;
+            const auto enableRooms = [done] {
                 RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
                                                        showFaultAndContinue("house_status", done));
             };
-            RoomFacadeService::updateMultiAddRoomNo(many, {}, {UserManager::sessionContext(), opened});
+            RoomFacadeService::updateMultiAddRoomNo(newRooms, {}, {UserManager::sessionContext(), enableRooms});
         });
     const auto updateCount = [dialog, count] {
-        MultiAddRoomNoDto typed;
-        dialog->fields->writeAllTo(typed);
-        const auto numbers = roomNumbers(typed);
+        MultiAddRoomNoDto input;
+        dialog->fields->writeAllTo(input);
+        const auto numbers = roomNumbers(input);
         count->setText(numbers.isEmpty()
                            ? QString()
                            : LanguageUtil::getMessage(Language::text("catalogue_rooms_count"), numbers.size(),
-                                                      typed.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
-                                                          typed.rmnoPrefix + numbers.last()));
+                                                      input.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
+                                                          input.rmnoPrefix + numbers.last()));
     };
     QObject::connect(dialog->fields, &FieldTable::edited, dialog, updateCount);
     dialog->open(done);
 }
 
-Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, bool isOne)
+Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, bool isSingleRoom)
 {
     auto remove = Catalogue::deleteAction<RoomNoOthDto>(
         [page](const RoomNoOthDto &, const Callback<> &done) { deleteRooms(page->selected(), done); },
@@ -235,15 +239,18 @@ Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, b
                 rooms << value(row, "code").toString();
             return rooms.join(QStringLiteral(", "));
         });
-    if (!isOne)
+    if (!isSingleRoom)
         remove.caption = "batch_delete";
-    remove.isShown = [page, isOne](const RoomNoOthDto &) { return (page->selected().size() < 2) == isOne; };
+    remove.isShown = [page, isSingleRoom](const RoomNoOthDto &) {
+        return (page->selected().size() < 2) == isSingleRoom;
+    };
     return remove;
 }
 
 Catalogue::Page<RoomNoOthDto>::Config rooms(const Catalogue::Page<RoomNoOthDto> *page)
 {
-    // A new room starts with data of the last one, because it is often beside it.
+    // A new room gets the building, the floor and the type of the displayed room, because it is often next to that
+    // room.
     const auto createRoom = [page] {
         const auto &last = page->shownRecord().roomNo;
         RoomNoOthDto room;
@@ -269,7 +276,7 @@ Catalogue::Page<RoomNoOthDto>::Config rooms(const Catalogue::Page<RoomNoOthDto> 
                         {"floor", "floor", 55},
                         {"building", "building", 78}},
             .identity = "roomNo.code",
-            .rowToRecord = roomOf,
+            .rowToRecord = rowToRoom,
             .allowsMultiSelection = true,
             .historyPart = "roomNo"};
 }
@@ -283,7 +290,7 @@ Catalogue::Page<RoomType>::Config roomTypes(const Catalogue::Page<RoomType> *)
         .actions = {Catalogue::deleteAction<RoomType>(deleteRoomType, [](const RoomType &type) { return type.code; })},
         .createRecord = Catalogue::newHotelRecord<RoomType>,
         .sendsUnchanged = true,
-        .marksGroupCodes = false}; // rooms belong to the hotel
+        .marksGroupCodes = false}; // room types belong to the hotel, not to the group
 }
 
 } // namespace

@@ -13,6 +13,6 @@ QWidget *billScenesTab();   // the bills that each screen offers
 QWidget *screenTextsTab();
 QWidget *translationsTab(); // translations of names that the hotel group has defined
 
-// Creates a field that offers the printers of this workstation and the names in `more`. If the stored printer belongs
-// to another workstation, it can stay selected.
-SuggestDataInput *printerInput(const QStringList &more = {});
+// Creates a field that offers the printers of this workstation and the names in `otherNames`. If the stored printer
+// belongs to another workstation, it can stay selected.
+SuggestDataInput *printerInput(const QStringList &otherNames = {});

@@ -40,17 +40,17 @@ void editText(const QVariant &row, const CompletionHandler &done)
     dialog->open(done);
 }
 
-// Finds the group's own texts. Paging requires a sorted result.
+// Finds translations that the hotel group has defined. The pages would overlap if the result weren't sorted.
 void findTranslations(const ListQuery &query, const ListCallback &show)
 {
     LangFacadeService::clearTranslations(); // also runs after each change
-    const auto from =
+    const auto fromClause =
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
-    const auto rows = [=](const QVariantList &count) {
+    const auto fetchPage = [=](const QVariantList &count) {
         const int size = query.size > 0 ? query.size : value(count.value(0), "num").toInt();
         FCommonFacadeService::listBySql(
-            "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + from +
+            "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + fromClause +
                 bindSqlValues(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * size, size}),
             {show, [=](const QVariantList &found) {
                  Container page;
@@ -60,7 +60,7 @@ void findTranslations(const ListQuery &query, const ListCallback &show)
                  answer(page);
              }});
     };
-    FCommonFacadeService::listBySql("SELECT COUNT(1) num " + from, {show, rows});
+    FCommonFacadeService::listBySql("SELECT COUNT(1) num " + fromClause, {show, fetchPage});
 }
 
 // Assigns the text to the group instead of the hotel.
@@ -74,7 +74,7 @@ Lang asGroupText(Lang text)
 const RecordStore<Lang> translations{
     .find =
         [](const Lang &record, const Callback<std::optional<Lang>> &current) {
-            const auto take = [=](const QVariantList &rows) {
+            const auto handleRows = [=](const QVariantList &rows) {
                 current(rows.isEmpty() ? std::nullopt : std::optional(asGroupText(toRecord<Lang>(rows.first()))));
             };
             FCommonFacadeService::listBySql(
@@ -82,7 +82,7 @@ const RecordStore<Lang> translations{
                               u"a.is_halt isHalt, a.create_user createUser, a.create_datetime createDatetime, "
                               u"a.modify_user modifyUser, a.modify_datetime modifyDatetime FROM lang a WHERE a.id = ?",
                               {record.id.toDouble()}),
-                {UserManager::sessionContext(), take});
+                {UserManager::sessionContext(), handleRows});
         },
     .add = LangFacadeService::saveOrUpdate,
     .change = LangFacadeService::saveOrUpdate};
@@ -104,14 +104,16 @@ void editTranslation(const Lang &text, const CompletionHandler &done)
 
 QWidget *screenTextsTab()
 {
-    auto *typed = new QLineEdit;
+    auto *searchField = new QLineEdit;
     return new ListScreen<>(
         {.source = [](const ListQuery &, const ListCallback &answer) { answer(ScreenTexts::all()); },
          .columns = textColumns(),
          .identity = "name",
-         .search = {{"settings_find", typed}},
+         .search = {{"settings_find", searchField}},
          .arrangeRows =
-             [typed](const QVariantList &texts) { return ScreenTexts::find(texts, typed->text().trimmed()); }},
+             [searchField](const QVariantList &texts) {
+                 return ScreenTexts::find(texts, searchField->text().trimmed());
+             }},
         {{.caption = "modify_label",
           .icon = "edit",
           .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },

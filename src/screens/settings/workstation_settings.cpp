@@ -16,16 +16,16 @@
 #include <QDir>
 #include <QPrinterInfo>
 
-SuggestDataInput *printerInput(const QStringList &more)
+SuggestDataInput *printerInput(const QStringList &otherNames)
 {
     static constexpr CodeList printers{.key = "name",
                                        .descript = "",
                                        .match = {"name"},
                                        .columns = {{{"name", "ar_client_name", 260}}},
                                        .acceptsUnlisted = true};
-    return new SuggestDataInput(printers, [more] {
+    return new SuggestDataInput(printers, [otherNames] {
         QVariantList rows;
-        for (const auto &name : QPrinterInfo::availablePrinterNames() + more)
+        for (const auto &name : QPrinterInfo::availablePrinterNames() + otherNames)
             rows << QVariantMap{{"name", name}};
         return SuggestDatas(rows);
     });
@@ -33,14 +33,14 @@ SuggestDataInput *printerInput(const QStringList &more)
 
 namespace {
 
-const ChoiceBox::Choices printing{{"", "setting_by_gateway"}, {"N", "setting_by_program"}};
+const ChoiceBox::Choices printMethods{{"", "setting_by_gateway"}, {"N", "setting_by_program"}};
 
 QString valueText(const QVariant &row)
 {
     const auto setting = toRecord<LocalSetting>(row);
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT) {
-        const auto &way = printing[setting.value == u"N"];
-        return Language::text(way.second);
+        const auto &printMethod = printMethods[setting.value == u"N"];
+        return Language::text(printMethod.second);
     }
     return setting.value.isEmpty() ? setting.given : setting.value;
 }
@@ -48,28 +48,28 @@ QString valueText(const QVariant &row)
 QWidget *createEditor(const LocalSetting &setting)
 {
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT)
-        return new ChoiceBox(printing);
+        return new ChoiceBox(printMethods);
     if (setting.key == EncryptedLocalStoreUtil::PRINTER)
         return printerInput({PrinterUtil::filePrinter});
-    auto *line = new QLineEdit;
-    line->setPlaceholderText(setting.given);
-    return line;
+    auto *field = new QLineEdit;
+    field->setPlaceholderText(setting.given);
+    return field;
 }
 
-void saveSetting(const LocalSetting &typed, const CompletionHandler &saved)
+void saveSetting(const LocalSetting &input, const CompletionHandler &saved)
 {
-    LocalSettings::store(typed.key, typed.value);
-    if (typed.receivers.isEmpty())
+    LocalSettings::store(input.key, input.value);
+    if (input.receivers.isEmpty())
         return saved();
     AsyncMessageUtil::saveAsyncMessage(
-        typed.receivers, {UserManager::getWorkStationIp(), typed.key, Language::text(typed.caption), typed.value},
+        input.receivers, {UserManager::getWorkStationIp(), input.key, Language::text(input.caption), input.value},
         saved);
 }
 
 void editSetting(const QVariant &row, const CompletionHandler &done)
 {
     const auto setting = toRecord<LocalSetting>(row);
-    const auto fits = [setting](const QVariant &value) {
+    const auto checkValue = [setting](const QVariant &value) {
         const bool isAvailable =
             setting.key != EncryptedLocalStoreUtil::PRINTER || PrinterUtil::isPrinterAvailable(value.toString());
         return isAvailable && LocalSettings::isValidValue(setting.key, value.toString())
@@ -79,7 +79,8 @@ void editSetting(const QVariant &row, const CompletionHandler &done)
     auto *range = new QLabel;
     setLook(range, "muted");
     range->setWordWrap(true);
-    QList<FormField> fields{{"value", "setting_value", createEditor(setting), FieldRules{.check = fits, .wide = true}}};
+    QList<FormField> fields{
+        {"value", "setting_value", createEditor(setting), FieldRules{.check = checkValue, .wide = true}}};
     if (!setting.range.isEmpty())
         fields << FormField{"range", nullptr, range,
                             FieldRules{.text = [](const QVariant &key) { return Language::text(key.toString()); }}};
@@ -88,8 +89,8 @@ void editSetting(const QVariant &row, const CompletionHandler &done)
                             new SuggestDataInput(SuggestMultWorkStations, serverList("list_work_station_f")),
                             FieldRules{.unknownCodeError = "catalogue_not_valid", .wide = true}};
     auto *dialog = new FormDialog(setting.caption, setting, fields, saveSetting);
-    // Also calls `done` after Cancel. If other workstations couldn't be reached, the dialog stays open, but the setting
-    // may already be stored on this workstation.
+    // Calls `done` after Cancel, too, so that the list is updated. If other workstations couldn't be reached, the
+    // dialog stays open, but the setting may already be stored on this workstation.
     QObject::connect(dialog, &FormDialog::cancelled, qApp, [done] { done(); });
     dialog->open(done);
 }

@@ -83,51 +83,54 @@ void EditRoomOverQuanWnd::save()
 {
     if (loadedLimits.roomTypes.isEmpty())
         return close(false);
-    const auto lay = [this](const FormEdits &typed) {
-        if (typed.edits.isEmpty() && std::ranges::none_of(loadedLimits.roomTypes, [this](const RoomType &type) {
+    const auto saveEdits = [this](const FormEdits &formEdits) {
+        if (formEdits.edits.isEmpty() && std::ranges::none_of(loadedLimits.roomTypes, [this](const RoomType &type) {
                 return isModified(type.code);
             }))
             return close(false);
-        const auto found = [this, typed](const std::optional<RmtypeControlNumDto> &current) {
-            const auto laid = [this](const QVariant &house) { mergeAndSave(house.value<RmtypeControlNumDto>()); };
+        const auto mergeWithCurrent = [this, formEdits](const std::optional<RmtypeControlNumDto> &current) {
+            const auto saveMerged = [this](const QVariant &merged) {
+                mergeAndSave(merged.value<RmtypeControlNumDto>());
+            };
             if (current)
-                typed.mergeInto(QVariant::fromValue(*current), {this, laid});
+                formEdits.mergeInto(QVariant::fromValue(*current), {this, saveMerged});
         };
-        RoomFacadeService::findRoomTypeRsvLimit({}, {this, found});
+        RoomFacadeService::findRoomTypeRsvLimit({}, {this, mergeWithCurrent});
     };
-    FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, lay});
+    FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, saveEdits});
 }
 
-// Changes only the limits that the user has edited, and keeps the other current data of the room types.
+// Saves the limits that the user has edited, and keeps all other current data. If a colleague has changed the same
+// limits meanwhile, asks the user whether to overwrite them.
 void EditRoomOverQuanWnd::mergeAndSave(const RmtypeControlNumDto &current)
 {
-    auto mine = current, theirs = current;
-    QString codes, others;
+    auto newLimits = current, limitsAfterRefusal = current;
+    QString codes, conflicts;
     for (qsizetype i = 0; i < current.roomTypes.size(); ++i) {
         const auto &type = current.roomTypes[i];
         codes += type.code + u',';
         if (!isModified(type.code))
             continue;
-        mine.roomTypes[i].overQuan = overbookingLimit(roomTypeGrid->rows<RoomType>(), type.code);
+        newLimits.roomTypes[i].overQuan = overbookingLimit(roomTypeGrid->rows<RoomType>(), type.code);
         if (type.overQuan == overbookingLimit(loadedLimits.roomTypes, type.code) ||
-            type.overQuan == mine.roomTypes[i].overQuan)
-            theirs.roomTypes[i].overQuan = mine.roomTypes[i].overQuan;
+            type.overQuan == newLimits.roomTypes[i].overQuan)
+            limitsAfterRefusal.roomTypes[i].overQuan = newLimits.roomTypes[i].overQuan;
         else
-            others += u'\n' + type.code + ": " + QString::number(type.overQuan);
+            conflicts += u'\n' + type.code + ": " + QString::number(type.overQuan);
     }
     const auto send = [=, this] {
-        RoomFacadeService::updateRmtypeControlNumDto(mine, {this, [this, codes] {
-                                                                RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(
-                                                                    {}, codes, {});
-                                                                close();
-                                                            }});
+        RoomFacadeService::updateRmtypeControlNumDto(newLimits, {this, [this, codes] {
+                                                                     RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(
+                                                                         {}, codes, {});
+                                                                     close();
+                                                                 }});
     };
-    const auto giveWay = [=, this] {
+    const auto showCurrentLimits = [=, this] {
         loadedLimits.roomTypes = current.roomTypes;
-        roomTypeGrid->setRows(theirs.roomTypes);
+        roomTypeGrid->setRows(limitsAfterRefusal.roomTypes);
     };
-    if (others.isEmpty())
+    if (conflicts.isEmpty())
         send();
     else
-        confirmOverwrite(others, {this, send}, {this, giveWay});
+        confirmOverwrite(conflicts, {this, send}, {this, showCurrentLimits});
 }

@@ -80,7 +80,7 @@ void RoomInfoClient::refresh()
     query.isMinSal = minSal->isChecked() ? "T" : "F";
     const LookupScope background(this);
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
-        query, {}, {openContext(), latest([this, start = query.startDate.date()](const QVariant &answer) {
+        query, {}, {openContext(), latestAvailability([this, start = query.startDate.date()](const QVariant &answer) {
                         QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
                         for (int day = 0; day < Availability::dayCount; ++day) {
                             const auto field = "day" + QByteArray::number(day);

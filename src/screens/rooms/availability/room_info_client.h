@@ -7,6 +7,7 @@ class Grid;
 class QCheckBox;
 class QPushButton;
 
+// Shows how many rooms of each type are free on each day.
 class RoomInfoClient : public HistroyClient
 {
     Q_OBJECT
@@ -25,5 +26,5 @@ private:
     QPushButton *previousWeekButton;
     QCheckBox *minSal;
     Grid *availabilityGrid;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestAvailability;
 };

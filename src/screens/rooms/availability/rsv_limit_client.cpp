@@ -30,14 +30,14 @@ RsvLimitQueryDto rowToLimit(const QVariant &row)
 
 auto *roomTypeInput() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
 
-// The fields for a period and a room type.
+// Creates the fields for a period and a room type.
 QList<FormField> periodFields(SuggestDataInput *type)
 {
-    const auto isKnown = [type] { return type->selectedItem().isValid(); }; // the record is needed for the room class
+    const auto isListed = [type] { return type->selectedItem().isValid(); }; // the record is needed for the room class
     return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
             {"endDate", "end_date", new DateField,
              FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"startDate"}}},
-            {"roomType", "room_type", type, FieldRules{.check = required("choise_house_type", isKnown), .wide = true}},
+            {"roomType", "room_type", type, FieldRules{.check = required("choise_house_type", isListed), .wide = true}},
             {"day", "week_k", new WeekdayBoxes, FieldRules{.check = required("wjb_selectweed"), .wide = true}}};
 }
 
@@ -52,9 +52,9 @@ RsvLimitClient::RsvLimitClient()
         {.source =
              [this](const ListQuery &query, const Callback<Container> &show) {
                  auto limit = query.record<RsvLimitQueryDto>();
-                 for (auto *asked : {&limit.roomType, &limit.day})
-                     if (asked->isNull())
-                         *asked = ""; // the server handles an empty text and null differently
+                 for (auto *field : {&limit.roomType, &limit.day})
+                     if (field->isNull())
+                         *field = ""; // the server handles an empty text and null differently
                  RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, listId, query.page, "", show);
              },
          .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
@@ -70,7 +70,7 @@ RsvLimitClient::RsvLimitClient()
                      {.rangeBegin = {.field = "startDate", .limitsBothFields = true}, .sharesCaption = true}},
                     {"week_k", weekdays, "day", {.wide = true}}},
          .pageSize = 20});
-    const auto oneNeeded = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
+    const auto checkSelection = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
     auto *actions = new ListActions(
         limits,
         {{.caption = "add_label",
@@ -86,12 +86,12 @@ RsvLimitClient::RsvLimitClient()
          {.caption = "modify_label",
           .icon = "edit",
           .permission = "rsv!setob",
-          .refusalReason = oneNeeded,
+          .refusalReason = checkSelection,
           .call = [this](const QVariant &row, const CompletionHandler &done) { edit(rowToLimit(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .permission = "rsv!setob",
-          .refusalReason = oneNeeded,
+          .refusalReason = checkSelection,
           .call = [this](const QVariant &row, const CompletionHandler &done) { remove(rowToLimit(row), done); }},
          {.caption = "super_res_set",
           .icon = "settings",
@@ -126,16 +126,16 @@ void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const CompletionHandler
 {
     auto *type = roomTypeInput();
     auto *rooms = new NumericTextinput({.floatFigure = 0});
-    auto *ofType = new QLabel, *share = new QLabel;
-    const auto updateShare = [=] {
+    auto *roomCountLabel = new QLabel, *percentLabel = new QLabel;
+    const auto updatePercent = [=] {
         const auto quantity = value(type->selectedItem(), "quantity");
-        ofType->setText(valueToText(quantity));
-        share->setText(EditRoomOverQuanWnd::percent(rooms->value(), quantity.toDouble()));
+        roomCountLabel->setText(valueToText(quantity));
+        percentLabel->setText(EditRoomOverQuanWnd::percent(rooms->value(), quantity.toDouble()));
     };
-    connect(rooms, &NumericTextinput::valueChanged, share, updateShare);
-    connect(type, &SuggestDataInput::selectedItemChanged, share, updateShare);
+    connect(rooms, &NumericTextinput::valueChanged, percentLabel, updatePercent);
+    connect(type, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
     auto fields = periodFields(type);
-    fields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", ofType, {.wide = true}}
+    fields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.wide = true}}
            << FormField{"overBookingNum",
                         "super_res",
                         rooms,
@@ -144,7 +144,7 @@ void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const CompletionHandler
                                  return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
                              },
                          .emptyError = "overbooking_number_missing"}}
-           << FormField{{}, "percent", share};
+           << FormField{{}, "percent", percentLabel};
     auto *dialog = new FormDialog(
         "availability_limits", limit, fields,
         [type](RsvLimitQueryDto limit, const CompletionHandler &saved) {

@@ -18,10 +18,11 @@ namespace {
 constexpr Theme::Colour defaultStateColours[] = {Theme::Green, Theme::Warning,   Theme::Accent,  Theme::ReservationItem,
                                                  Theme::Error, Theme::TextMuted, Theme::StayItem};
 
-QColor blendColours(const QColor &colour, const QColor &with, double share)
+QColor blendColours(const QColor &colour, const QColor &background, double share)
 {
-    const auto part = [share](int a, int b) { return int(a * share + b * (1 - share)); };
-    return {part(colour.red(), with.red()), part(colour.green(), with.green()), part(colour.blue(), with.blue())};
+    const auto blend = [share](int a, int b) { return int(a * share + b * (1 - share)); };
+    return {blend(colour.red(), background.red()), blend(colour.green(), background.green()),
+            blend(colour.blue(), background.blue())};
 }
 
 QPixmap flagPixmap(const char *name, int size, qreal ratio)
@@ -37,10 +38,10 @@ QPixmap flagPixmap(const char *name, int size, qreal ratio)
 
 } // namespace
 
-QColor ChartContainer::stateColour(const RoomStaClass &look, State state)
+QColor ChartContainer::stateColour(const RoomStaClass &style, State state)
 {
-    const auto own = colourOf(look, state);
-    return own ? QColor::fromRgb(*own) : Theme::colour(defaultStateColours[state]);
+    const auto hotelColour = colourOf(style, state);
+    return hotelColour ? QColor::fromRgb(*hotelColour) : Theme::colour(defaultStateColours[state]);
 }
 
 ChartContainer::ChartContainer(QWidget *parent)
@@ -54,9 +55,9 @@ ChartContainer::ChartContainer(QWidget *parent)
     connect(Language::instance(), &Language::changed, viewport(), qOverload<>(&QWidget::update));
 }
 
-void ChartContainer::setRoomStaClass(const RoomStaClass &newLook)
+void ChartContainer::setRoomStaClass(const RoomStaClass &newStyle)
 {
-    tileStyle = newLook;
+    tileStyle = newStyle;
     layoutTiles();
 }
 
@@ -68,10 +69,10 @@ void ChartContainer::setFloorNames(const QHash<QString, QString> &names)
 
 void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
 {
-    const bool sameRooms =
+    const bool hasSameRooms =
         std::equal(rooms.begin(), rooms.end(), tiles.begin(), tiles.end(),
                    [](const RealTimeRoomSta &room, const Tile &tile) { return room.rmno == tile.room.rmno; });
-    if (!sameRooms) {
+    if (!hasSameRooms) {
         tiles.clear();
         indexByNumber.clear();
         for (const auto &room : rooms) {
@@ -82,7 +83,7 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
         layoutTiles();
         return updateCounts();
     }
-    bool moved = false;
+    bool isVisibilityChanged = false;
     for (int i = 0; i < rooms.size(); ++i) {
         auto &tile = tiles[i];
         const auto newFlags = flagBits(rooms[i]);
@@ -90,10 +91,10 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
             continue;
         tile.room = rooms[i];
         tile.flags = newFlags;
-        moved |= filter.matches(tile.room, newFlags) == tile.rect.isEmpty();
+        isVisibilityChanged |= filter.matches(tile.room, newFlags) == tile.rect.isEmpty();
         repaintTile(i);
     }
-    if (moved)
+    if (isVisibilityChanged)
         layoutTiles();
     updateCounts();
 }
@@ -108,10 +109,10 @@ void ChartContainer::updateCounts()
 {
     QList<int> counts;
     for (const auto &toggle : toggles()) {
-        const auto fact = std::find_if(roomFlags().begin(), roomFlags().end(), [&](const RoomFlag &fact) {
-            return QLatin1String(fact.code) == QLatin1String(toggle.code);
+        const auto flag = std::find_if(roomFlags().begin(), roomFlags().end(), [&](const RoomFlag &flag) {
+            return QLatin1String(flag.code) == QLatin1String(toggle.code);
         });
-        const auto bit = quint32(1) << (fact - roomFlags().begin());
+        const auto bit = quint32(1) << (flag - roomFlags().begin());
         counts << int(std::count_if(tiles.begin(), tiles.end(), [bit](const Tile &tile) { return tile.flags & bit; }));
     }
     Q_EMIT countsChanged(counts, int(tiles.size()));
@@ -130,7 +131,7 @@ void ChartContainer::updateScrollRange(int height)
     viewport()->update();
 }
 
-// Uses the largest size at which all rooms fit, but not less than a readable one.
+// Gives the tiles the largest size at which all rooms fit, but keeps them readable.
 void ChartContainer::layoutOverview()
 {
     const int gap = 2, availableWidth = viewport()->width() - gap, minHeight = Theme::size(16);
@@ -143,13 +144,13 @@ void ChartContainer::layoutOverview()
             break;
     }
     const int width = availableWidth / columns - gap;
-    int place = 0;
+    int index = 0;
     for (auto &tile : tiles) {
         tile.rect = {};
         if (!filter.matches(tile.room, tile.flags))
             continue;
-        tile.rect = {gap + place % columns * (width + gap), gap + place / columns * (height + gap), width, height};
-        ++place;
+        tile.rect = {gap + index % columns * (width + gap), gap + index / columns * (height + gap), width, height};
+        ++index;
     }
     updateScrollRange(int((count + columns - 1) / columns) * (height + gap) + gap);
 }
@@ -177,45 +178,46 @@ void ChartContainer::layoutTiles()
     const int height = Theme::size(tileStyle.height), columns = columnCount(availableWidth, gap);
     const int width = (availableWidth + gap) / columns - gap;
     const bool byFloor = tileStyle.isFloor == u"T";
-    const int heading = Theme::size(Theme::Row) * 3 / 4;
+    const int headingHeight = Theme::size(Theme::Row) * 3 / 4;
     int y = gap, column = 0;
     QString floor;
-    bool begun = false;
+    bool hasVisibleTiles = false;
     for (auto &tile : tiles) {
         if (!filter.matches(tile.room, tile.flags)) {
             tile.rect = {};
             continue;
         }
-        const auto here = tile.room.floor;
-        if (byFloor && (!begun || here != floor)) {
-            if (begun)
+        const auto tileFloor = tile.room.floor;
+        if (byFloor && (!hasVisibleTiles || tileFloor != floor)) {
+            if (hasVisibleTiles)
                 y += height + gap + Theme::size(tileStyle.floorVgap);
-            headings.append({floorNames.value(tile.room.floor, tile.room.floor), {gap, y, availableWidth, heading}});
-            y += heading;
+            headings.append(
+                {floorNames.value(tile.room.floor, tile.room.floor), {gap, y, availableWidth, headingHeight}});
+            y += headingHeight;
             column = 0;
-            floor = here;
+            floor = tileFloor;
         } else if (column == columns) {
             y += height + gap;
             column = 0;
         }
-        begun = true;
+        hasVisibleTiles = true;
         tile.rect = {gap + column++ * (width + gap), y, width, height};
     }
-    updateScrollRange(begun ? y + height + gap : 0);
+    updateScrollRange(hasVisibleTiles ? y + height + gap : 0);
 }
 
-void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &place, State state, const QColor &colour,
+void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &area, State state, const QColor &colour,
                                        const QString &text)
 {
-    const bool isLivedIn = state == OccupiedClean || state == OccupiedDirty;
-    const auto ground = isLivedIn ? colour : blendColours(colour, Qt::white, 0.3);
-    painter.fillRect(place, ground);
+    const bool isOccupied = state == OccupiedClean || state == OccupiedDirty;
+    const auto background = isOccupied ? colour : blendColours(colour, Qt::white, 0.3);
+    painter.fillRect(area, background);
     if (state == OutOfOrder || state == OutOfService)
-        painter.fillRect(place, QBrush(blendColours(colour, Qt::white, 0.55),
-                                       state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
+        painter.fillRect(area, QBrush(blendColours(colour, Qt::white, 0.55),
+                                      state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
     if (state == VacantDirty || state == OccupiedDirty) {
-        const int size = place.height() * 2 / 5;
-        const QPoint corner = place.bottomRight() + QPoint(1, 1);
+        const int size = area.height() * 2 / 5;
+        const QPoint corner = area.bottomRight() + QPoint(1, 1);
         painter.setPen(Qt::NoPen);
         painter.setBrush(Theme::colour(Theme::Text));
         painter.drawPolygon(QPolygon{corner, corner - QPoint(size, 0), corner - QPoint(0, size)});
@@ -224,13 +226,13 @@ void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &place, St
     if (text.isEmpty())
         return;
     auto font = Theme::font(Theme::Secondary, true);
-    font.setPixelSize(std::min(place.height() * 2 / 3, place.width() * 3 / 2 / std::max(5, int(text.size()))));
+    font.setPixelSize(std::min(area.height() * 2 / 3, area.width() * 3 / 2 / std::max(5, int(text.size()))));
     painter.setFont(font);
-    painter.setPen(Theme::textColourOn(ground));
-    painter.drawText(place, Qt::AlignCenter, text);
+    painter.setPen(Theme::textColourOn(background));
+    painter.drawText(area, Qt::AlignCenter, text);
 }
 
-void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect &place, bool isCurrent) const
+void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect &area, bool isCurrent) const
 {
     const auto &room = tile.room;
     const auto state = stateOf(room);
@@ -238,18 +240,18 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const bool isSelected = selection.contains(room.rmno);
     if (isOverview) {
         // A selected tile is filled like an occupied one, but in the colour of the selection.
-        isSelected ? paintOverviewTile(painter, place, OccupiedClean, Theme::colour(Theme::Accent), room.rmno)
-                   : paintOverviewTile(painter, place, state, colour, room.rmno);
+        isSelected ? paintOverviewTile(painter, area, OccupiedClean, Theme::colour(Theme::Accent), room.rmno)
+                   : paintOverviewTile(painter, area, state, colour, room.rmno);
         if (isCurrent && hasFocus()) {
             painter.setPen(QPen(Theme::colour(isSelected ? Theme::Text : Theme::Accent), Theme::size(2)));
-            painter.drawRect(place);
+            painter.drawRect(area);
         }
         return;
     }
     const int pad = Theme::size(6), radius = Theme::size(Theme::Radius);
 
     QPainterPath shape;
-    shape.addRoundedRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    shape.addRoundedRect(QRectF(area).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
     painter.fillPath(shape, isSelected ? blendColours(Theme::colour(Theme::Accent), Qt::white, 0.45)
                                        : blendColours(colour, Qt::white, 0.16));
     // Rooms out of use also have a pattern.
@@ -257,31 +259,33 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
         painter.fillPath(shape, QBrush(blendColours(colour, Qt::white, 0.35), Qt::BDiagPattern));
     painter.save();
     painter.setClipPath(shape);
-    painter.fillRect(place.x(), place.y(), Theme::size(4), place.height(), colour);
+    painter.fillRect(area.x(), area.y(), Theme::size(4), area.height(), colour);
     painter.restore();
     const bool isMarked = isSelected || (isCurrent && hasFocus());
     painter.setPen(QPen(Theme::colour(isMarked ? Theme::Accent : Theme::Outline), isMarked ? Theme::size(2) : 1));
     painter.drawPath(shape);
 
-    const QRect inside = place.adjusted(Theme::size(4) + pad, Theme::size(3), -pad, -Theme::size(3));
-    auto number = Theme::font(Theme::Body, true);
-    number.setPixelSize(Theme::size(std::clamp(tileStyle.lLblSize.toInt(), 13, 16)));
-    painter.setFont(number);
+    const QRect content = area.adjusted(Theme::size(4) + pad, Theme::size(3), -pad, -Theme::size(3));
+    auto numberFont = Theme::font(Theme::Body, true);
+    numberFont.setPixelSize(Theme::size(std::clamp(tileStyle.lLblSize.toInt(), 13, 16)));
+    painter.setFont(numberFont);
     painter.setPen(Theme::colour(Theme::Text));
-    const int first = painter.fontMetrics().height(), numberWidth = painter.fontMetrics().horizontalAdvance(room.rmno);
-    painter.drawText(inside, Qt::AlignLeft | Qt::AlignTop, room.rmno);
+    const int firstLineHeight = painter.fontMetrics().height(),
+              numberWidth = painter.fontMetrics().horizontalAdvance(room.rmno);
+    painter.drawText(content, Qt::AlignLeft | Qt::AlignTop, room.rmno);
 
     // Letters show the state to users who can't distinguish the colours.
     const auto small = Theme::font(Theme::Secondary, true);
     painter.setFont(small);
     const auto letters = Language::text(shortNameKey(state));
-    const int wide = painter.fontMetrics().horizontalAdvance(letters) + pad;
+    const int badgeWidth = painter.fontMetrics().horizontalAdvance(letters) + pad;
     const int size = Theme::size(13);
-    QRect badge(inside.right() - wide + 1, inside.y() + Theme::size(1), wide, first - Theme::size(2));
+    QRect badge(content.right() - badgeWidth + 1, content.y() + Theme::size(1), badgeWidth,
+                firstLineHeight - Theme::size(2));
     // If the room number is too long, the badge doesn't fit beside it and is moved below.
-    const bool isBelow = numberWidth + wide >= inside.width();
+    const bool isBelow = numberWidth + badgeWidth >= content.width();
     if (isBelow)
-        badge.setRect(badge.x(), inside.bottom() - size, wide, size + Theme::size(2));
+        badge.setRect(badge.x(), content.bottom() - size, badgeWidth, size + Theme::size(2));
     painter.setPen(Qt::NoPen);
     painter.setBrush(colour);
     painter.drawRoundedRect(badge, radius / 2.0, radius / 2.0);
@@ -291,20 +295,22 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
 
     painter.setFont(Theme::font(Theme::Secondary));
     painter.setPen(Theme::colour(Theme::Text));
-    const auto line = painter.fontMetrics().height();
+    const auto lineHeight = painter.fontMetrics().height();
     const bool hasGuest = tileStyle.isName == u"T" && !room.names.isEmpty();
     const auto text = hasGuest ? room.names : room.abbreviated.isEmpty() ? room.rmtype : room.abbreviated;
-    painter.drawText(QRect(inside.x(), inside.y() + first, inside.width(), line), Qt::AlignLeft | Qt::AlignVCenter,
-                     painter.fontMetrics().elidedText(text, Qt::ElideRight, inside.width()));
+    painter.drawText(QRect(content.x(), content.y() + firstLineHeight, content.width(), lineHeight),
+                     Qt::AlignLeft | Qt::AlignVCenter,
+                     painter.fontMetrics().elidedText(text, Qt::ElideRight, content.width()));
 
-    const int high = std::min(size, inside.bottom() - inside.y() - first - line + 1);
-    const int end = isBelow ? badge.x() : inside.right() + 1;
-    int x = inside.x();
+    const int iconSize = std::min(size, content.bottom() - content.y() - firstLineHeight - lineHeight + 1);
+    const int iconsEnd = isBelow ? badge.x() : content.right() + 1;
+    int x = content.x();
     quint32 bit = 1;
-    for (const auto &fact : roomFlags()) {
-        if (tile.flags & bit && fact.icon && high > 6 && x + high <= end) {
-            painter.drawPixmap(x, inside.bottom() - high + 1, flagPixmap(fact.icon, high, devicePixelRatioF()));
-            x += high + Theme::size(3);
+    for (const auto &flag : roomFlags()) {
+        if (tile.flags & bit && flag.icon && iconSize > 6 && x + iconSize <= iconsEnd) {
+            painter.drawPixmap(x, content.bottom() - iconSize + 1,
+                               flagPixmap(flag.icon, iconSize, devicePixelRatioF()));
+            x += iconSize + Theme::size(3);
         }
         bit <<= 1;
     }
@@ -314,22 +320,24 @@ void ChartContainer::paintEvent(QPaintEvent *event)
 {
     QPainter painter(viewport());
     painter.setRenderHint(QPainter::Antialiasing);
-    const int up = verticalScrollBar()->value();
-    const auto dirty = event->region().translated(0, up); // updates may concern single tiles anywhere on the board
-    painter.translate(0, -up);
+    const int scrollOffset = verticalScrollBar()->value();
+    // Updates may concern single tiles anywhere on the board.
+    const auto updatedRegion = event->region().translated(0, scrollOffset);
+    painter.translate(0, -scrollOffset);
     painter.setFont(Theme::font(Theme::Secondary, true));
     painter.setPen(Theme::colour(Theme::TextMuted));
     for (const auto &heading : std::as_const(headings))
-        if (dirty.intersects(heading.rect))
+        if (updatedRegion.intersects(heading.rect))
             painter.drawText(heading.rect, Qt::AlignLeft | Qt::AlignVCenter, heading.text);
     bool isEmpty = true;
     for (const auto &tile : std::as_const(tiles)) {
         isEmpty &= tile.rect.isEmpty();
-        if (!tile.rect.isEmpty() && dirty.intersects(tile.rect))
+        if (!tile.rect.isEmpty() && updatedRegion.intersects(tile.rect))
             paintTile(painter, tile, tile.rect, tile.room.rmno == currentRoom);
     }
     if (isEmpty && !tiles.isEmpty())
-        painter.drawText(viewport()->rect().translated(0, up), Qt::AlignCenter, Language::text("board_nothing_found"));
+        painter.drawText(viewport()->rect().translated(0, scrollOffset), Qt::AlignCenter,
+                         Language::text("board_nothing_found"));
 }
 
 void ChartContainer::resizeEvent(QResizeEvent *) { layoutTiles(); }
@@ -342,15 +350,15 @@ void ChartContainer::scrollContentsBy(int, int)
 
 int ChartContainer::tileIndexAt(QPoint point) const
 {
-    const auto place = point + QPoint(0, verticalScrollBar()->value());
+    const auto position = point + QPoint(0, verticalScrollBar()->value());
     const auto found =
-        std::find_if(tiles.begin(), tiles.end(), [place](const Tile &tile) { return tile.rect.contains(place); });
+        std::find_if(tiles.begin(), tiles.end(), [position](const Tile &tile) { return tile.rect.contains(position); });
     return found == tiles.end() ? -1 : int(found - tiles.begin());
 }
 
-QString ChartContainer::itemKeyAt(QPoint place) const
+QString ChartContainer::itemKeyAt(QPoint position) const
 {
-    const int tile = tileIndexAt(place);
+    const int tile = tileIndexAt(position);
     return tile < 0 ? QString() : tiles[tile].room.rmno;
 }
 
@@ -386,7 +394,7 @@ QRect ChartContainer::tileRect(const QString &rmno) const
                                                   : tiles[tile].rect.translated(0, -verticalScrollBar()->value());
 }
 
-void ChartContainer::setCurrent(int tile)
+void ChartContainer::setCurrentTile(int tile)
 {
     repaintTile(indexOf(currentRoom));
     currentRoom = tile < 0 ? QString() : tiles[tile].room.rmno;
@@ -394,30 +402,30 @@ void ChartContainer::setCurrent(int tile)
         return;
     OCContainer::endFocusParking(this);
     repaintTile(tile);
-    const auto &place = tiles[tile].rect;
+    const auto &rect = tiles[tile].rect;
     auto *bar = verticalScrollBar();
-    if (place.top() < bar->value())
-        bar->setValue(place.top() - Theme::size(Theme::Row));
-    else if (place.bottom() > bar->value() + viewport()->height())
-        bar->setValue(place.bottom() - viewport()->height() + Theme::size(Theme::Gap));
+    if (rect.top() < bar->value())
+        bar->setValue(rect.top() - Theme::size(Theme::Row));
+    else if (rect.bottom() > bar->value() + viewport()->height())
+        bar->setValue(rect.bottom() - viewport()->height() + Theme::size(Theme::Gap));
 }
 
-void ChartContainer::jumpToRoom(const QString &beginning)
+void ChartContainer::jumpToRoom(const QString &prefix)
 {
-    if (beginning.isEmpty())
+    if (prefix.isEmpty())
         return;
-    // A complete number means this room, even if a filter hides it.
-    int found = indexOf(beginning);
+    // If the text is a complete room number, only this room is meant, even if a filter hides it.
+    int found = indexOf(prefix);
     for (int i = 0; found < 0 && i < tiles.size(); ++i)
-        if (!tiles[i].rect.isEmpty() && tiles[i].room.rmno.startsWith(beginning, Qt::CaseInsensitive))
+        if (!tiles[i].rect.isEmpty() && tiles[i].room.rmno.startsWith(prefix, Qt::CaseInsensitive))
             found = i;
-    setCurrent(found < 0 || tiles[found].rect.isEmpty() ? -1 : found);
+    setCurrentTile(found < 0 || tiles[found].rect.isEmpty() ? -1 : found);
 }
 
 void ChartContainer::toggleTile(int tile)
 {
     const auto rmno = tiles[tile].room.rmno;
-    setCurrent(tile);
+    setCurrentTile(tile);
     auto rooms = multiSelect ? selection : QStringList();
     if (!multiSelect || !rooms.removeOne(rmno))
         rooms.append(rmno);
@@ -461,44 +469,45 @@ void ChartContainer::leaveEvent(QEvent *)
 // Up and down move to the nearest tile of the next line.
 int ChartContainer::adjacentTile(int key) const
 {
-    const int from = indexOf(currentRoom);
+    const int current = indexOf(currentRoom);
     const bool isBackwards = key == Qt::Key_Left || key == Qt::Key_Up;
     const int step = isBackwards ? -1 : 1;
-    if (from < 0 || tiles[from].rect.isEmpty()) {
+    if (current < 0 || tiles[current].rect.isEmpty()) {
         const auto first =
             std::find_if(tiles.begin(), tiles.end(), [](const Tile &tile) { return tile.rect.isValid(); });
         return first == tiles.end() ? -1 : int(first - tiles.begin());
     }
-    const auto start = tiles[from].rect.center();
-    int best = -1;
-    for (int i = from + step; i >= 0 && i < tiles.size(); i += step) {
-        const auto &place = tiles[i].rect;
-        if (place.isEmpty())
+    const auto currentCenter = tiles[current].rect.center();
+    int nearest = -1;
+    for (int i = current + step; i >= 0 && i < tiles.size(); i += step) {
+        const auto &rect = tiles[i].rect;
+        if (rect.isEmpty())
             continue;
         if (key == Qt::Key_Left || key == Qt::Key_Right)
             return i;
-        if (place.contains(place.center().x(), start.y()))
+        if (rect.contains(rect.center().x(), currentCenter.y()))
             continue; // in the same line
-        if (best >= 0 && place.y() != tiles[best].rect.y())
+        if (nearest >= 0 && rect.y() != tiles[nearest].rect.y())
             break;
-        if (best < 0 || std::abs(place.center().x() - start.x()) < std::abs(tiles[best].rect.center().x() - start.x()))
-            best = i;
+        if (nearest < 0 || std::abs(rect.center().x() - currentCenter.x()) <
+                               std::abs(tiles[nearest].rect.center().x() - currentCenter.x()))
+            nearest = i;
     }
-    return best;
+    return nearest;
 }
 
 void ChartContainer::rejectTypedNumber()
 {
     const auto number = std::exchange(typedNumber, {});
-    const auto *why = indexOf(number) < 0 ? "room_unknown" : "board_nothing_found";
+    const auto *reason = indexOf(number) < 0 ? "room_unknown" : "board_nothing_found";
     if (!number.isEmpty())
-        TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text(why), number));
+        TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text(reason), number));
 }
 
 void ChartContainer::keyPressEvent(QKeyEvent *event)
 {
     const auto text = event->text();
-    const int marked = tileRect(currentRoom).isEmpty() ? -1 : indexOf(currentRoom);
+    const int currentTile = tileRect(currentRoom).isEmpty() ? -1 : indexOf(currentRoom);
     switch (text == u" " ? int(Qt::Key_Space) : event->key()) {
     case Qt::Key_Left:
     case Qt::Key_Right:
@@ -506,29 +515,30 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Down:
         typedNumber.clear();
         if (const int next = adjacentTile(event->key()); next >= 0)
-            setCurrent(next);
+            setCurrentTile(next);
         return;
     case Qt::Key_Space:
-        if (marked < 0)
+        if (currentTile < 0)
             return rejectTypedNumber();
         typedNumber.clear();
-        return toggleTile(marked);
+        return toggleTile(currentTile);
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (OCContainer::isRepeatedEnter(this))
             return;
-        if (marked < 0 && !typedNumber.isEmpty())
+        if (currentTile < 0 && !typedNumber.isEmpty())
             return rejectTypedNumber();
         // Enter after typing a number adds that room.
-        const bool isTyped = !std::exchange(typedNumber, {}).isEmpty();
-        if (marked >= 0 && multiSelect && (selection.isEmpty() || (isTyped && !selection.contains(currentRoom))))
-            toggleTile(marked);
-        else if (marked >= 0 || (multiSelect && !selection.isEmpty()))
+        const bool hasTypedNumber = !std::exchange(typedNumber, {}).isEmpty();
+        if (currentTile >= 0 && multiSelect &&
+            (selection.isEmpty() || (hasTypedNumber && !selection.contains(currentRoom))))
+            toggleTile(currentTile);
+        else if (currentTile >= 0 || (multiSelect && !selection.isEmpty()))
             Q_EMIT roomActivated(currentRoom);
         return;
     }
-    const bool isOfNumber = !text.isEmpty() && (text[0].isLetterOrNumber() || text[0] == u'-');
-    if (!isOfNumber || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+    const bool isRoomNumberCharacter = !text.isEmpty() && (text[0].isLetterOrNumber() || text[0] == u'-');
+    if (!isRoomNumberCharacter || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return QAbstractScrollArea::keyPressEvent(event);
     // After a pause, typing starts a new number.
     if (!lastKeyTimer.isValid() || lastKeyTimer.elapsed() > 1500)

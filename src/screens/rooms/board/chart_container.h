@@ -17,17 +17,17 @@ public:
     explicit ChartContainer(QWidget *parent = nullptr);
 
     // Returns the colour that the hotel has chosen for a room state or, by default, the theme's colour.
-    static QColor stateColour(const RoomStaClass &look, RoomBoard::State state);
+    static QColor stateColour(const RoomStaClass &style, RoomBoard::State state);
 
-    void setRoomStaClass(const RoomStaClass &look);
+    void setRoomStaClass(const RoomStaClass &style);
     void setFloorNames(const QHash<QString, QString> &names);
     void setRooms(const QList<RealTimeRoomSta> &rooms);
     void setItemFilter(const RoomBoard::Filter &filter);
     // Makes the tiles so small that all rooms are visible at once.
     void setOverview(bool on);
-    // An overview tile shows the state by its shape instead of letters: filled if occupied, with a dark corner if
-    // dirty, hatched if out of use.
-    static void paintOverviewTile(QPainter &painter, const QRect &place, RoomBoard::State state, const QColor &colour,
+    // Paints a tile of the overview. It shows the state by its pattern instead of letters: filled if occupied, with a
+    // dark corner if dirty, hatched if out of use.
+    static void paintOverviewTile(QPainter &painter, const QRect &area, RoomBoard::State state, const QColor &colour,
                                   const QString &text = {});
     // If on, pressing a room adds it to the selection or removes it. If off, pressing a room selects only this room.
     void setMultiSelect(bool on);
@@ -38,11 +38,11 @@ public:
     void clearSelectRoomItem() { select({}); }
 
     const RealTimeRoomSta *room(const QString &rmno) const;
-    QString itemKeyAt(QPoint place) const override;
+    QString itemKeyAt(QPoint position) const override;
     // Returns the tile's position in the window, or an empty rectangle if a filter hides it.
     QRect tileRect(const QString &rmno) const;
-    // Finds the first room whose number starts with `beginning`, scrolls to it and makes it the current room.
-    void jumpToRoom(const QString &beginning);
+    // Finds the first room whose number starts with `prefix`, scrolls to it and makes it the current room.
+    void jumpToRoom(const QString &prefix);
 
 Q_SIGNALS:
     // Emitted after the selection has changed.
@@ -87,13 +87,13 @@ private:
     void updateScrollRange(int height);
     void updateCounts();
     void toggleTile(int tile);
-    void setCurrent(int tile); // negative for none
+    void setCurrentTile(int tile); // negative for none
     void rejectTypedNumber();
     int tileIndexAt(QPoint point) const;
     int adjacentTile(int key) const;
     int indexOf(const QString &rmno) const { return indexByNumber.value(rmno.toUpper(), -1); }
     void repaintTile(int tile);
-    void paintTile(QPainter &painter, const Tile &tile, const QRect &place, bool isCurrent) const;
+    void paintTile(QPainter &painter, const Tile &tile, const QRect &area, bool isCurrent) const;
 
     RoomStaClass tileStyle;
     RoomBoard::Filter filter;
@@ -102,7 +102,7 @@ private:
     QList<FloorHeading> headings;
     QHash<QString, int> indexByNumber;
     QStringList selection;
-    QString currentRoom; // has the keyboard focus
+    QString currentRoom; // the room with the keyboard focus
     QString hoveredRoom;
     QString typedNumber; // the digits of a room number that the user has entered so far
     QElapsedTimer lastKeyTimer;

@@ -97,7 +97,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     connect(companyInput, &DropField::changed, this, &QuickBookingPanel::resetStayTemplate);
     connect(vipInput, &CardNumberInput::fieldLeft, this, &QuickBookingPanel::findMember);
     connect(readCard, &MemberCardReader::cardRead, this,
-            [this](const MemberWithCardDto &read) { applyMember(read.cardInfoDto.cardBase.cardNo, true); });
+            [this](const MemberWithCardDto &holder) { applyMember(holder.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour}) {
         field->waitsForRecord = true; // otherwise, the previous rate code would be used
         connect(field, &DropField::changed, this, [this, field] { pricing.chooseRatecode(field->text()); });
@@ -109,19 +109,19 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
             [this](const QString &code) { ratecodeField()->showInvalidCode(code); });
     connect(&pricing, &Pricing::failed, this, showFaultToast(this));
     // Selected rooms alone don't count as unsaved input.
-    const auto isTyped = [this] {
+    const auto hasUnsavedInput = [this] {
         return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
                                std::ranges::any_of(rateEditors, &RoomRateEditor::isModified));
     };
-    new UnsavedChanges(this, {.isModified = isTyped, .discard = [this] { Q_EMIT cancelled(); }});
+    new UnsavedChanges(this, {.isModified = hasUnsavedInput, .discard = [this] { Q_EMIT cancelled(); }});
 }
 
 void QuickBookingPanel::opened()
 {
-    priceRow->setFixedHeight(rateEditors.first()->sizeHint().height()); // keeps the board in place
+    priceRow->setFixedHeight(rateEditors.first()->sizeHint().height()); // so that the board below doesn't move
     readCard->open(openContext());
     EventLocator::listen(EventTypes::MAINVIPSEL, openContext(),
-                         [this](const QString &action, const QVariant &card) { memberPicked(action, card); });
+                         [this](const QString &action, const QVariant &card) { handleMemberSelection(action, card); });
 }
 
 bool QuickBookingPanel::isHourly() const { return rsvClassSuggest->selectedIndex() == 1; }
@@ -135,9 +135,9 @@ QString QuickBookingPanel::guestKind() const
     return guestType->selectedIndex() == Source ? StaticConst::GUEST_SOURCE : StaticConst::GUEST_COMPANY;
 }
 
-void QuickBookingPanel::start(Mode newUse)
+void QuickBookingPanel::start(Mode newMode)
 {
-    mode = newUse;
+    mode = newMode;
     ::setText(caption, mode == Reserve ? "res_house_mark_colon" : "in_live_colon");
     selectedRooms.clear();
     showRooms({});
@@ -154,7 +154,7 @@ void QuickBookingPanel::start(Mode newUse)
     show();
 }
 
-// If the user selects another kind of guest, clears the previous guest's data.
+// Shows the fields for the selected kind of guest, and clears the data of the previous guest.
 void QuickBookingPanel::showGuestType()
 {
     const bool isVip = guestType->selectedIndex() == Vip;
@@ -171,7 +171,7 @@ void QuickBookingPanel::showGuestType()
         rsvClassSuggest->setSelectedIndex(0);
 }
 
-// The data of the stay depends on the guest and on whether the stay is hourly.
+// Creates the data that all new stays have in common. It depends on the guest and on whether the stays are hourly.
 void QuickBookingPanel::resetStayTemplate()
 {
     stayTemplate = QuickStays::newStay(guestKind(), isHourly());
@@ -189,17 +189,17 @@ void QuickBookingPanel::resetStayTemplate()
         if (!isHourly())
             pricing.chooseCard(member->cardNo, member->isSelf);
     } else if (const auto company = companyInput->company(); company.isValid()) {
-        const auto usual = base.ratecode;
+        const auto defaultRatecode = base.ratecode;
         pricing.chooseCompany(company);
         if (base.ratecode.isEmpty())
-            pricing.chooseRatecode(usual);
+            pricing.chooseRatecode(defaultRatecode);
     }
     showStayTemplate();
 }
 
 void QuickBookingPanel::resetStayLength() { liveTime->setValue(liveTime->minimum()); }
 
-// The offered rate codes depend on the departure.
+// Sets the departure. The offered rate codes depend on it.
 void QuickBookingPanel::applyStayLength()
 {
     auto &base = stayTemplate.masterBase;
@@ -215,21 +215,21 @@ void QuickBookingPanel::showStayTemplate()
     rateCodeInput->setHidden(isHourly());
     coderateHour->setVisible(isHourly());
     auto *field = ratecodeField();
-    const bool otherRates = std::exchange(ratecodeListKey, pricing.ratecodeQueryKey()) != ratecodeListKey;
-    if (otherRates)
+    const bool isListOutdated = std::exchange(ratecodeListKey, pricing.ratecodeQueryKey()) != ratecodeListKey;
+    if (isListOutdated)
         field->invalidateSuggestDatas();
-    if (otherRates || field->text() != stayTemplate.masterBase.ratecode)
+    if (isListOutdated || field->text() != stayTemplate.masterBase.ratecode)
         field->setText(stayTemplate.masterBase.ratecode);
     field->setEditable(!pricing.isRatecodeFixed());
     updateRoomRates();
 }
 
-QStringList QuickBookingPanel::setRooms(const QList<RealTimeRoomSta> &chosen)
+QStringList QuickBookingPanel::setRooms(const QList<RealTimeRoomSta> &rooms)
 {
     selectedRooms.clear();
     QStringList numbers;
     QSet<QString> types;
-    for (const auto &room : chosen) {
+    for (const auto &room : rooms) {
         if (mode == CheckIn && (room.occSta == u"O" || room.roomSta == u"O"))
             continue;
         if (!types.contains(room.rmtype) && types.size() == QuickStays::maxRmtypes) {
@@ -245,7 +245,7 @@ QStringList QuickBookingPanel::setRooms(const QList<RealTimeRoomSta> &chosen)
     return numbers;
 }
 
-// Each room type keeps its edited rate when others are added or removed.
+// Shows the rate of each selected room type. An edited rate is kept when other room types are added or removed.
 void QuickBookingPanel::updateRoomRates()
 {
     QMap<QString, int> counts;
@@ -255,30 +255,30 @@ void QuickBookingPanel::updateRoomRates()
         if (!counts.contains(rate->rmtype()))
             rate->clearValues();
     for (auto type = counts.cbegin(); type != counts.cend(); ++type) {
-        const auto place = [&](const QString &rmtype) {
+        const auto findEditor = [&](const QString &rmtype) {
             return std::find_if(rateEditors.begin(), rateEditors.end(),
                                 [&](const RoomRateEditor *rate) { return rate->rmtype() == rmtype; });
         };
-        const auto own = place(type.key());
-        (own == rateEditors.end() ? *place({}) : *own)->queryRate(stayTemplate, type.key(), type.value());
+        const auto editor = findEditor(type.key());
+        (editor == rateEditors.end() ? *findEditor({}) : *editor)->queryRate(stayTemplate, type.key(), type.value());
     }
 }
 
 void QuickBookingPanel::findMember(bool isTyped)
 {
-    const auto typed = vipInput->text().trimmed();
-    const auto known = member ? member->cardNo : QString();
-    if (typed == known && !isTyped)
+    const auto cardNo = vipInput->text().trimmed();
+    const auto currentCardNo = member ? member->cardNo : QString();
+    if (cardNo == currentCardNo && !isTyped)
         return;
-    if (typed.isEmpty()) {
+    if (cardNo.isEmpty()) {
         member.reset();
         return resetStayTemplate();
     }
     ListMemberQueryWnd::open(
-        typed, {this, [this](const QString &action, const QVariant &card) { memberPicked(action, card); }});
+        cardNo, {this, [this](const QString &action, const QVariant &card) { handleMemberSelection(action, card); }});
 }
 
-void QuickBookingPanel::memberPicked(const QString &action, const QVariant &card)
+void QuickBookingPanel::handleMemberSelection(const QString &action, const QVariant &card)
 {
     if (action == u"close")
         vipInput->setText(member ? member->cardNo : QString());
@@ -288,15 +288,15 @@ void QuickBookingPanel::memberPicked(const QString &action, const QVariant &card
 
 void QuickBookingPanel::applyMember(const QString &cardNo, bool isSelf)
 {
-    const auto open = std::make_shared<int>();
-    pendingMemberLookup = open;
+    const auto lookupToken = std::make_shared<int>();
+    pendingMemberLookup = lookupToken;
     confirmsAfterLookup = false;
-    const auto leave = [this] {
+    const auto finishGuestInput = [this] {
         if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
             Q_EMIT guestInputFinished();
     };
-    leave(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
-    const auto applyHolder = [this, isSelf, open, leave](const VipGuestInfoDto &holder) {
+    finishGuestInput(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
+    const auto applyHolder = [this, isSelf, lookupToken, finishGuestInput](const VipGuestInfoDto &holder) {
         if (guestType->selectedIndex() != Vip) {
             guestType->setSelectedIndex(Vip);
             showGuestType();
@@ -305,7 +305,7 @@ void QuickBookingPanel::applyMember(const QString &cardNo, bool isSelf)
         member->isSelf = isSelf;
         vipInput->setText(member->cardNo);
         resetStayTemplate();
-        leave();
+        finishGuestInput();
         pendingMemberLookup.reset();
         if (std::exchange(confirmsAfterLookup, false))
             confirm();
@@ -333,13 +333,13 @@ void QuickBookingPanel::confirm()
                 dirty << room.rmno;
         return confirmDirtyRooms(dirty.join(", "), {this, [this] { validateRates(0); }});
     }
-    QHash<QString, Money> typed;
+    QHash<QString, Money> editedRates;
     for (const auto *rate : std::as_const(rateEditors))
         if (!rate->rmtype().isEmpty() && rate->isModified())
-            typed.insert(rate->rmtype(), rate->value());
+            editedRates.insert(rate->rmtype(), rate->value());
     const auto reservation =
         QuickStays::createReservation(guestKind(), selectedRooms, liveTime->value(), member.value_or(VipGuestInfoDto()),
-                                      companyInput->company(), ratecode->selectedItem(), typed);
+                                      companyInput->company(), ratecode->selectedItem(), editedRates);
     Q_EMIT cancelled(); // the reservation screen continues with the input
     Views::openClient(Views::preferredScreen(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
@@ -348,37 +348,39 @@ void QuickBookingPanel::validateRates(int from)
 {
     for (int i = from; i < rateEditors.size(); ++i)
         if (!rateEditors[i]->rmtype().isEmpty())
-            return rateEditors[i]->validateRate({this, [this, i, keysWait = TypeAhead::pause(parentWidget())] {
-                                                     validateRates(i + 1); // key presses are meant for the guest's name
+            return rateEditors[i]->validateRate({this, [this, i, typeAheadPause = TypeAhead::pause(parentWidget())] {
+                                                     // The queued keys are meant for the guest's name.
+                                                     validateRates(i + 1);
                                                  }});
     StayTime hours{DateUtils::serverTime(), {}};
     hours.setHours(liveTime->value());
     for (const auto *rate : std::as_const(rateEditors))
-        if (const auto slip = rate->hoursError(hours); !slip.isEmpty())
-            return void(rejectField(liveTime, slip));
-    pricing.validateRatecode({this, [this, keysWait = TypeAhead::pause(parentWidget())] { sendCheckIns(); }});
+        if (const auto error = rate->hoursError(hours); !error.isEmpty())
+            return void(rejectField(liveTime, error));
+    pricing.validateRatecode({this, [this, typeAheadPause = TypeAhead::pause(parentWidget())] { sendCheckIns(); }});
 }
 
 void QuickBookingPanel::sendCheckIns()
 {
-    if (const auto fault = QuickStays::duplicateIdError(stayTemplate, selectedRooms.size()); !fault.isEmpty())
-        return void(TheAlert::show(fault));
+    if (const auto error = QuickStays::duplicateIdError(stayTemplate, selectedRooms.size()); !error.isEmpty())
+        return void(TheAlert::show(error));
     QHash<QString, QuickStays::Rate> prices;
     for (const auto *rate : std::as_const(rateEditors))
         prices.insert(rate->rmtype(), {rate->rackRate(), rate->value()});
     const auto stays = QuickStays::createStays(stayTemplate, liveTime->value(), selectedRooms, prices);
     const auto checkIn = [this](const QList<FMasterDto> &stays) {
-        CheckIns::checkInWalkIns(stays, {this, [this](const QList<ResrvListDto> &made) { Q_EMIT checkedIn(made); }});
+        CheckIns::checkInWalkIns(
+            stays, {this, [this](const QList<ResrvListDto> &checkedInStays) { Q_EMIT checkedIn(checkedInStays); }});
     };
     // Packages from the member card take precedence over those of the rate code.
     if (!stayTemplate.masterBase.packages.isEmpty())
         return checkIn(stays);
     RatecodeFacadeService::findCodeRatecode(stayTemplate.masterBase.ratecode, {},
                                             {this, [stays, checkIn](const std::optional<CodeRatecode> &rate) {
-                                                 auto all = stays;
-                                                 for (auto &stay : all)
+                                                 auto staysWithPackages = stays;
+                                                 for (auto &stay : staysWithPackages)
                                                      if (rate)
                                                          stay.masterBase.packages = rate->packages;
-                                                 checkIn(all);
+                                                 checkIn(staysWithPackages);
                                              }});
 }

@@ -26,7 +26,7 @@ public:
 
     void start(Mode newMode);
     // Sets the selected rooms, and returns the numbers of those that can be booked.
-    QStringList setRooms(const QList<RealTimeRoomSta> &picked);
+    QStringList setRooms(const QList<RealTimeRoomSta> &rooms);
     void confirm() override;
     bool isCheckingIn() const { return isVisible() && mode == CheckIn; }
 
@@ -51,7 +51,7 @@ private:
     void showStayTemplate();
     void updateRoomRates();
     void findMember(bool isTyped);
-    void memberPicked(const QString &action, const QVariant &card);
+    void handleMemberSelection(const QString &action, const QVariant &card);
     void applyMember(const QString &cardNo, bool isSelf);
     void validateRates(int from);
     void sendCheckIns();
@@ -64,7 +64,8 @@ private:
     std::optional<VipGuestInfoDto> member;
     QStringList ratecodeListKey;
     StaleReplyFilter latestMember;
-    std::weak_ptr<void> pendingMemberLookup; // while the member's data is loading, rooms can't be booked
+    // Exists while the member's data is loading. Rooms can't be booked meanwhile.
+    std::weak_ptr<void> pendingMemberLookup;
     bool confirmsAfterLookup = false;
 
     CardNumberInput *vipInput;

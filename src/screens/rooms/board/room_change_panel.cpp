@@ -64,18 +64,25 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
     auto *target = new ButtonBar({"dirty_house", "clean_house"});
     auto *begin = new DateField, *end = new DateField;
     auto *remark = new QLineEdit;
-    const auto asks = [this](RoomChange::RequiredInput input) { return change && change->requiredInput == input; };
-    const auto asksPeriod = [asks] { return asks(RoomChange::Period); };
-    const auto asksReason = [asks] { return asks(RoomChange::Period) || asks(RoomChange::Reason); };
+    const auto requiresInput = [this](RoomChange::RequiredInput input) {
+        return change && change->requiredInput == input;
+    };
+    const auto requiresPeriod = [requiresInput] { return requiresInput(RoomChange::Period); };
+    const auto requiresReason = [requiresInput] {
+        return requiresInput(RoomChange::Period) || requiresInput(RoomChange::Reason);
+    };
     fields = new FieldTable(
         this,
         {{"rooms", nullptr, roomNumbersInput,
           FieldRules{.check = required("input_u_want_modify_house_mark", [this] { return !roomNumbers().isEmpty(); })}},
          {"housekeeper", nullptr, housekeeper,
-          FieldRules{
-              .unknownCodeError = "house_selKeeper",
-              .isShown = [asks] { return asks(RoomChange::Housekeeper) && isOptionOn("house", "is_house_keeping"); }}},
-         {"target", nullptr, target, FieldRules{.isShown = [asks] { return asks(RoomChange::Target); }}},
+          FieldRules{.unknownCodeError = "house_selKeeper",
+                     .isShown =
+                         [requiresInput] {
+                             return requiresInput(RoomChange::Housekeeper) && isOptionOn("house", "is_house_keeping");
+                         }}},
+         {"target", nullptr, target,
+          FieldRules{.isShown = [requiresInput] { return requiresInput(RoomChange::Target); }}},
          {"begin", nullptr, begin,
           FieldRules{.check = required("begin_date_not_null"),
                      .onEdited =
@@ -83,17 +90,18 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
                              if (!isEndDateEdited)
                                  fields->set("end", begin->selectedDate().addDays(1));
                          },
-                     .isShown = asksPeriod}},
+                     .isShown = requiresPeriod}},
          {"end", nullptr, end,
           FieldRules{.check = validateEndDate,
                      .rangeBegin = {"begin", "begin_date_no_q_end_date"},
                      .onEdited = [this] { isEndDateEdited = true; },
-                     .isShown = asksPeriod}},
-         {"department", nullptr, department, FieldRules{.isShown = [asks] { return asks(RoomChange::Reason); }}},
+                     .isShown = requiresPeriod}},
+         {"department", nullptr, department,
+          FieldRules{.isShown = [requiresInput] { return requiresInput(RoomChange::Reason); }}},
          {"reason", nullptr, reason,
           FieldRules{
-              .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = asksReason}},
-         {"remark", nullptr, remark, FieldRules{.isShown = asksReason}}});
+              .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = requiresReason}},
+         {"remark", nullptr, remark, FieldRules{.isShown = requiresReason}}});
     Row{noMargin, "board_housekeeper", {housekeeper, 1}}.attachTo(housekeeperRow);
     Row{noMargin, "board_out_from", begin, "board_out_until", end}.attachTo(periodRow);
     Row{noMargin, department, "board_reason", {reason, 1}, "board_remark", {remark, 1}}.attachTo(reasonRow);
@@ -111,7 +119,7 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
     });
 }
 
-// A blank may separate two room numbers or be part of one.
+// Splits the entered text into room numbers. A blank may separate two numbers or be part of one.
 QStringList RoomChangePanel::roomNumbers() const
 {
     QStringList numbers;
@@ -132,8 +140,8 @@ void RoomChangePanel::startChange(const RoomChange &newChange)
 {
     change = &newChange;
     ::setText(caption, change->caption);
-    for (auto *codes : findChildren<SuggestDataInput *>())
-        codes->invalidateSuggestDatas();
+    for (auto *input : findChildren<SuggestDataInput *>())
+        input->invalidateSuggestDatas();
     const auto today = DateUtils::serverTime().date();
     for (auto *day : findChildren<DateField *>())
         day->selectableRange = {today, today.addYears(1)};

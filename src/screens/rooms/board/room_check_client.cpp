@@ -31,10 +31,10 @@ constexpr struct
                   {"the_room", "sound_openroom", 0x00FFFF},
                   {"queue_quick", "sound_qroom", 0xFFFF55}};
 
-int intervalOption(const char *item, int usual)
+int intervalOption(const char *item, int defaultSeconds)
 {
-    const int given = int(optionValue("house", item).toDouble());
-    return given == 0 ? usual : std::max(5, given);
+    const int seconds = int(optionValue("house", item).toDouble());
+    return seconds == 0 ? defaultSeconds : std::max(5, seconds);
 }
 
 auto toRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
@@ -112,15 +112,18 @@ struct SelectedRequests
 
 auto matchesQuickRoom(bool isQuick)
 {
-    return [isQuick](const SelectedRequests &at) { return at.kind && (at.kind == Quick) == isQuick; };
+    return [isQuick](const SelectedRequests &selected) { return selected.kind && (selected.kind == Quick) == isQuick; };
 }
 
-QString selectionError(const SelectedRequests &at) { return at.requests.isEmpty() ? "no_selected_valid" : ""; }
+QString selectionError(const SelectedRequests &selected)
+{
+    return selected.requests.isEmpty() ? "no_selected_valid" : "";
+}
 
-void clearQuickRooms(const SelectedRequests &at, const CompletionHandler &done)
+void clearQuickRooms(const SelectedRequests &selected, const CompletionHandler &done)
 {
     QStringList ids;
-    for (const auto &request : at.requests)
+    for (const auto &request : selected.requests)
         ids << request.id.toString();
     QRoomFacadeService::updateQroomClearByIds(ids, done);
 }
@@ -128,19 +131,20 @@ void clearQuickRooms(const SelectedRequests &at, const CompletionHandler &done)
 using Requests = QList<RoomCheckReportInfoDto>;
 using FetchRequests = std::function<void(const Callback<Requests> &current)>;
 
-// Keeps a colleague's changes: finished requests aren't opened again, and answered ones aren't answered twice.
-auto updateRequests(const FetchRequests &fetchRequests, RoomCheck (RoomCheckReportInfoDto::*next)() const)
+// Returns a function that answers or finishes the selected requests. It fetches the current requests first, because a
+// colleague may have finished or answered some of them meanwhile. These aren't changed again.
+auto updateRequests(const FetchRequests &fetchRequests, RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
 {
-    return [=](const SelectedRequests &at, const CompletionHandler &done) {
+    return [=](const SelectedRequests &selected, const CompletionHandler &done) {
         const auto send = [=](const Requests &all) {
             QList<RoomCheck> changes;
-            for (const auto &request : at.requests) {
+            for (const auto &request : selected.requests) {
                 const auto current = std::ranges::find_if(all, [&](const RoomCheckReportInfoDto &candidate) {
                     return candidate.checkType == request.checkType && candidate.id == request.id;
                 });
-                const bool isAnswered = next == &RoomCheckReportInfoDto::toAnsweredCheck;
-                if (current != all.end() && !isDone(*current) && (!isAnswered || current->sta == request.sta))
-                    changes << ((*current).*next)();
+                const bool isAnswering = createUpdate == &RoomCheckReportInfoDto::toAnsweredCheck;
+                if (current != all.end() && !isDone(*current) && (!isAnswering || current->sta == request.sta))
+                    changes << ((*current).*createUpdate)();
             }
             if (changes.isEmpty())
                 done();
@@ -168,8 +172,8 @@ QList<Action<SelectedRequests>> queueActions(const FetchRequests &fetchRequests)
              .isShown = matchesQuickRoom(true),
              .refusalReason = selectionError,
              .question =
-                 [](const SelectedRequests &at) {
-                     return LanguageUtil::getMessage(Language::text("queue_clear_question"), at.requests.size());
+                 [](const SelectedRequests &selected) {
+                     return LanguageUtil::getMessage(Language::text("queue_clear_question"), selected.requests.size());
                  },
              .call = clearQuickRooms}};
 }
@@ -178,7 +182,7 @@ QList<Action<SelectedRequests>> queueActions(const FetchRequests &fetchRequests)
 
 RoomCheckClient::RoomCheckClient()
     : poll(20, [this] { load(true); })
-    , secondTimer(1, [this] { tick(); })
+    , secondTimer(1, [this] { updateEachSecond(); })
     , guestClass(new ButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
     , depDateDf(new DateField)
@@ -220,8 +224,8 @@ RoomCheckClient::RoomCheckClient()
     bar->addStretch();
     bar->addWidget(guestClass);
     bar->addWidget(rmnoInput);
-    const auto askNow = [this](const Callback<Requests> &now) { fetchRequests(now); };
-    actions = new Actions<SelectedRequests>(this, queueActions(askNow), [this] {
+    const auto fetchCurrent = [this](const Callback<Requests> &current) { fetchRequests(current); };
+    actions = new Actions<SelectedRequests>(this, queueActions(fetchCurrent), [this] {
         auto requests = list->grid->selectedItems<RoomCheckReportInfoDto>();
         requests.removeIf([this](const auto &request) { return kindOf(request) != selectedType || isDone(request); });
         return SelectedRequests{selectedType, requests};
@@ -320,7 +324,7 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
     return rows;
 }
 
-// Selects all types, or toggles one.
+// Handles a click on the button for a type of request. The last button, `kindCount`, selects all types.
 void RoomCheckClient::toggleType(int kind, bool on)
 {
     if (kind == kindCount)
@@ -338,16 +342,16 @@ void RoomCheckClient::showCounts()
 {
     const auto counts = count(toRecords<RoomCheckReportInfoDto>(list->rows()), selectedGuestClass());
     Count sum;
-    const auto say = [this](int i, const char *text, const Count &count) {
+    const auto setButtonText = [this](int i, const char *text, const Count &count) {
         typeButtons[i]->setText(
             QStringLiteral("%1(%2/%3)").arg(Language::text(text)).arg(count.waiting).arg(count.all));
     };
     for (int i = 0; i < kindCount; ++i) {
-        say(i, typeStyles[i].text, counts[i]);
+        setButtonText(i, typeStyles[i].text, counts[i]);
         sum.waiting += counts[i].waiting;
         sum.all += counts[i].all;
     }
-    say(kindCount, "all", sum);
+    setButtonText(kindCount, "all", sum);
 }
 
 void RoomCheckClient::showSelectedRequest()
@@ -409,7 +413,7 @@ void RoomCheckClient::playAlert()
                         }});
 }
 
-void RoomCheckClient::tick()
+void RoomCheckClient::updateEachSecond()
 {
     list->grid->viewport()->update(); // updates the waiting times
     if (!alertLabel->isHidden())

@@ -39,7 +39,7 @@ private:
     void findRoom();
     QStringList updateAlertLabel();
     void playAlert();
-    void tick();
+    void updateEachSecond();
 
     std::optional<RoomCheckQueue::Kind> selectedType; // type of the request that was selected last
     QString dateFilter;

@@ -82,7 +82,7 @@ void RoomFilterPanel::rebuildGroup(Group &group)
     qDeleteAll(group.widget->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly));
     group.widget->setHidden(group.items.isEmpty());
     QList<QCheckBox *> boxes;
-    int widest = 1;
+    int boxWidth = 1;
     for (const auto &item : std::as_const(group.items)) {
         const auto code = value(item, "code").toString(), name = localizedValue(item, "descript|descriptEn").toString();
         auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.widget);
@@ -98,14 +98,14 @@ void RoomFilterPanel::rebuildGroup(Group &group)
             group.clearButton->setVisible(filter.has(group.category));
             Q_EMIT filterChanged();
         });
-        widest = std::max(widest, box->sizeHint().width() + Theme::size(Theme::Gap));
+        boxWidth = std::max(boxWidth, box->sizeHint().width() + Theme::size(Theme::Gap));
         boxes << box;
     }
     const int availableWidth = width() - Theme::size(captionWidth + 2 * linkWidth + 40);
-    const int columns = std::max(1, availableWidth / widest), lines = int((boxes.size() + columns - 1) / columns);
+    const int columns = std::max(1, availableWidth / boxWidth), lines = int((boxes.size() + columns - 1) / columns);
     for (int i = 0; i < boxes.size(); ++i) {
         group.grid->addWidget(boxes[i], i / columns, i % columns);
-        boxes[i]->setFixedWidth(widest);
+        boxes[i]->setFixedWidth(boxWidth);
         boxes[i]->setHidden(group.isCollapsed && i >= group.collapsedLineCount * columns);
     }
     group.expandButton->setVisible(lines > group.collapsedLineCount);

@@ -9,12 +9,12 @@
 #include <QLabel>
 #include <QPainter>
 
-SubListRoomHelp::SubListRoomHelp(const RoomStaClass &look)
+SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
     : CalloutPanel("board_legend")
 {
     auto *grid = new QGridLayout(content());
     int cell = 0;
-    const auto add = [&](const QPixmap &picture, const QString &text) {
+    const auto addEntry = [&](const QPixmap &picture, const QString &text) {
         auto *image = new QLabel;
         image->setPixmap(picture);
         grid->addWidget(image, cell / 3, cell % 3 * 2);
@@ -23,18 +23,18 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &look)
     };
     for (int i = RoomBoard::VacantClean; i <= RoomBoard::Inspected; ++i) {
         const auto state = RoomBoard::State(i);
-        QPixmap small(QSize(2, 1) * Theme::size(Theme::Icon));
-        QPainter painter(&small);
-        ChartContainer::paintOverviewTile(painter, small.rect(), state, ChartContainer::stateColour(look, state));
+        QPixmap tile(QSize(2, 1) * Theme::size(Theme::Icon));
+        QPainter painter(&tile);
+        ChartContainer::paintOverviewTile(painter, tile.rect(), state, ChartContainer::stateColour(style, state));
         painter.end();
-        add(small,
-            Language::text(RoomBoard::shortNameKey(state)) + " – " + Language::text(RoomBoard::descriptionKey(state)));
+        addEntry(tile, Language::text(RoomBoard::shortNameKey(state)) + " – " +
+                           Language::text(RoomBoard::descriptionKey(state)));
     }
     cell = (cell + 2) / 3 * 3;
     QHash<QString, QString> names{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
     for (const auto &row : RoomBoard::filterableFlags())
         names.insert(value(row, "code").toString(), value(row, "descript").toString());
-    for (const auto &fact : RoomBoard::roomFlags())
-        if (fact.icon)
-            add(icon(fact.icon, Theme::Text).pixmap(Theme::size(Theme::Icon)), names.value(fact.code));
+    for (const auto &flag : RoomBoard::roomFlags())
+        if (flag.icon)
+            addEntry(icon(flag.icon, Theme::Text).pixmap(Theme::size(Theme::Icon)), names.value(flag.code));
 }

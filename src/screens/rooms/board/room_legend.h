@@ -9,5 +9,5 @@ class SubListRoomHelp : public CalloutPanel
     Q_OBJECT
 
 public:
-    explicit SubListRoomHelp(const RoomStaClass &look);
+    explicit SubListRoomHelp(const RoomStaClass &style);
 };

@@ -31,14 +31,14 @@ RoomRateEditor::RoomRateEditor()
     });
 }
 
-void RoomRateEditor::queryRate(const FMasterDto &sale, const QString &rmtype, int rooms)
+void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rmtype, int rooms)
 {
     label->setText(rmtype + u'*' + QString::number(rooms));
     show();
-    const QStringList question{rmtype, sale.masterBase.ratecode, sale.masterBase.rsvClass};
-    if (std::exchange(lastQuery, question) == question)
+    const QStringList query{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
+    if (std::exchange(lastQuery, query) == query)
         return;
-    stay = sale;
+    stay = stayTemplate;
     stay.masterBase.rmtype = rmtype;
     stay.masterBase.rackRate = stay.masterBase.negoRate = stay.masterBase.realRate = 0;
     if (stay.isDayuse())
@@ -60,8 +60,8 @@ void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rate, "right", readO
 
 QString RoomRateEditor::hoursError(const StayTime &hours) const
 {
-    const auto closed = pricing.openingHoursError(hours);
-    return closed.isEmpty() ? pricing.durationError(hours) : closed;
+    const auto error = pricing.openingHoursError(hours);
+    return error.isEmpty() ? pricing.durationError(hours) : error;
 }
 
 void RoomRateEditor::validateRate(const Callback<> &allowed)

@@ -16,7 +16,7 @@ public:
     RoomRateEditor();
 
     // Fetches the rate, unless it is displayed already.
-    void queryRate(const FMasterDto &sale, const QString &rmtype, int rooms);
+    void queryRate(const FMasterDto &stayTemplate, const QString &rmtype, int rooms);
     void clearValues();
     void setReadOnly(bool readOnly);
 
@@ -31,7 +31,7 @@ public:
 
 Q_SIGNALS:
     // Emitted if the rate requires a minimum number of hours.
-    void minimumHoursApplied(double least);
+    void minimumHoursApplied(double hours);
 
 private:
     FMasterDto stay;

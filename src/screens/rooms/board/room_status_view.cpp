@@ -44,8 +44,8 @@ RoomStatusView::RoomStatusView()
     , roomCount(new QLabel)
     , btnFilter(new QPushButton)
     , actions(new QWidget)
-    , changePanel(new RoomChangePanel([this](const QString &typed) {
-        const auto *room = chart->room(typed);
+    , changePanel(new RoomChangePanel([this](const QString &number) {
+        const auto *room = chart->room(number);
         return room ? room->rmno : QString();
     }))
     , quickCheckInContainer(new QuickBookingPanel([this](const QString &rmno) {
@@ -121,9 +121,9 @@ RoomStatusView::RoomStatusView()
     connect(quickCheckInContainer, &QuickBookingPanel::checkedIn, this, &RoomStatusView::openCheckedInStays);
     connect(quickCheckInContainer, &QuickBookingPanel::guestInputFinished, chart, [this] { chart->setFocus(); });
     connect(changePanel, &RoomChangePanel::confirmed, this, &RoomStatusView::sendChange);
-    // The selection starts with the room that was added last.
-    connect(changePanel, &RoomChangePanel::roomNumbersTyped, chart, [this](const QStringList &typed) {
-        chart->select({typed.rbegin(), typed.rend()});
+    // The panel begins with the room that was selected last, but the board expects the rooms in the order of selection.
+    connect(changePanel, &RoomChangePanel::roomNumbersTyped, chart, [this](const QStringList &numbers) {
+        chart->select({numbers.rbegin(), numbers.rend()});
     });
     for (auto *panel : std::initializer_list<RoomSelectionPanel *>{changePanel, quickCheckInContainer}) {
         connect(panel, &RoomSelectionPanel::cancelled, this, &RoomStatusView::endRoomSelection);
@@ -152,8 +152,8 @@ RoomStatusView::RoomStatusView()
 
 void RoomStatusView::createActions()
 {
-    const auto action = [this](const char *name, const char *picture, std::function<void()> press) {
-        auto *button = pushButton(name, this, std::move(press));
+    const auto action = [this](const char *name, const char *picture, std::function<void()> onClick) {
+        auto *button = pushButton(name, this, std::move(onClick));
         button->setIcon(icon(picture));
         return button;
     };
@@ -162,10 +162,10 @@ void RoomStatusView::createActions()
          *clean = action("clean_house", "cleaning", [this] { startChange(*RoomChanges::find("C")); }),
          *DoorCard = action("door_card", "card", DoorCardReader::readCard),
          *quickCheckInByPolice = action("board_police_check_in", "identity", [this] {
-             auto *registered = new MasterCheckInByPolice("roomSta", {});
-             // Guests who were checked in there have a room now.
-             connect(registered, &QObject::destroyed, openContext(), [this] { load(true); });
-             registered->open();
+             auto *checkInWindow = new MasterCheckInByPolice("roomSta", {});
+             // Shows the rooms of guests who were checked in there.
+             connect(checkInWindow, &QObject::destroyed, openContext(), [this] { load(true); });
+             checkInWindow->open();
          });
     auto *states = new QPushButton(icon("down"), {});
     setText(states, "board_states");
@@ -179,20 +179,20 @@ void RoomStatusView::createActions()
         changes.attachTo(callout->content());
         callout->open(states);
     });
-    Row does{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch};
-    does->setSpacing(Theme::size(4));
-    does.attachTo(actions);
-    auto inPlace = actions->sizePolicy();
-    inPlace.setRetainSizeWhenHidden(true); // keeps the position of the buttons at the right
-    actions->setSizePolicy(inPlace);
+    Row actionRow{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch};
+    actionRow->setSpacing(Theme::size(4));
+    actionRow.attachTo(actions);
+    auto policy = actions->sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // keeps the position of the buttons at the right
+    actions->setSizePolicy(policy);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
 }
 
 void RoomStatusView::opened()
 {
-    bool given = false;
-    const int interval = optionValue("house", "rmmap_interval").toDouble(&given);
-    poll.setInterval(std::max(minInterval, given ? interval : defaultInterval) + 1);
+    bool isNumber = false;
+    const int interval = optionValue("house", "rmmap_interval").toDouble(&isNumber);
+    poll.setInterval(std::max(minInterval, isNumber ? interval : defaultInterval) + 1);
     poll.start();
     endRoomSelection();
     loadLists();
@@ -303,10 +303,10 @@ void RoomStatusView::roomFilter(int pressedToggle)
     chart->setItemFilter(itemFilter);
 }
 
-void RoomStatusView::showCounts(const QList<int> &newCounts, int newAll)
+void RoomStatusView::showCounts(const QList<int> &newCounts, int newTotal)
 {
     flagCounts = newCounts;
-    totalRooms = newAll;
+    totalRooms = newTotal;
     for (int i = 0; i < flagToggles.size(); ++i)
         flagToggles[i]->setText(Language::text(RoomBoard::toggles()[i].text) + u' ' +
                                 QString::number(flagCounts.value(i)));
@@ -358,45 +358,46 @@ void RoomStatusView::endRoomSelection()
 
 void RoomStatusView::sendChange(const QStringList &numbers, const RoomChangeDetails &details)
 {
-    QStringList fitting = numbers, others;
+    QStringList applicableRooms = numbers, otherRooms;
     if (currentChange->isApplicable) {
-        fitting.removeIf([this](const QString &rmno) {
+        applicableRooms.removeIf([this](const QString &rmno) {
             const auto *room = chart->room(rmno);
             return !room || !currentChange->isApplicable(*room);
         });
         for (const auto &rmno : numbers)
-            if (!fitting.contains(rmno))
-                others << rmno;
+            if (!applicableRooms.contains(rmno))
+                otherRooms << rmno;
     }
-    const auto passedOver =
-        others.isEmpty() ? QString() : LanguageUtil::getMessage(Language::text("board_rooms_unfit"), others.join(u','));
-    if (fitting.isEmpty())
-        return void(TheAlert::show(passedOver));
+    const auto skippedText = otherRooms.isEmpty()
+                                 ? QString()
+                                 : LanguageUtil::getMessage(Language::text("board_rooms_unfit"), otherRooms.join(u','));
+    if (applicableRooms.isEmpty())
+        return void(TheAlert::show(skippedText));
     const auto &change = *currentChange;
     endRoomSelection();
     parkFocusOn(chart); // a second Enter must not open a room
-    RoomChanges::send(change, fitting, details,
-                      {openContext(), [this, passedOver](const QString &refused) {
+    RoomChanges::send(change, applicableRooms, details,
+                      {openContext(), [this, skippedText](const QString &rejectedText) {
                            load(false);
-                           const auto notice = QStringList{passedOver, refused}.join(u'\n').trimmed();
-                           if (!notice.isEmpty())
-                               TheAlert::show(notice);
+                           const auto message = QStringList{skippedText, rejectedText}.join(u'\n').trimmed();
+                           if (!message.isEmpty())
+                               TheAlert::show(message);
                        }});
 }
 
 void RoomStatusView::handleRoomPress(const QString &rmno)
 {
     if (currentChange) {
-        auto picked = chart->selectItems();
-        std::reverse(picked.begin(), picked.end());
-        return changePanel->showRooms(picked);
+        auto numbers = chart->selectItems();
+        std::reverse(numbers.begin(), numbers.end());
+        return changePanel->showRooms(numbers);
     }
     if (isSelectingRooms()) {
-        QList<RealTimeRoomSta> picked;
+        QList<RealTimeRoomSta> selectedRooms;
         for (const auto &number : chart->selectItems())
             if (const auto *room = chart->room(number))
-                picked << *room;
-        return chart->select(quickCheckInContainer->setRooms(picked));
+                selectedRooms << *room;
+        return chart->select(quickCheckInContainer->setRooms(selectedRooms));
     }
     if (!isOptionOn("house", "mouse_over_is_show_tips"))
         showTip(rmno);

@@ -39,7 +39,7 @@ private:
     void load(bool quietly);
     void roomQuery();
     void roomFilter(int toggle);
-    void showCounts(const QList<int> &counts, int all);
+    void showCounts(const QList<int> &newCounts, int newTotal);
 
     void startChange(const RoomChange &change);
     void startQuickBooking(bool checkIn);
@@ -70,7 +70,7 @@ private:
     RoomBoard::Filter itemFilter;
     std::optional<RoomStaClass> tileStyle;
     const RoomChange *currentChange = nullptr;
-    QString activeSearch; // remains in effect until the next search
+    QString activeSearch; // limits the displayed rooms until the next search
     Num lastUpdate = 0;
     QList<int> flagCounts;
     int totalRooms = 0;

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Shortens a long name with an ellipsis.
+// A button that shortens a long name with an ellipsis.
 class GuestLink : public QPushButton
 {
 public:
@@ -66,9 +66,9 @@ void RoomToolTip::addLine(const QString &text, const char *look)
     linesLayout->addWidget(line);
 }
 
-void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, const QRect &tile, const QRect &area)
+void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, const QRect &tile, const QRect &area)
 {
-    room = shown;
+    room = newRoom;
     QFrame::show(); // shown before lines are added, because hidden lines have no height
     qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     addLine(room.rmno + u' ' + typeName(room.rmtype) + u' ' +
@@ -88,11 +88,11 @@ void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, con
             addLine(Language::text("balance") + u' ' + stay.blance);
         addLine(stay.remark, "muted");
     }
-    for (const auto &pause : tip.lrid) {
-        if (pause.arr.isValid())
-            addLine(periodText(pause.arr, pause.dep, "MM-DD"), "warning"); // whole days, including the last one
-        addLine(pause.descript.isEmpty() ? pause.reason : pause.descript);
-        addLine(pause.remark, "muted");
+    for (const auto &closure : tip.lrid) {
+        if (closure.arr.isValid())
+            addLine(periodText(closure.arr, closure.dep, "MM-DD"), "warning"); // whole days, including the last one
+        addLine(closure.descript.isEmpty() ? closure.reason : closure.descript);
+        addLine(closure.remark, "muted");
     }
     const auto state = RoomBoard::stateOf(room);
     if (room.occSta != u"O" && state != RoomBoard::OutOfOrder && state != RoomBoard::OutOfService) {
@@ -107,10 +107,11 @@ void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, con
     for (auto *line : findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
         line->show();
     linesLayout->activate();
-    const int high = linesLayout->hasHeightForWidth() ? linesLayout->totalHeightForWidth(width()) : sizeHint().height();
-    resize(width(), high);
+    const int neededHeight =
+        linesLayout->hasHeightForWidth() ? linesLayout->totalHeightForWidth(width()) : sizeHint().height();
+    resize(width(), neededHeight);
     const int x = tile.right() + width() > area.right() ? tile.left() - width() : tile.right();
-    const int y = std::max(area.top(), std::min(tile.top(), area.bottom() - high));
+    const int y = std::max(area.top(), std::min(tile.top(), area.bottom() - neededHeight));
     move(x, y);
     raise();
 }

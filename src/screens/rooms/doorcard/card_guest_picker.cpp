@@ -13,7 +13,7 @@
 
 using namespace DoorcardFacadeService;
 
-CardGuestPicker::CardGuestPicker(const QString &title, const QString &text, const QList<GuestAction> &ways)
+CardGuestPicker::CardGuestPicker(const QString &title, const QString &text, const QList<GuestAction> &guestActions)
     : AbstractWnd(QString())
     , emptyLabel(new QLabel)
     , grid(new Grid({{"rmno", "room_no", 80},
@@ -28,8 +28,8 @@ CardGuestPicker::CardGuestPicker(const QString &title, const QString &text, cons
     if (text.isEmpty())
         note->hide();
     Row actions{stretch};
-    for (const auto &way : ways) {
-        auto *button = pushButton(way.caption, this, [this, way] { run(way); });
+    for (const auto &action : guestActions) {
+        auto *button = pushButton(action.caption, this, [this, action] { run(action); });
         button->setEnabled(false);
         actions->addWidget(button);
         buttons.append(button);
@@ -37,7 +37,7 @@ CardGuestPicker::CardGuestPicker(const QString &title, const QString &text, cons
     actions->addWidget(pushButton("close_label", this, [this] { close(false); }));
     setLook(buttons[0], "primary");
     setDefaultButton(buttons[0]);
-    connect(grid, &Grid::picked, this, [this, first = ways[0]] { run(first); });
+    connect(grid, &Grid::picked, this, [this, first = guestActions[0]] { run(first); });
     grid->setFixedSize(Theme::size(600), Theme::size(130));
     setText(emptyLabel, "door_card_nobody");
     emptyLabel->hide();
@@ -56,21 +56,21 @@ void CardGuestPicker::show(const QVariantList &guests)
     grid->setFocus();
 }
 
-void CardGuestPicker::run(const GuestAction &way)
+void CardGuestPicker::run(const GuestAction &action)
 {
     const auto guest = grid->selectedItem();
     if (!guest.isValid())
         return;
-    const auto go = way.run;
-    way.keepsOpen ? setInitialFocus() : close(false);
-    go(toRecord<DoorcardReadMasterDto>(guest));
+    const auto runAction = action.run;
+    action.keepsOpen ? setInitialFocus() : close(false);
+    runAction(toRecord<DoorcardReadMasterDto>(guest));
 }
 
 void CardGuestPicker::setInitialFocus() { grid->setFocus(Qt::PopupFocusReason); }
 
 void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
 {
-    const auto open = [reader = QPointer(reader)](const QLatin1String &step) {
+    const auto openStayAt = [reader = QPointer(reader)](const QLatin1String &step) {
         return [=](const DoorcardReadMasterDto &guest) {
             if (reader)
                 reader->close(false);
@@ -79,8 +79,8 @@ void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
     };
     auto *wnd = new CardGuestPicker(
         Language::text("door_card_read_title"), DoorCardManager::validityText(owner.rmno, owner.begin, owner.end),
-        {{"account_handle", open(StaticConst::MASTER_STEP6)},
-         {"door_card_open_stay", open(StaticConst::MASTER_STEP5)},
+        {{"account_handle", openStayAt(StaticConst::MASTER_STEP6)},
+         {"door_card_open_stay", openStayAt(StaticConst::MASTER_STEP5)},
          {"door_card_check_room",
           [](const DoorcardReadMasterDto &guest) {
               RoomCheckReportFacadeService::addRoomCheck(

@@ -18,12 +18,12 @@ public:
         std::function<void(const DoorcardReadMasterDto &guest)> run;
         bool keepsOpen = false; // keeps the window open, for several actions with the same guest
     };
-    CardGuestPicker(const QString &title, const QString &text, const QList<GuestAction> &ways);
+    CardGuestPicker(const QString &title, const QString &text, const QList<GuestAction> &guestActions);
 
     void show(const QVariantList &guests);
 
 private:
-    void run(const GuestAction &way);
+    void run(const GuestAction &action);
     void setInitialFocus() override;
 
     QLabel *emptyLabel;
@@ -31,5 +31,5 @@ private:
     QList<QPushButton *> buttons;
 };
 
-// Shows who owns the card. A button opens the stay and closes the window `reader`.
+// Shows the guest to whom the card belongs. If the user opens the stay from there, the window `reader` closes, too.
 void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader);

@@ -24,25 +24,25 @@ QString cardTypeText(const DoorcardLog &entry)
 }
 
 // The server filters only by day and stay; the other conditions are checked here.
-bool matchesSearch(const DoorcardLog &entry, const QVariantMap &wanted)
+bool matchesSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
 {
     for (const auto *field : locallyFilteredFields)
-        if (const auto text = wanted.value(field).toString();
+        if (const auto text = searchFields.value(field).toString();
             !text.isEmpty() && value(QVariant::fromValue(entry), field).toString() != text)
             return false;
-    const auto kind = wanted.value("cardType").toString();
+    const auto cardType = searchFields.value("cardType").toString();
     bool isNumber = false;
-    const int number = kind.toInt(&isNumber);
-    return isNumber ? number == entry.cardType : cardTypeText(entry).contains(kind, Qt::CaseInsensitive);
+    const int number = cardType.toInt(&isNumber);
+    return isNumber ? number == entry.cardType : cardTypeText(entry).contains(cardType, Qt::CaseInsensitive);
 }
 
-ListSummary cardCountFigure(const char *caption, bool made, bool takenBack)
+ListSummary cardCountSummary(const char *caption, bool countsMade, bool countsCancelled)
 {
     return {caption, [=](const QVariantList &rows) {
                 int sum = 0;
                 for (const auto &row : rows) {
                     const int num = value(row, "num").toInt();
-                    sum += num == 1 && made ? 1 : num == -1 && takenBack ? (made ? -1 : 1) : 0;
+                    sum += num == 1 && countsMade ? 1 : num == -1 && countsCancelled ? (countsMade ? -1 : 1) : 0;
                 }
                 return sum;
             }};
@@ -52,7 +52,7 @@ ListView *createLogList(const QString &stay)
 {
     auto *day = new DateField;
     day->followBizDate();
-    const auto ask = [stay](const ListQuery &query, const ListCallback &show) {
+    const auto fetchEntries = [stay](const ListQuery &query, const ListCallback &show) {
         DoorcardLog example;
         example.bizDate = query.fields.value("bizDate").toDateTime();
         example.accnt = stay;
@@ -67,13 +67,13 @@ ListView *createLogList(const QString &stay)
     const auto operationText = [](const QVariant &row) {
         return Language::text(value(row, "num").toInt() < 0 ? "door_card_log_back" : "door_card_made");
     };
-    const auto kind = [](const QVariant &row) { return cardTypeText(toRecord<DoorcardLog>(row)); };
-    return new ListView({.source = ask,
+    const auto typeText = [](const QVariant &row) { return cardTypeText(toRecord<DoorcardLog>(row)); };
+    return new ListView({.source = fetchEntries,
                          .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
                                      {.title = "door_card_log_what", .width = 80, .text = operationText},
                                      {"rmno", "room_no", 80},
                                      {"guestName", "guest_name", 120},
-                                     {.title = "write_card_type_gridColumn", .width = 80, .text = kind},
+                                     {.title = "write_card_type_gridColumn", .width = 80, .text = typeText},
                                      {"arr", "door_card_begin_date", 122, GridColumn::Text, time},
                                      {"dep", "door_card_end_date", 122, GridColumn::Text, time},
                                      {"cardNo", "card_no", 70},
@@ -84,9 +84,9 @@ ListView *createLogList(const QString &stay)
                                     {"write_card_type_gridColumn", new QLineEdit, "cardType"},
                                     {"door_card_log_user", new QLineEdit, "createUser"}},
                          .countText = "list_counted",
-                         .summaries = {cardCountFigure("door_card_made", true, false),
-                                       cardCountFigure("door_card_log_back", false, true),
-                                       cardCountFigure("door_card_log_net", true, true)}});
+                         .summaries = {cardCountSummary("door_card_made", true, false),
+                                       cardCountSummary("door_card_log_back", false, true),
+                                       cardCountSummary("door_card_log_net", true, true)}});
 }
 
 // Creates the button that clears the search fields. The selected day stays, and the list doesn't change until the next
@@ -94,8 +94,8 @@ ListView *createLogList(const QString &stay)
 QPushButton *clearButton(ListView *list)
 {
     return pushButton("clear_label", list, [fields = list->searchBar->fields] {
-        for (const auto *typed : {"rmno", "guestName", "cardType", "createUser"})
-            fields->set(typed, "");
+        for (const auto *field : {"rmno", "guestName", "cardType", "createUser"})
+            fields->set(field, "");
     });
 }
 

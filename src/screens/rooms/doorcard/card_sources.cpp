@@ -32,22 +32,22 @@ bool isReservation(const DoorCardScope &stay) { return stay.kind == DoorCardScop
 bool isMultipleStays(const DoorCardScope &stay) { return stay.kind == DoorCardScope::MultipleStays; }
 
 // A new card invalidates the existing cards of the room. If the room has cards already, the next one is made as a copy.
-void loadAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto own, bool isDirect,
+void loadAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, bool usesDirectEncoder,
                               const CardsCallback &loaded)
 {
-    const CardsCallback known{UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &guests) mutable {
-                                  if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
-                                          return guest.rmno == own.rmno && guest.num.orZero() != 0;
-                                      }))
-                                      own.cardType = false;
-                                  loaded({own});
-                              }};
-    isDirect ? getLiveMakeCardDto({}, stay.id.toString(), known) : masterIdRead(stay.id, known);
+    const CardsCallback handleGuests{UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &guests) mutable {
+                                         if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
+                                                 return guest.rmno == card.rmno && guest.num.orZero() != 0;
+                                             }))
+                                             card.cardType = false;
+                                         loaded({card});
+                                     }};
+    usesDirectEncoder ? getLiveMakeCardDto({}, stay.id.toString(), handleGuests) : masterIdRead(stay.id, handleGuests);
 }
 
-void loadOwnRoom(const DoorCardScope &stay, const CardsCallback &loaded)
+void loadRoomCard(const DoorCardScope &stay, const CardsCallback &loaded)
 {
-    sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), [=](Num made) {
+    sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), [=](Num cardCount) {
                                                 DoorcardMakeDto card;
                                                 card.id = stay.id;
                                                 card.rmno = stay.rmno;
@@ -57,12 +57,12 @@ void loadOwnRoom(const DoorCardScope &stay, const CardsCallback &loaded)
                                                 card.linkId = stay.linkId;
                                                 card.rsvId = stay.groupId;
                                                 card.adult = stay.adult;
-                                                card.num = made.orZero();
+                                                card.num = cardCount.orZero();
                                                 loadAsCopyIfRoomHasCards(stay, card, false, loaded);
                                             }});
 }
 
-void loadOwnCard(const DoorCardScope &stay, const CardsCallback &loaded)
+void loadRoomCardDirectly(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     getMasterMakeCardDto(stay.id.toString(),
                          {UserManager::sessionContext(), [=](const std::optional<DoorcardMakeDto> &card) {
@@ -70,24 +70,24 @@ void loadOwnCard(const DoorCardScope &stay, const CardsCallback &loaded)
                           }});
 }
 
-void loadEachGuest(const DoorCardScope &stay, const CardsCallback &loaded)
+void loadCardsPerGuest(const DoorCardScope &stay, const CardsCallback &loaded)
 {
-    const CardsCallback guests{UserManager::sessionContext(),
-                               [=](const QList<DoorcardMakeDto> &cards) { loaded(mergeGuestsByRoom(cards)); }};
+    const CardsCallback mergeGuests{UserManager::sessionContext(),
+                                    [=](const QList<DoorcardMakeDto> &cards) { loaded(mergeGuestsByRoom(cards)); }};
     if (isLinked(stay))
-        linkDoorcardRead(stay.linkId, guests);
+        linkDoorcardRead(stay.linkId, mergeGuests);
     else
-        isShared(stay) ? masterIdRead(stay.id, guests) : loadOwnRoom(stay, guests);
+        isShared(stay) ? masterIdRead(stay.id, mergeGuests) : loadRoomCard(stay, mergeGuests);
 }
 
 } // namespace
 
-QList<CardSource> cardSources(bool isDirect)
+QList<CardSource> cardSources(bool usesDirectEncoder)
 {
     QList<CardSource> sources;
-    if (isDirect)
+    if (usesDirectEncoder)
         sources = {
-            {"door_card_this_room", isStay, loadOwnCard},
+            {"door_card_this_room", isStay, loadRoomCardDirectly},
             {"door_card_linked", isLinked,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getLinkedMakeCardDto({}, stay.linkId.toString(), loaded);
@@ -106,7 +106,7 @@ QList<CardSource> cardSources(bool isDirect)
         };
     else
         sources = {
-            {"door_card_this_room", isStay, loadOwnRoom},
+            {"door_card_this_room", isStay, loadRoomCard},
             {"door_card_sharers", isShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }, true},
             {"door_card_linked", isLinked,
@@ -115,7 +115,7 @@ QList<CardSource> cardSources(bool isDirect)
             {"door_card_group", isInGroup,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { groupDoorcardRead(stay.groupId, loaded); },
              true},
-            {"door_card_people", isStay, loadEachGuest, true, true},
+            {"door_card_people", isStay, loadCardsPerGuest, true, true},
         };
     return sources +
            QList<CardSource>{
@@ -123,8 +123,8 @@ QList<CardSource> cardSources(bool isDirect)
                 .isAvailable = isReservation,
                 .load =
                     [=](const DoorCardScope &stay, const CardsCallback &loaded) {
-                        isDirect ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
-                                 : rsvDoorcardRead(stay.id.toString(), loaded);
+                        usesDirectEncoder ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
+                                          : rsvDoorcardRead(stay.id.toString(), loaded);
                     },
                 .confirmsEachCard = true,
                 .isForStay = false},

@@ -21,7 +21,7 @@ struct DoorCardScope
     static DoorCardScope fromStay(const FMasterDto &stay);
 };
 
-// Loads the rows for one tab of the window, such as the room itself or its linked rooms.
+// A tab of the door card window, such as the room itself or its linked rooms. `load` fetches the rows of the tab.
 struct CardSource
 {
     const char *caption;
@@ -31,4 +31,4 @@ struct CardSource
     bool onePerPerson = false;
     bool isForStay = true;
 };
-QList<CardSource> cardSources(bool isDirect);
+QList<CardSource> cardSources(bool usesDirectEncoder);

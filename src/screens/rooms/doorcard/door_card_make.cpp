@@ -26,7 +26,7 @@ namespace {
 
 const QString minuteFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
 
-// A card can't be valid after the departure.
+// Creates a column for the begin or, with `isEnd`, the end of a card's validity. The end can't be after the departure.
 GridColumn dateTimeColumn(const char *field, const char *title, bool isEnd = false)
 {
     GridColumn column{field, title, 135, GridColumn::Text, minuteFormat};
@@ -64,17 +64,17 @@ struct CardActionContext
     std::optional<DoorcardMakeDto> card; // the selected card
 };
 
-// Shows whether the encoder is working. The user can go on meanwhile.
-void watchCardManager(QLabel *state, DoorCardManager *desk)
+// Shows a text while the encoder is busy. The user can continue in the window meanwhile.
+void showEncoderState(QLabel *state, DoorCardManager *manager)
 {
-    const auto show = [=] { state->setText(desk->encoder.isBusy() ? Language::text("encoder_works") : QString()); };
-    QObject::connect(&desk->encoder, &CardEncoder::busyChanged, state, show);
+    const auto show = [=] { state->setText(manager->encoder.isBusy() ? Language::text("encoder_works") : QString()); };
+    QObject::connect(&manager->encoder, &CardEncoder::busyChanged, state, show);
     show();
 }
 
 using CardCallback = std::function<void(const DoorcardMakeDto &card)>;
 
-auto validateTimes(const char *error, const CardCallback &chosen)
+auto validateTimes(const char *error, const CardCallback &applyTimes)
 {
     return [=](const DoorcardMakeDto &card, const CompletionHandler &done) {
         if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
@@ -82,7 +82,7 @@ auto validateTimes(const char *error, const CardCallback &chosen)
             return;
         }
         done();
-        chosen(card);
+        applyTimes(card);
     };
 }
 
@@ -94,11 +94,12 @@ QPushButton *hourButton(const char *caption, DateTimeField *field, int hours)
     return button;
 }
 
-QString encoderText(const DoorCardManager *desk)
+QString encoderText(const DoorCardManager *manager)
 {
-    return desk->encoder.directAddress ? LanguageUtil::getMessage(Language::text("door_card_encoder"),
-                                                                  desk->encoderName, desk->encoder.directAddress->host)
-                                       : QString();
+    return manager->encoder.directAddress
+               ? LanguageUtil::getMessage(Language::text("door_card_encoder"), manager->encoderName,
+                                          manager->encoder.directAddress->host)
+               : QString();
 }
 
 } // namespace
@@ -106,29 +107,29 @@ QString encoderText(const DoorCardManager *desk)
 void connectDoorCardDialogs()
 {
     DoorCardManager::promptUser = [](const DoorCardManager::Prompt &question,
-                                     const DoorCardManager::AnswerHandler &answered) {
-        const std::pair<TheAlert::Button, QString> offered[] = {
+                                     const DoorCardManager::AnswerHandler &handleAnswer) {
+        const std::pair<TheAlert::Button, QString> buttonLabels[] = {
             {TheAlert::YES, question.yes}, {TheAlert::NO, question.no}, {TheAlert::CANCEL, question.cancel}};
         TheAlert::Buttons buttons;
-        for (const auto &[button, label] : offered)
+        for (const auto &[button, label] : buttonLabels)
             if (!label.isEmpty())
                 buttons |= button;
         TheAlert::show(question.text, question.title, buttons ? buttons : TheAlert::OK, nullptr,
                        {UserManager::sessionContext(),
-                        [answered](TheAlert::Button pressed) {
-                            answered(pressed == TheAlert::YES || pressed == TheAlert::OK ? DoorCardManager::Yes
-                                     : pressed == TheAlert::NO                           ? DoorCardManager::No
-                                                                                         : DoorCardManager::Cancel);
+                        [handleAnswer](TheAlert::Button pressed) {
+                            handleAnswer(pressed == TheAlert::YES || pressed == TheAlert::OK ? DoorCardManager::Yes
+                                         : pressed == TheAlert::NO                           ? DoorCardManager::No
+                                                                                             : DoorCardManager::Cancel);
                         }},
                        {.defaultButtonFlag = buttons ? TheAlert::YES : TheAlert::OK,
                         .cancelLabel = question.cancel,
                         .yesLabel = question.yes,
                         .noLabel = question.no});
     };
-    DoorCardManager::chooseGuest = [](const QList<DoorcardReadMasterDto> &guests, const auto &chosen) {
+    DoorCardManager::chooseGuest = [](const QList<DoorcardReadMasterDto> &guests, const auto &handleGuest) {
         auto *wnd =
             new CardGuestPicker(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno), {},
-                                {{"okLabel", chosen}});
+                                {{"okLabel", handleGuest}});
         wnd->open();
         wnd->show(toVariantRows(guests));
     };
@@ -138,7 +139,7 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool atOnce)
 {
     if (!UserManager::checkAuthAndAlert("door!make"))
         return;
-    // Loads the stay first, because the card must open the stored room and not one that is being typed.
+    // Loads the stay first. If the user has entered another room without saving it, the card must open the saved room.
     auto *login = UserManager::sessionContext();
     StayDesk::load(stay.masterBase.id, false,
                    {login,
@@ -153,12 +154,12 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool atOnce)
 
 void DoorCardMake::openForStays(const QList<Num> &stays)
 {
-    DoorCardScope several;
-    several.kind = DoorCardScope::MultipleStays;
+    DoorCardScope scope;
+    scope.kind = DoorCardScope::MultipleStays;
     for (const auto &stay : stays)
-        several.stayIds.append(stay.toString());
+        scope.stayIds.append(stay.toString());
     if (UserManager::checkAuthAndAlert("door!make"))
-        (new DoorCardMake(several, false))->open();
+        (new DoorCardMake(scope, false))->open();
 }
 
 DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
@@ -181,7 +182,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
     quitBtn = markDoorCard;
     const QList<Action<CardActionContext>> table{
         {.caption = "door_card_refresh",
-         .isShown = [](const CardActionContext &at) { return at.rules.allowsRewriting; },
+         .isShown = [](const CardActionContext &context) { return context.rules.allowsRewriting; },
          .call = [this](const CardActionContext &, const CompletionHandler &) { makeCards(false); }},
         {.caption = "door_card_read",
          .keys = 'R',
@@ -194,24 +195,27 @@ DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
         {.caption = "door_card_cancel",
          .keys = 'X',
          .call =
-             [this](const CardActionContext &at, const CompletionHandler &) {
+             [this](const CardActionContext &context, const CompletionHandler &) {
                  if (!manager->isBusy())
-                     manager->cancelCard(at.card);
+                     manager->cancelCard(context.card);
              }},
         {.caption = "door_card_lost",
          .keys = 'L',
          .permission =
-             [](const CardActionContext &at) { return QString(at.rules.usesDirectEncoder ? "" : "sys!noDoorcard"); },
+             [](const CardActionContext &context) {
+                 return QString(context.rules.usesDirectEncoder ? "" : "sys!noDoorcard");
+             },
          .allowsSupervisorOverride = true,
          .affectedRecords =
-             [](const CardActionContext &at) {
-                 return CheckUserAuth::AffectedRecords{at.card ? at.card->id.toString() : QString(),
-                                                       at.card ? at.card->name : QString()};
+             [](const CardActionContext &context) {
+                 return CheckUserAuth::AffectedRecords{context.card ? context.card->id.toString() : QString(),
+                                                       context.card ? context.card->name : QString()};
              },
-         .call = [this](const CardActionContext &at, const CompletionHandler &) { manager->cancelLostCard(at.card); }},
+         .call = [this](const CardActionContext &context,
+                        const CompletionHandler &) { manager->cancelLostCard(context.card); }},
         {.caption = "temporary_write_card",
          .keys = 'T',
-         .isShown = [](const CardActionContext &at) { return at.rules.allowsTemporaryCards; },
+         .isShown = [](const CardActionContext &context) { return context.rules.allowsTemporaryCards; },
          .call = [](const CardActionContext &, const CompletionHandler &) { quickdoorcardMake(); }},
         {.caption = "door_card_log", .call = [this](const CardActionContext &, const CompletionHandler &) {
              (new DoorcardLogDiolog(this->stay.id.toString()))->open();
@@ -228,7 +232,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
     grid->setFixedHeight(Theme::size(210));
     connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showPage);
     connect(grid, &Grid::edited, this, &DoorCardMake::handleCellEdit, Qt::QueuedConnection);
-    watchCardManager(encoderStateLabel, manager);
+    showEncoderState(encoderStateLabel, manager);
     Column{Row{noMargin, tabs, stretch, cardCountsLabel}, grid,
            Row{noMargin, timeLimitsLabel, stretch, encoderStateLabel, invertChoice,
                pushButton("door_card_times", this, [this] { editTimes(); }), depChange},
@@ -258,19 +262,22 @@ void DoorCardMake::showTabs()
     depChange->setVisible(rules.usesDirectEncoder);
     depChange->setText(LanguageUtil::getMessage(Language::text("door_card_until"), rules.lateDepartureTime.hour()));
 
-    const auto early = rules.minutesBeforeArrival.value_or(0), later = rules.minutesAfterDeparture.value_or(0);
-    const auto before =
-        early ? Language::text("compare_with_reg_form") + QString::number(early) + Language::text("minute") : QString();
-    timeLimitsLabel->setText(!later  ? before
-                             : early ? LanguageUtil::getMessage(Language::text("remark_text1"), before, later)
-                                     : LanguageUtil::getMessage(Language::text("remark_text2"), later));
+    const auto minutesBefore = rules.minutesBeforeArrival.value_or(0),
+               minutesAfter = rules.minutesAfterDeparture.value_or(0);
+    const auto beforeText = minutesBefore ? Language::text("compare_with_reg_form") + QString::number(minutesBefore) +
+                                                Language::text("minute")
+                                          : QString();
+    timeLimitsLabel->setText(!minutesAfter ? beforeText
+                             : minutesBefore
+                                 ? LanguageUtil::getMessage(Language::text("remark_text1"), beforeText, minutesAfter)
+                                 : LanguageUtil::getMessage(Language::text("remark_text2"), minutesAfter));
     if (rules.usesDirectEncoder)
         timeLimitsLabel->setText(encoderText(manager) + "  " + timeLimitsLabel->text());
 
     const bool isShared = isOptionOn("interface", "doorcard_tongzhu");
-    const auto first = isShared && !rules.usesDirectEncoder ? captions.indexOf("door_card_sharers") : 0;
-    tabs->setSelectedIndex(int(qMax(0, first)));
-    showPage(int(qMax(0, first)));
+    const auto initialTab = isShared && !rules.usesDirectEncoder ? captions.indexOf("door_card_sharers") : 0;
+    tabs->setSelectedIndex(int(qMax(0, initialTab)));
+    showPage(int(qMax(0, initialTab)));
     connect(manager, &DoorCardManager::cardCountChangedBy, this, &DoorCardMake::addToCardCount);
     connect(manager, &DoorCardManager::cardCountChangedTo, this, &DoorCardMake::setCardCount);
     connect(manager, &DoorCardManager::cardLost, this, &DoorCardMake::selectReplacementCard);
@@ -339,8 +346,8 @@ void DoorCardMake::setCards(const QList<DoorcardMakeDto> &cards)
     grid->setRows(cards);
     if (!cards.isEmpty() && !grid->selectedItem().isValid())
         grid->selectRow(0);
-    const auto made = figuresOf(cards);
-    cardCountsLabel->setText(LanguageUtil::getMessage(Language::text("door_card_figures"), made.rooms, made.cards));
+    const auto counts = figuresOf(cards);
+    cardCountsLabel->setText(LanguageUtil::getMessage(Language::text("door_card_figures"), counts.rooms, counts.cards));
 }
 
 std::optional<DoorcardMakeDto> DoorCardMake::selected() const
@@ -377,28 +384,29 @@ void DoorCardMake::updateAllCards(const std::function<void(const CardSource &sou
     showCards();
 }
 
-// Updates the rows after a card was made. Deselects the card's row, unless it is for the only guest, who may want
-// another card. After a new card, all further cards of the room are made as copies.
-void DoorCardMake::addToCardCount(const DoorcardMakeDto &card, int made)
+// Updates the guest's number of cards after a card was made or cancelled. Deselects the row after its card was made,
+// unless it is for the only guest, who may want another card. After a new card, all further cards of the room are made
+// as copies.
+void DoorCardMake::addToCardCount(const DoorcardMakeDto &card, int addedCards)
 {
     updateAllCards([&](const CardSource &source, DoorcardMakeDto &row) {
         if (row.rmno != card.rmno)
             return;
-        if (made > 0 && (card.cardType || row.id == card.id))
+        if (addedCards > 0 && (card.cardType || row.id == card.id))
             row.cardType = false;
         if (row.id != card.id)
             return;
-        row.num = qMax(0.0, row.num.orZero() + made);
-        if (made == 0 || (made > 0 && source.confirmsEachCard && !manager->rules.usesDirectEncoder))
+        row.num = qMax(0.0, row.num.orZero() + addedCards);
+        if (addedCards == 0 || (addedCards > 0 && source.confirmsEachCard && !manager->rules.usesDirectEncoder))
             row.selected = false;
     });
 }
 
-void DoorCardMake::setCardCount(Num stay, Num made)
+void DoorCardMake::setCardCount(Num stay, Num cardCount)
 {
     updateAllCards([=](const CardSource &, DoorcardMakeDto &row) {
         if (row.id == stay)
-            row.num = made;
+            row.num = cardCount;
     });
 }
 
@@ -411,14 +419,14 @@ void DoorCardMake::selectReplacementCard(const DoorcardMakeDto &card)
         if (!page.cards)
             continue;
         auto &rows = *page.cards;
-        auto own = std::ranges::find_if(
+        auto replacement = std::ranges::find_if(
             rows, [&](const DoorcardMakeDto &row) { return row.id == card.id && row.rmno == card.rmno; });
-        if (own == rows.end())
-            own = std::ranges::find(rows, card.rmno, &DoorcardMakeDto::rmno);
-        if (own == rows.end())
+        if (replacement == rows.end())
+            replacement = std::ranges::find(rows, card.rmno, &DoorcardMakeDto::rmno);
+        if (replacement == rows.end())
             continue;
-        own->cardType = true;
-        chooseNewCard(rows, int(own - rows.begin()), manager->rules, DateUtils::serverTime());
+        replacement->cardType = true;
+        chooseNewCard(rows, int(replacement - rows.begin()), manager->rules, DateUtils::serverTime());
     }
     showCards();
 }
@@ -442,50 +450,50 @@ void DoorCardMake::reload()
                    showFault(this));
 }
 
-void DoorCardMake::makeCards(bool counts)
+void DoorCardMake::makeCards(bool isCounted)
 {
     if (focusInvalidField(grid)) // the number of cards is invalid
         return;
     if (manager->isBusy() || pages.isEmpty())
         return;
-    const auto &from = pages[currentPage];
+    const auto &page = pages[currentPage];
     const auto rows = cards();
-    const auto chosen = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
-    const DoorCardManager::MakeOptions kind{.isForStay = from.isForStay,
-                                            .confirmsEachCard = from.confirmsEachCard &&
-                                                                (!manager->rules.usesDirectEncoder || chosen > 1),
-                                            .onePerPerson = from.onePerPerson,
-                                            .isCounted = counts,
-                                            .source = from.isForStay ? "1" : "4"};
+    const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
+    const DoorCardManager::MakeOptions options{
+        .isForStay = page.isForStay,
+        .confirmsEachCard = page.confirmsEachCard && (!manager->rules.usesDirectEncoder || selectedCount > 1),
+        .onePerPerson = page.onePerPerson,
+        .isCounted = isCounted,
+        .source = page.isForStay ? "1" : "4"};
     const auto now = DateUtils::serverTime();
-    QStringList ended;
+    QStringList expiredCards;
     for (const auto &row : rows)
         if (row.selected && row.dep.isValid() && row.dep <= now)
-            ended << row.rmno + "  " + DateUtils::format(row.dep, minuteFormat);
-    ended.removeDuplicates();
-    if (ended.isEmpty())
-        return manager->makeCards(rows, kind);
-    TheAlert::confirmDefaultNo(TheAlert::questionWithNames(Language::text("door_card_ended"), ended),
-                               {this, [=, this] { manager->makeCards(rows, kind); }});
+            expiredCards << row.rmno + "  " + DateUtils::format(row.dep, minuteFormat);
+    expiredCards.removeDuplicates();
+    if (expiredCards.isEmpty())
+        return manager->makeCards(rows, options);
+    TheAlert::confirmDefaultNo(TheAlert::questionWithNames(Language::text("door_card_ended"), expiredCards),
+                               {this, [=, this] { manager->makeCards(rows, options); }});
 }
 
 void DoorCardMake::quickdoorcardMake(const QString &rmno)
 {
     if (!UserManager::checkAuthAndAlert("door!make"))
         return;
-    const auto time = [](const char *item, QTime usual) {
+    const auto timeOption = [](const char *item, QTime defaultTime) {
         const auto time = QTime::fromString(SysOptionUtil::getSysOptionByCatalogItem("interface", item), "HH:mm");
-        return time.isValid() ? time : usual;
+        return time.isValid() ? time : defaultTime;
     };
     const auto today = DateUtils::localTime().date();
     DoorcardMakeDto card;
     card.rmno = rmno;
     card.id = card.linkId = card.rsvId = 0;
     card.name = Language::text("temporary_write_card");
-    card.arr = dateTimeAt(today, time("change_arr_time", QTime(0, 0)));
-    card.dep = dateTimeAt(today.addDays(1), time("change_dep_time", QTime(18, 0)));
+    card.arr = dateTimeAt(today, timeOption("change_arr_time", QTime(0, 0)));
+    card.dep = dateTimeAt(today.addDays(1), timeOption("change_dep_time", QTime(18, 0)));
     auto *begin = new DateTimeField, *end = new DateTimeField;
-    const auto keepOrder = [=] {
+    const auto keepEndAfterBegin = [=] {
         const auto day = begin->selectedDate().date();
         end->ddf->selectableRange.rangeStart = day;
         if (end->selectedDate().date() < day)
@@ -493,7 +501,7 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
     };
     begin->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     end->ddf->selectableRange.rangeStart = today;
-    const auto make = [](const DoorcardMakeDto &card) {
+    const auto makeCard = [](const DoorcardMakeDto &card) {
         auto *desk = DoorCardManager::instance();
         desk->prepare({desk, [=] { desk->makeCards({card}, {.source = "3"}); }});
     };
@@ -502,9 +510,9 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
                      {"arr",
                       "door_card_begin_date",
                       begin,
-                      {.check = required("staff_card_begin_missing"), .onEdited = keepOrder}},
+                      {.check = required("staff_card_begin_missing"), .onEdited = keepEndAfterBegin}},
                      {"dep", "door_card_end_date", end, {.check = required("staff_card_end_missing")}}},
-                    validateTimes("effect_time_error", make)))
+                    validateTimes("effect_time_error", makeCard)))
         ->open();
 }
 
@@ -571,7 +579,7 @@ DoorCardReader::DoorCardReader()
         (new DoorcardLogDiolog)->open();
     });
     auto *state = new QLabel;
-    watchCardManager(state, manager);
+    showEncoderState(state, manager);
     state->setMinimumWidth(Theme::size(200));
     Column{encoderLabel, state,
            Row{noMargin, readB, cancelB, logB, stretch, pushButton("close_label", this, [this] { close(false); })}}

@@ -35,11 +35,11 @@ private:
     void handleCellEdit(int row, const QByteArray &field);
     void updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
     void updateAllCards(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change);
-    void addToCardCount(const DoorcardMakeDto &card, int made);
-    void setCardCount(Num stay, Num made);
+    void addToCardCount(const DoorcardMakeDto &card, int addedCards);
+    void setCardCount(Num stay, Num cardCount);
     void selectReplacementCard(const DoorcardMakeDto &card);
     void reload();
-    void makeCards(bool counts);
+    void makeCards(bool isCounted);
     void editTimes();
     std::optional<DoorcardMakeDto> selected() const;
     QList<DoorcardMakeDto> cards() const;
@@ -68,7 +68,7 @@ class DoorCardReader : public AbstractWnd
     Q_OBJECT
 
 public:
-    // Reads a card immediately, and shows it in the open window or in a new one.
+    // Reads a card immediately. Opens the window first unless it is open, and returns it.
     static Popup *readCard();
 
 private:

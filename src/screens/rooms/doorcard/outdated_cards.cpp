@@ -17,7 +17,7 @@ struct OutdatedCard
 {
     Num guestId;
     QString guestName{}, rmno{}; // the room that the card opens
-    QString reason{};            // also the key of the notice
+    QString reason{};            // the text of the notice, and its key
 };
 
 // Returns the cards whose notices are still displayed.
@@ -32,16 +32,16 @@ QList<OutdatedCard> &outdatedCards()
 void updateNotice(const OutdatedCard &card)
 {
     auto &cards = outdatedCards();
-    QStringList changed{card.reason};
+    QStringList changedReasons{card.reason};
     cards.removeIf([&](const OutdatedCard &other) {
         if (other.guestId == card.guestId)
-            changed << other.reason;
+            changedReasons << other.reason;
         return other.guestId == card.guestId;
     });
     if (!card.reason.isEmpty())
         cards << card;
-    changed.removeDuplicates();
-    for (const auto &reason : std::as_const(changed)) {
+    changedReasons.removeDuplicates();
+    for (const auto &reason : std::as_const(changedReasons)) {
         QList<Num> guests;
         QStringList names;
         for (const auto &outdated : std::as_const(cards))
@@ -50,12 +50,12 @@ void updateNotice(const OutdatedCard &card)
                 names << outdated.guestName;
             }
         names.sort();
-        const auto make = [guests] { DoorCardMake::openForStays(guests); };
+        const auto openCards = [guests] { DoorCardMake::openForStays(guests); };
         if (guests.isEmpty())
             NoticeBar::removeNotice(reason);
         else
             NoticeBar::showNotice(reason, names.join(", ") + ": " + reason,
-                                  {{"door_card", {UserManager::sessionContext(), make}}, {"okLabel"}});
+                                  {{"door_card", {UserManager::sessionContext(), openCards}}, {"okLabel"}});
     }
 }
 
@@ -71,14 +71,15 @@ void recheckCards()
                                                      }});
 }
 
-// The window may be closed while the encoder is working.
+// Updates the notices when a card is written or cancelled. The signals come from the manager, because the door card
+// window may be closed while the encoder is working.
 void watchCardManager()
 {
-    static QPointer<DoorCardManager> followed;
+    static QPointer<DoorCardManager> watchedManager;
     auto *desk = DoorCardManager::instance();
-    if (followed == desk)
+    if (watchedManager == desk)
         return;
-    followed = desk;
+    watchedManager = desk;
     QObject::connect(desk, &DoorCardManager::cardWritten, desk,
                      [](const DoorcardMakeDto &card) { OutdatedCards::dismissNotices({card.id}); });
     QObject::connect(desk, &DoorCardManager::cardCountChangedBy, desk, recheckCards);
@@ -94,10 +95,10 @@ void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
     query.hotelGroupId = UserManager::getHotelGroupId().toString();
     query.hotelId = UserManager::getHotelId().toString();
     query.accnt = card.guestId.toString();
-    const auto updateReason = [=](const std::optional<DoorcardBusiness> &known) {
-        const bool lasts = known && known->end.isValid() && known->end >= dep;
-        updateNotice(
-            {card.guestId, card.guestName, card.rmno, lasts ? QString() : Language::text("door_card_ends_early")});
+    const auto updateReason = [=](const std::optional<DoorcardBusiness> &cardData) {
+        const bool isValidUntilDeparture = cardData && cardData->end.isValid() && cardData->end >= dep;
+        updateNotice({card.guestId, card.guestName, card.rmno,
+                      isValidUntilDeparture ? QString() : Language::text("door_card_ends_early")});
     };
     auto *login = UserManager::sessionContext();
     const IgnoreFailures quiet;
@@ -110,30 +111,30 @@ void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
 void OutdatedCards::checkAfterChange(const FMasterDto &before, const FMasterDto &current)
 {
     watchCardManager();
-    auto former = before;
+    auto previousStay = before;
     for (const auto &guest : QList{current} + current.masterLiveList) {
         const auto &base = guest.masterBase;
-        const auto *was = StayDesk::findGuest(former, base.id);
-        if (!was || was->masterBase.rmno.isEmpty() || base.rmno.isEmpty())
+        const auto *previousGuest = StayDesk::findGuest(previousStay, base.id);
+        if (!previousGuest || previousGuest->masterBase.rmno.isEmpty() || base.rmno.isEmpty())
             continue;
-        const auto &reported = outdatedCards();
-        const auto card = std::ranges::find(reported, base.id, &OutdatedCard::guestId);
-        const bool isReported = card != reported.end(), hasMoved = base.rmno != was->masterBase.rmno;
-        const auto longer = was->masterBase.dep.secsTo(base.dep);
-        if (!hasMoved && (longer == 0 || (longer < 0 && !isReported)))
+        const auto &noticedCards = outdatedCards();
+        const auto card = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
+        const bool hasNotice = card != noticedCards.end(), hasMoved = base.rmno != previousGuest->masterBase.rmno;
+        const auto addedSeconds = previousGuest->masterBase.dep.secsTo(base.dep);
+        if (!hasMoved && (addedSeconds == 0 || (addedSeconds < 0 && !hasNotice)))
             continue;
-        const auto opens = isReported ? card->rmno : was->masterBase.rmno;
-        const auto updateReason = [=, called = guest.displayName(), id = base.id, rmno = base.rmno,
+        const auto cardRoom = hasNotice ? card->rmno : previousGuest->masterBase.rmno;
+        const auto updateReason = [=, guestName = guest.displayName(), id = base.id, rmno = base.rmno,
                                    dep = base.dep](Num cards) {
-            OutdatedCard card{id, called, opens};
-            if (cards.orZero() > 0 && opens == rmno)
+            OutdatedCard card{id, guestName, cardRoom};
+            if (cards.orZero() > 0 && cardRoom == rmno)
                 return checkCardExpiry(card, dep);
             if (cards.orZero() > 0)
-                card.reason = LanguageUtil::getMessage(Language::text("door_card_opens_old"), opens, rmno);
+                card.reason = LanguageUtil::getMessage(Language::text("door_card_opens_old"), cardRoom, rmno);
             updateNotice(card);
         };
         const IgnoreFailures quiet;
-        sumDoorcardByaccnt(base.id, opens, {UserManager::sessionContext(), updateReason});
+        sumDoorcardByaccnt(base.id, cardRoom, {UserManager::sessionContext(), updateReason});
     }
 }
 

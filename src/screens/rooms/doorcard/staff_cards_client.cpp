@@ -45,7 +45,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     for (const auto &card : staffCards)
         captions.append(card.caption);
     cardTypeButtons = new ButtonBar(captions);
-    const auto text = [](const char *field, const char *caption, const char *missing) {
+    const auto textField = [](const char *field, const char *caption, const char *missing) {
         return FormField{field, caption, new QLineEdit, {.check = required(missing)}};
     };
     fieldTables[Manager] = new FieldTable(this, periodFields());
@@ -54,9 +54,9 @@ DoorcardMakeClient::DoorcardMakeClient()
         this,
         QList<FormField>{
             {"rmno", "room_no", roomInput, {.check = required("write_roomno"), .onEdited = [this] { findLock(); }}},
-            text("buildingName", "staff_card_building", "staff_card_building_missing"),
-            text("floorName", "staff_card_floor", "staff_card_floor_missing"),
-            text("lockNo", "door_lock_no", "staff_card_lock_missing")} +
+            textField("buildingName", "staff_card_building", "staff_card_building_missing"),
+            textField("floorName", "staff_card_floor", "staff_card_floor_missing"),
+            textField("lockNo", "door_lock_no", "staff_card_lock_missing")} +
             encoderFields());
     for (auto *table : fieldTables) {
         auto *page = new QWidget;
@@ -86,10 +86,10 @@ DoorcardMakeClient::DoorcardMakeClient()
 
 void DoorcardMakeClient::opened()
 {
-    const auto stored = [](const char *item) { return EncryptedLocalStoreUtil::getItem(QLatin1String(item)); };
+    const auto storedSetting = [](const char *item) { return EncryptedLocalStoreUtil::getItem(QLatin1String(item)); };
     for (auto *table : fieldTables) {
-        table->set("port", stored("fserver_doorcard_port"));
-        table->set("no", stored("fserver_doorcard_no"));
+        table->set("port", storedSetting("fserver_doorcard_port"));
+        table->set("no", storedSetting("fserver_doorcard_no"));
     }
     cardTypeButtons->setSelectedIndex(Manager);
     selectCardType(Manager);
@@ -131,7 +131,7 @@ void DoorcardMakeClient::showPeriod(const CardValidity &period)
     fieldTables[cardType]->set("end", period.end);
 }
 
-// Clears the lock data of the previous room.
+// Fetches the lock of the room in the form. Clears the data of the previous lock first.
 void DoorcardMakeClient::findLock()
 {
     auto *table = fieldTables[Setting];
@@ -163,19 +163,19 @@ void DoorcardMakeClient::runOperation(const QString &operation)
         return showNoLockError();
     if (cardType != Setting && table->value("end").toDateTime() <= table->value("begin").toDateTime())
         return void(rejectField(table->control("end"), "staff_card_times_error"));
-    findDoorcardConfigByType({}, staffCards[cardType].ruleCode, "F",
-                             {openContext(), [=, this, asked = cardType](const std::optional<DoorcardConfig> &rules) {
-                                  if (asked != cardType)
-                                      return;
-                                  if (!rules)
-                                      TheAlert::show(Language::text("staff_card_no_rules"));
-                                  else if (operation == u"10" && !canMakeMoreCards(*rules))
-                                      TheAlert::show(
-                                          LanguageUtil::getMessage(Language::text("staff_card_limit"), rules->makeNum),
-                                          Language::text("write_card_error"));
-                                  else
-                                      sendToEncoder(operation, *rules);
-                              }});
+    findDoorcardConfigByType(
+        {}, staffCards[cardType].ruleCode, "F",
+        {openContext(), [=, this, requestedType = cardType](const std::optional<DoorcardConfig> &rules) {
+             if (requestedType != cardType)
+                 return;
+             if (!rules)
+                 TheAlert::show(Language::text("staff_card_no_rules"));
+             else if (operation == u"10" && !canMakeMoreCards(*rules))
+                 TheAlert::show(LanguageUtil::getMessage(Language::text("staff_card_limit"), rules->makeNum),
+                                Language::text("write_card_error"));
+             else
+                 sendToEncoder(operation, *rules);
+         }});
 }
 
 void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardConfig &rules)
@@ -194,7 +194,7 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
         job.dep = table->value("end").toDateTime();
     }
     const SpecialCard special{card.encoderCode, table->text("port"), table->text("no"), rules.doorcardType};
-    const auto answered = [card, rules, self = QPointer(this)](const EncoderReply &reply) {
+    const auto handleReply = [card, rules, self = QPointer(this)](const EncoderReply &reply) {
         if (!reply.isDone) {
             if (!reply.reason.isEmpty())
                 TheAlert::show(reply.reason);
@@ -212,5 +212,5 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
     };
     // The card is counted and logged even if the encoder replies after the screen was closed.
     DoorCardManager::instance()->encoder.send(IntSocketUtil::doorCard(operation, job, special),
-                                              EncoderLink::StaffGateway, answered, answered);
+                                              EncoderLink::StaffGateway, handleReply, handleReply);
 }

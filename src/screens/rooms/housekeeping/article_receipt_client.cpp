@@ -91,11 +91,11 @@ struct Articles : ListScreen<>
     }
 
 private:
-    static bool matchesName(const QVariant &row, const QVariant &typed)
+    static bool matchesName(const QVariant &row, const QVariant &input)
     {
-        const auto part = typed.toString().trimmed();
+        const auto searchText = input.toString().trimmed();
         return std::ranges::any_of(std::array{"code", "descript", "descript_en"}, [&](const char *field) {
-            return value(row, field).toString().contains(part, Qt::CaseInsensitive);
+            return value(row, field).toString().contains(searchText, Qt::CaseInsensitive);
         });
     }
 
@@ -189,8 +189,8 @@ struct Receipts : ListScreen<>
 private:
     static QString deletionError(const QVariant &row)
     {
-        const auto entered = value(row, "bizDate").toDateTime();
-        return !row.isValid() || DateUtils::dateEquals(entered, DateUtils::bizDate)
+        const auto bizDate = value(row, "bizDate").toDateTime();
+        return !row.isValid() || DateUtils::dateEquals(bizDate, DateUtils::bizDate)
                    ? selectionError(row)
                    : QStringLiteral("article_receipt_del_info");
     }
@@ -220,10 +220,10 @@ struct Balances : ListScreen<>
         : ListScreen(
               {.source =
                    [](const ListQuery &query, const ListCallback &answer) {
-                       auto asked = query.record<ArticleReceiptQueryDto>();
-                       if (!asked.bizDate.isValid())
-                           asked.bizDate = DateUtils::bizDate;
-                       ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto({}, asked, answer);
+                       auto filter = query.record<ArticleReceiptQueryDto>();
+                       if (!filter.bizDate.isValid())
+                           filter.bizDate = DateUtils::bizDate;
+                       ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto({}, filter, answer);
                    },
                .columns = {{"articleCode", "code", 70},
                            {"descript|descriptEn", "goods", 150},

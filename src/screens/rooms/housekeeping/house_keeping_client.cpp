@@ -29,7 +29,8 @@ constexpr CodeList multipleHousekeepers{.descript = "descript",
 
 SuggestDataInput *housekeeperInput(const CodeList &list) { return new SuggestDataInput(list, listHousekeepers); }
 
-// Log entries that were written by this program contain only the room's states before and after the change.
+// Returns the text for the change of a room's state. Log entries of this program contain only the states before and
+// after the change.
 QVariant statusChangeText(const QVariant &row)
 {
     const auto text = [&](const char *field) { return value(row, field).toString(); };
@@ -120,7 +121,7 @@ struct CleaningLog : ListScreen<>
                quitAction()},
               "modify_label")
     {
-        list->setFocusProxy(list->grid); // a search field would cover the rows
+        list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
         connect(list, &ListView::filled, this, [this] {
             Money score = 0;
             const auto rows = list->grid->rows();
@@ -156,7 +157,7 @@ struct Housekeepers : ListScreen<>
               {.source = [](const ListQuery &, const ListCallback &answer) { listHousekeepers(answer); },
                .columns = {{"code", "house_keep_user_code", 110},
                            {"descript|descriptEn", "name", 180},
-                           {.title = "sex_gridColumn", .width = 70, .text = sexOf},
+                           {.title = "sex_gridColumn", .width = 70, .text = sexText},
                            {"deptCode", "house_keep_cur_dept", 110},
                            codeColumn("job", "a_job_vy_user_list", 160, StaticConst::HOTEL_JOB)},
                .identity = "code"},
@@ -172,7 +173,7 @@ struct Housekeepers : ListScreen<>
     {}
 
 private:
-    static QVariant sexOf(const QVariant &user)
+    static QVariant sexText(const QVariant &user)
     {
         const auto sex = value(user, "sex").toString();
         return sex.isEmpty() ? QString() : Language::text(sex == u"2" ? "woman" : "man");
@@ -193,9 +194,9 @@ private:
                                    .unknownCodeError = "choise_true_par_code"}},
                        {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
                         FieldRules{.check = required("house_chose_job"), .unknownCodeError = "house_chose_job"}}},
-                      [](const QVariantMap &typed, const CompletionHandler &saved) {
-                          const HousekeepingDepartment place{typed["dept"].toString(), typed["job"].toString()};
-                          place.save(saved);
+                      [](const QVariantMap &input, const CompletionHandler &saved) {
+                          const HousekeepingDepartment department{input["dept"].toString(), input["job"].toString()};
+                          department.save(saved);
                       }))
                      ->open(done);
              }});

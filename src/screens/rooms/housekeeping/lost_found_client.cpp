@@ -25,21 +25,23 @@ struct OwnerFields
     const char *name, *idNo, *mobile;
 };
 
-// Offers the names of guests. Selecting one fills the other fields, and typing another name clears them again.
+// Creates the field for the owner's name, which offers the names of guests. Selecting a guest fills the other fields.
+// Another name clears them again, unless the user has edited them.
 FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
 {
-    auto *name = new SuggestDataInput(SuggestScanNamePanel, [](const QString &typed, const SuggestCallback &answer) {
-        if (typed.trimmed().size() < 2)
+    auto *name = new SuggestDataInput(SuggestScanNamePanel, [](const QString &input, const SuggestCallback &answer) {
+        if (input.trimmed().size() < 2)
             return answer(QVariantList());
-        GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(typed.trimmed()), answer);
+        GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input.trimmed()), answer);
     });
     name->showWhenFocusIn = false;
-    return {owner.name, "lost_name", name, FieldRules{.onEdited = [=, picked = QVariant()]() mutable {
-                const auto former = std::exchange(picked, name->selectedItem());
-                for (const auto &[field, known] : {std::pair{owner.idNo, "idNo"}, {owner.mobile, "mobile"}}) {
-                    const auto brought = value(former, known).toString(), brings = value(picked, known).toString();
-                    if (!brings.isEmpty() || (!brought.isEmpty() && (*form)->text(field) == brought))
-                        (*form)->set(field, brings);
+    return {owner.name, "lost_name", name, FieldRules{.onEdited = [=, selectedGuest = QVariant()]() mutable {
+                const auto previousGuest = std::exchange(selectedGuest, name->selectedItem());
+                for (const auto &[field, guestField] : {std::pair{owner.idNo, "idNo"}, {owner.mobile, "mobile"}}) {
+                    const auto previousValue = value(previousGuest, guestField).toString(),
+                               newValue = value(selectedGuest, guestField).toString();
+                    if (!newValue.isEmpty() || (!previousValue.isEmpty() && (*form)->text(field) == previousValue))
+                        (*form)->set(field, newValue);
                 }
             }}};
 }
@@ -49,16 +51,17 @@ FieldRules requiredUnlessHistory(bool isHistory)
     return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")};
 }
 
-QList<SearchField> searchFieldsFor(const QString &owner, const QString &place, const char *day, const QString &date)
+QList<SearchField> searchFieldsFor(const QString &ownerColumn, const QString &placeColumn, const char *dateCaption,
+                                   const QString &dateColumn)
 {
     const auto field = [](const char *caption, const QString &column) {
         return SearchField{caption, new QLineEdit, column + " LIKE %?%", FieldRules{.permission = "lf!s"}};
     };
     return {field("bill_no", "bill_no"),
-            field("lost_name", owner),
+            field("lost_name", ownerColumn),
             field("things_name", "goods_name"),
-            field("lost_place", place),
-            {day, new DateField, "DATE(" + date + ") = DATE(?)", FieldRules{.permission = "lf!s"}}};
+            field("lost_place", placeColumn),
+            {dateCaption, new DateField, "DATE(" + dateColumn + ") = DATE(?)", FieldRules{.permission = "lf!s"}}};
 }
 
 template <class T>
@@ -86,7 +89,7 @@ void offerReceipt(Num id)
 }
 
 template <class T>
-RecordStore<T> storedIn(const char *list, const std::function<void(Num id)> &onSaved = {})
+RecordStore<T> itemStore(const char *list, const std::function<void(Num id)> &onSaved = {})
 {
     const auto find = [list](const T &record, const Callback<std::optional<T>> &current) {
         LostAndFoundFacadeService::listBySyslistMeta(
@@ -96,23 +99,23 @@ RecordStore<T> storedIn(const char *list, const std::function<void(Num id)> &onS
                                                 : std::optional(T::ofRow(withFieldNames(page.results.first()))));
              }});
     };
-    const auto change = [list, onSaved](const T &thing, const typename RecordStore<T>::SaveCallback &saved) {
-        const auto stored = [=](Num id) {
-            saved(thing);
+    const auto change = [list, onSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
+        const auto finishSave = [=](Num id) {
+            saved(item);
             if (onSaved)
                 onSaved(id);
         };
         auto *login = UserManager::sessionContext();
         if (QByteArrayView(list).startsWith("history"))
-            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(thing), {login, [=] { stored(thing.id); }});
+            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(item), {login, [=] { finishSave(item.id); }});
         else
-            updateLostAndFoundDto(LostAndFoundDto::of(thing),
-                                  {login, [=](const std::optional<LostAndFoundDto> &kept) {
-                                       stored(kept && kept->swreg ? kept->swreg->id : thing.id);
+            updateLostAndFoundDto(LostAndFoundDto::of(item),
+                                  {login, [=](const std::optional<LostAndFoundDto> &savedItem) {
+                                       finishSave(savedItem && savedItem->swreg ? savedItem->swreg->id : item.id);
                                    }});
     };
     return {.find = find,
-            .add = [](const T &thing, const auto &saved) { saveLostAndFoundDto(LostAndFoundDto::of(thing), saved); },
+            .add = [](const T &item, const auto &saved) { saveLostAndFoundDto(LostAndFoundDto::of(item), saved); },
             .change = change};
 }
 
@@ -137,11 +140,11 @@ public:
                                    {"hostMobile", "lost_man_phone", new QLineEdit},
                                    {"getName", "lost_fetched_by", new QLineEdit},
                                    {"getIdent", "lost_fetched_id", new QLineEdit}},
-                        .newRecord = isHistory ? std::function<LostFoundReg()>() : fresh,
+                        .newRecord = isHistory ? std::function<LostFoundReg()>() : newItem,
                         .addPermission = "lf!a",
                         .editPermission = "lf!m",
                         .actions = {quitAction<LostFoundReg>()},
-                        .stored = storedIn<LostFoundReg>(list, offerReceipt),
+                        .stored = itemStore<LostFoundReg>(list, offerReceipt),
                         .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::ofRow(row)); }})
     {
         fields = form->fields;
@@ -150,7 +153,7 @@ public:
     }
 
 private:
-    static LostFoundReg fresh()
+    static LostFoundReg newItem()
     {
         auto found = newHotelRecord<LostFoundReg>();
         found.pickDate = DateUtils::bizDate;
@@ -179,11 +182,11 @@ public:
                                    {"loseMobile", "lost_man_phone", new QLineEdit},
                                    {"repMan", "rep_man", new QLineEdit},
                                    {"sta", "status", new ChoiceBox(states())}},
-                        .newRecord = isHistory ? std::function<LostFoundRep()>() : fresh,
+                        .newRecord = isHistory ? std::function<LostFoundRep()>() : newItem,
                         .addPermission = "lf!a",
                         .editPermission = "lf!m",
                         .actions = {quitAction<LostFoundRep>()},
-                        .stored = storedIn<LostFoundRep>(list),
+                        .stored = itemStore<LostFoundRep>(list),
                         .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::ofRow(row)); }})
     {
         fields = form->fields;
@@ -193,7 +196,7 @@ public:
 
 private:
     static ChoiceBox::Choices states() { return {{"I", "lost_open"}, {"O", "lost_settled"}, {"X", "lost_given_up"}}; }
-    static LostFoundRep fresh()
+    static LostFoundRep newItem()
     {
         auto lost = newHotelRecord<LostFoundRep>();
         lost.sta = "I";

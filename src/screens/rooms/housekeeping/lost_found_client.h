@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-// Lists lost items and found items, with the settled cases of both.
+// Lists items that were found and items that guests have lost. Settled cases of both are on tabs of their own.
 class LostFoundClient : public TabScreen
 {
     Q_OBJECT

@@ -19,14 +19,14 @@ using namespace RentalFacadeService;
 
 namespace {
 
-enum RentalKind { Thing = 1, Sort = 2 }; // the server's values
+enum RentalKind { Item = 1, Category = 2 }; // the server's values
 
-ListSource rentalSource(const char *list, const QString &always = {})
+ListSource rentalSource(const char *list, const QString &fixedCondition = {})
 {
     return [=](const ListQuery &query, const ListCallback &answer) {
         auto condition = query.condition.isEmpty() ? QStringLiteral("1=1") : query.condition;
-        if (!always.isEmpty())
-            condition += " AND " + always;
+        if (!fixedCondition.isEmpty())
+            condition += " AND " + fixedCondition;
         RentalFacadeService::listBySyslistMeta({}, list, query.page, query.size, condition, answer);
     };
 }
@@ -39,20 +39,21 @@ bool isRentedOut(const QVariant &row) { return row.isValid() && value(row, "sta"
 void openBorrower(Num stay)
 {
     auto *login = UserManager::sessionContext();
-    const auto inHistory = [stay] { openStay(stay, OpenStay::History); };
+    const auto openFromHistory = [stay] { openStay(stay, OpenStay::History); };
     StayDesk::load(stay, false,
-                   {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : inHistory(); }},
-                   {login, [=](const Fault &) { inHistory(); }});
+                   {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : openFromHistory(); }},
+                   {login, [=](const Fault &) { openFromHistory(); }});
 }
 
-// Returns a borrowed item. The row doesn't contain the rental's id, so the rental is found by its item and time.
+// Records that the guest has returned an item. The row doesn't contain the rental's id, so the rental is found by its
+// item and time.
 void returnItem(const QVariant &row, const CompletionHandler &done)
 {
-    const auto found = [row, done](const QVariantList &pairs) {
+    const auto returnMatchingItem = [row, done](const QVariantList &pairs) {
         for (const auto &pair : pairs) {
             auto rental = toRecord<Rental>(pair.toList().value(0));
-            const auto thing = pair.toList().value(1);
-            if (rental.sta != u"I" || value(thing, "descript") != value(row, "descript") ||
+            const auto item = pair.toList().value(1);
+            if (rental.sta != u"I" || value(item, "descript") != value(row, "descript") ||
                 !DateUtils::datetimeEqual(rental.beginDatetime, value(row, "begin_datetime").toDateTime()))
                 continue;
             rental.sta = "O";
@@ -62,7 +63,8 @@ void returnItem(const QVariant &row, const CompletionHandler &done)
         TheAlert::show(Language::text("record_gone"));
         done();
     };
-    findRentalByAccntId(value(row, "accnt").toDouble(), QStringLiteral(""), {UserManager::sessionContext(), found});
+    findRentalByAccntId(value(row, "accnt").toDouble(), QStringLiteral(""),
+                        {UserManager::sessionContext(), returnMatchingItem});
 }
 
 struct RentedItems : ListScreen<>
@@ -131,7 +133,7 @@ struct RentedItems : ListScreen<>
     }
 };
 
-// Items to lend, or their categories, as rows with the database's column names.
+// Lists the items that the hotel lends, or their categories. The rows have the column names of the database.
 struct RentalCatalogue : ListScreen<>
 {
     struct Table
@@ -160,43 +162,43 @@ struct RentalCatalogue : ListScreen<>
 private:
     static void edit(const Table &table, const QVariant &row, const CompletionHandler &done)
     {
-        const auto needed = FieldRules{.check = required("not_is_null")};
+        const auto requiredRules = FieldRules{.check = required("not_is_null")};
         QList<FormField> fields{
             {"code", "code", new QLineEdit, FieldRules{.check = required("not_is_null"), .locks = {"saved"}}},
-            {"descript", "descript", new QLineEdit, needed},
-            {"descript_en", "descript_en", new QLineEdit, needed}};
+            {"descript", "descript", new QLineEdit, requiredRules},
+            {"descript_en", "descript_en", new QLineEdit, requiredRules}};
         fields += table.extraFields();
-        const auto thingOf = [fields](const QVariant &row) {
-            QVariantMap thing;
+        const auto rowToItem = [fields](const QVariant &row) {
+            QVariantMap item;
             if (const auto id = value(row, "id"); id.isValid())
-                thing["id"] = id;
+                item["id"] = id;
             for (const auto &field : fields)
-                thing[field.name] = value(row, field.name);
-            return thing;
+                item[field.name] = value(row, field.name);
+            return item;
         };
-        const auto save = [kind = table.kind](QVariantMap thing, const QVariantMap &before,
+        const auto save = [kind = table.kind](QVariantMap item, const QVariantMap &before,
                                               const RecordStore<QVariantMap>::SaveCallback &saved) {
             const HotelIds hotel;
-            thing.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
-            if (thing.contains("price"))
-                thing["price"] = Money(thing["price"].toDouble()).toString();
-            if (before.isEmpty() && kind == Thing)
-                thing["sta"] = "R";
-            operateRental(before.isEmpty() ? "add" : "update", kind, thing, saved);
+            item.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
+            if (item.contains("price"))
+                item["price"] = Money(item["price"].toDouble()).toString();
+            if (before.isEmpty() && kind == Item)
+                item["sta"] = "R";
+            operateRental(before.isEmpty() ? "add" : "update", kind, item, saved);
         };
         const auto find = [=](const QVariantMap &record, const Callback<std::optional<QVariantMap>> &current) {
             const auto returnCurrent = [=](const Container &rows) {
-                current(rows.results.isEmpty() ? std::nullopt : std::optional(thingOf(rows.results.first())));
+                current(rows.results.isEmpty() ? std::nullopt : std::optional(rowToItem(rows.results.first())));
             };
             table.source(
                 {.condition = bindSqlValues(QString(table.singleItemCondition), {record["id"]}), .page = 1, .size = 1},
                 Callback<Container>{UserManager::sessionContext(), returnCurrent});
         };
         auto *dialog =
-            new FormDialog(row.isValid() ? table.editTitle : table.addTitle, thingOf(row), fields,
+            new FormDialog(row.isValid() ? table.editTitle : table.addTitle, rowToItem(row), fields,
                            RecordStore<QVariantMap>{
                                .find = find,
-                               .add = [save](const QVariantMap &thing, const auto &saved) { save(thing, {}, saved); },
+                               .add = [save](const QVariantMap &item, const auto &saved) { save(item, {}, saved); },
                                .change = save});
         dialog->fields->lock("saved", row.isValid());
         dialog->open(done);
@@ -206,10 +208,10 @@ private:
 SuggestDataInput *categoryInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
-        auto like = newHotelRecord<CodeRentalSort>();
-        like.codeType = "ZL";
-        like.isHalt = "F";
-        listCodeRentalSort(like, answer);
+        auto example = newHotelRecord<CodeRentalSort>();
+        example.codeType = "ZL";
+        example.isHalt = "F";
+        listCodeRentalSort(example, answer);
     });
 }
 
@@ -219,7 +221,7 @@ QWidget *createItemPage()
                                return yuanText(value(row, "price").toDouble());
                            }};
     return new RentalCatalogue(
-        {.kind = Thing,
+        {.kind = Item,
          .source = rentalSource("rental_ud_f", "crs.code_type = 'ZL'"),
          .columns = {{"code", "code", 110},
                      {"descript|descript_en", "things_name", 200},
@@ -244,7 +246,7 @@ QWidget *createItemPage()
 
 QWidget *createCategoryPage()
 {
-    return new RentalCatalogue({.kind = Sort,
+    return new RentalCatalogue({.kind = Category,
                                 .source = rentalSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
                                 .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
                                 .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},

@@ -26,26 +26,26 @@ constexpr auto dateTimeFormat = "MM-DD JJ:NN";
 QString fieldText(const QVariant &row, const char *field) { return valueToText(value(row, field)); }
 bool isPending(const QVariant &row) { return fieldText(row, "sta") == u"I"; }
 
-// Only the list of the current day can be limited to pending requests.
+// Fetches the requests of a day. Only the list of the current day can be limited to pending requests.
 void fetchRequests(const ListQuery &query, const ListCallback &answer)
 {
     const auto today = DateUtils::bizDate.value();
     const auto day = query.fields.value("day", today).toDateTime();
     const bool onlyPending = DateUtils::dateEquals(day, today) && query.fields.contains("pending");
-    const auto none = QStringLiteral("");
-    const Callback<Container> numbered{answer, [show = Callback<Container>(answer)](Container page) {
-                                           for (int i = 0; i < page.results.size(); ++i) {
-                                               auto row = toMap(page.results[i]);
-                                               row["rowNo"] = i + 1;
-                                               page.results[i] = row;
-                                           }
-                                           show(page);
-                                       }};
-    findSelfService(none, none, onlyPending ? QStringLiteral("I") : none, DateUtils::shortDate(day), {},
-                    query.size * (query.page - 1), query.size, numbered);
+    const auto noFilter = QStringLiteral("");
+    const Callback<Container> addRowNumbers{answer, [show = Callback<Container>(answer)](Container page) {
+                                                for (int i = 0; i < page.results.size(); ++i) {
+                                                    auto row = toMap(page.results[i]);
+                                                    row["rowNo"] = i + 1;
+                                                    page.results[i] = row;
+                                                }
+                                                show(page);
+                                            }};
+    findSelfService(noFilter, noFilter, onlyPending ? QStringLiteral("I") : noFilter, DateUtils::shortDate(day), {},
+                    query.size * (query.page - 1), query.size, addRowNumbers);
 }
 
-// Blinks while the request is pending.
+// Returns an icon that blinks while the request is pending.
 QIcon stateIcon(const QVariant &row)
 {
     const bool isBright = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
@@ -173,8 +173,8 @@ SelfClient::SelfClient()
 
 void SelfClient::opened()
 {
-    const int pause = optionValue("house", "roomCheck_refresh").toInt();
-    poll.setInterval(pause > 0 ? pause : defaultPollInterval);
+    const int interval = optionValue("house", "roomCheck_refresh").toInt();
+    poll.setInterval(interval > 0 ? interval : defaultPollInterval);
     if (autoRefreshBox->isChecked())
         poll.start();
     blinkTimer.start(blinkInterval);

@@ -24,5 +24,5 @@ public:
 private:
     QAbstractButton *const autoRefreshBox;
     PeriodicTask poll;
-    QTimer blinkTimer; // for the status icons
+    QTimer blinkTimer; // repaints the status icons, which blink
 };

@@ -20,14 +20,14 @@
 
 namespace {
 
-const AmountFormat pieces{.floatFigure = 0};
+const AmountFormat integerFormat{.floatFigure = 0};
 
 class ReceiptLines : public OCContainer
 {
 public:
-    ReceiptLines(const QList<ArticleReceiptDetail> &lines, bool isOpen)
+    ReceiptLines(const QList<ArticleReceiptDetail> &lines, bool isEditable)
         : article(new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); }))
-        , num(new NumericTextinput(pieces))
+        , num(new NumericTextinput(integerFormat))
         , price(new NumericTextinput({.isNonNegative = true}))
         , grid(new Grid({{"articleCode", "code", 70},
                          {"descript|descriptEn", "goods", 150},
@@ -67,50 +67,51 @@ public:
         setCaption(priceCaption, "price");
         Column{noMargin, Row{noMargin, {article, 1}, countCaption, num, priceCaption, price, add, remove}, {grid, 1}}
             .attachTo(this);
-        if (!isOpen) {
-            for (auto *entry :
+        if (!isEditable) {
+            for (auto *widget :
                  std::initializer_list<QWidget *>{article, countCaption, num, priceCaption, price, add, remove})
-                entry->hide();
+                widget->hide();
             remove->setEnabled(false);
             grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
         }
-        auto wide = sizePolicy();
-        wide.setHorizontalStretch(1);
-        setSizePolicy(wide);
+        auto policy = sizePolicy();
+        policy.setHorizontalStretch(1);
+        setSizePolicy(policy);
         setDefaultButton(add);
         add->setDefault(false); // only the dialog's own button is highlighted
     }
 
     QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
-    // Adds the typed line, or returns an error.
-    QString addTypedLine() { return article->text().isEmpty() ? QString() : addLine(); }
+    // Adds the line that the user has entered without pressing the button for adding it. Returns an error if the line
+    // is invalid.
+    QString addUnfinishedLine() { return article->text().isEmpty() ? QString() : addLine(); }
 
 private:
     // If the article has a line already, the quantity is added to it.
     QString addLine()
     {
-        const auto refuse = [](QWidget *field, const QString &text) {
+        const auto showError = [](QWidget *field, const QString &text) {
             rejectField(field, text);
             return text;
         };
-        const auto chosen = article->selectedItem<CodeArticle>();
-        if (chosen.code.isEmpty())
-            return refuse(article, "article_receipt_code_true");
+        const auto selectedArticle = article->selectedItem<CodeArticle>();
+        if (selectedArticle.code.isEmpty())
+            return showError(article, "article_receipt_code_true");
         if (!(num->value() > 0))
-            return refuse(num, "sale_no_quantity_here");
+            return showError(num, "sale_no_quantity_here");
         auto line = newHotelRecord<ArticleReceiptDetail>();
-        line.articleCode = chosen.code;
-        line.descript = chosen.descript;
-        line.descriptEn = chosen.descriptEn;
-        line.unit = chosen.unit;
-        line.taCode = chosen.taCode;
+        line.articleCode = selectedArticle.code;
+        line.descript = selectedArticle.descript;
+        line.descriptEn = selectedArticle.descriptEn;
+        line.unit = selectedArticle.unit;
+        line.taCode = selectedArticle.taCode;
         line.num = num->value();
         line.price = price->value();
         if (const int existingRow = grid->model()->find(QVariant::fromValue(line)); existingRow >= 0) {
             const auto existing = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
             if (Money(existing.price.orZero()) != Money(line.price.orZero()))
-                return refuse(price, LanguageUtil::getMessage(Language::text("article_receipt_price"),
-                                                              Money(existing.price.orZero()).toString()));
+                return showError(price, LanguageUtil::getMessage(Language::text("article_receipt_price"),
+                                                                 Money(existing.price.orZero()).toString()));
             line.num = num->value() + existing.num.orZero();
             grid->model()->removeRow(existingRow);
         }
@@ -135,20 +136,20 @@ private:
 void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler &saved)
 {
     // Deliveries of earlier days are read-only.
-    const bool isOpen =
+    const bool isEditable =
         receipt.isNew() || DateUtils::dateEquals(receipt.articleReceiptMaster.bizDate, DateUtils::bizDate);
-    auto *lines = new ReceiptLines(receipt.articleReceiptDetails, isOpen);
+    auto *lines = new ReceiptLines(receipt.articleReceiptDetails, isEditable);
     // The lines at the time of the submit.
-    const auto entered = std::make_shared<QList<ArticleReceiptDetail>>();
-    const auto enter = [=](const QVariant &) {
-        if (const auto refusal = lines->addTypedLine(); !refusal.isEmpty())
-            return refusal;
-        *entered = lines->lines();
-        return entered->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
+    const auto submittedLines = std::make_shared<QList<ArticleReceiptDetail>>();
+    const auto submitLines = [=](const QVariant &) {
+        if (const auto error = lines->addUnfinishedLine(); !error.isEmpty())
+            return error;
+        *submittedLines = lines->lines();
+        return submittedLines->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
     };
     const auto save = [=, before = receipt.articleReceiptDetails, startedAt = newTimestamp()](
                           ArticleReceiptDto receiptToSave, const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
-        receiptToSave.mergeLines(before, *entered);
+        receiptToSave.mergeLines(before, *submittedLines);
         ArticleReceiptDto::save(receiptToSave, startedAt, saved, saved);
     };
     const auto find = [](const ArticleReceiptDto &record, const Callback<std::optional<ArticleReceiptDto>> &current) {
@@ -159,7 +160,7 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
     setLook(readOnlyNote, "muted");
     auto *dialog = new FormDialog(
         receipt.isNew() ? "add_article_receipt"
-        : isOpen        ? "article_receipt_modify"
+        : isEditable    ? "article_receipt_modify"
                         : "article_storage",
         receipt,
         {{"articleReceiptMaster.taNo", "article_receipt_ta_no", new QLineEdit},
@@ -170,11 +171,11 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
          {"articleReceiptMaster.storageDate", "article_receipt_storage_date", new DateField},
          {"articleReceiptMaster.productDate", "article_produced", new DateField},
          {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
-         {"", nullptr, lines, FieldRules{.check = enter, .wide = true}},
-         {"", nullptr, readOnlyNote, FieldRules{.wide = true, .isShown = [isOpen] { return !isOpen; }}}},
+         {"", nullptr, lines, FieldRules{.check = submitLines, .wide = true}},
+         {"", nullptr, readOnlyNote, FieldRules{.wide = true, .isShown = [isEditable] { return !isEditable; }}}},
         RecordStore<ArticleReceiptDto>{
-            .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .sendsUnchanged = isOpen},
+            .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .sendsUnchanged = isEditable},
         2);
-    dialog->fields->lockAll("earlier", !isOpen);
+    dialog->fields->lockAll("earlier", !isEditable);
     dialog->open(saved);
 }
