@@ -27,7 +27,7 @@
 #include <QPushButton>
 #include <QTimer>
 
-BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &others)
+BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &additionalFields)
     : QObject(owner)
     , stay(stay)
     , pricing(pricing)
@@ -36,7 +36,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     , livedayNum(new CusNumericStepper(0, 999))
     , rmnumNs(new CusNumericStepper(0, 999))
 {
-    const auto rmtypes = [this](const SuggestCallback &answer) {
+    const auto fetchRoomTypes = [this](const SuggestCallback &answer) {
         RateQueryDto query;
         query.arr = block().rsvArrDate;
         query.dateDayCount = this->pricing.pricedFields().stayTime().nights();
@@ -46,9 +46,9 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
                                                           updateRoomTypeName();
                                                       }});
     };
-    rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
-    upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
-    // Waits until the entered type is found, because the previous one would be reserved otherwise.
+    rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
+    upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
+    // Waits until the entered type is found. Otherwise, a save would reserve the previous type.
     rmtypeInput->waitsForRecord = true;
     upRmtypeInput->setEditable(false);
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this,
@@ -64,23 +64,24 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     setLook(cancelUpgrade, "link");
 
     const auto isUpgrade = [this] { return !block().upRmtype.isEmpty(); };
-    const QList<FormField> own{{"rsvArrDate",
-                                "arriving_colon",
-                                arrDF,
-                                {.locks = {"arrival", "arranged", "market"}, .onEdited = [this] { arrivalChanged(); }}},
-                               {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
-                               {"rsvDepDate",
-                                "leaving_colon",
-                                leaveDate,
-                                {.locks = {"departure"}, .onEdited = [this] { departureChanged(); }}},
-                               {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .isShown = isUpgrade}},
-                               {"", "", cancelUpgrade, {.isShown = isUpgrade, .sharesCaption = true}},
-                               {"rmtype",
-                                "room_type_colon",
-                                rmtypeInput,
-                                {.locks = {"all", "arranged", "board"}, .onEdited = [this] { rmtypeChanged(); }}},
-                               {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}};
-    blockFields = new FieldTable(this, own + others);
+    const QList<FormField> blockRows{
+        {"rsvArrDate",
+         "arriving_colon",
+         arrDF,
+         {.locks = {"arrival", "arranged", "market"}, .onEdited = [this] { arrivalChanged(); }}},
+        {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
+        {"rsvDepDate",
+         "leaving_colon",
+         leaveDate,
+         {.locks = {"departure"}, .onEdited = [this] { departureChanged(); }}},
+        {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .isShown = isUpgrade}},
+        {"", "", cancelUpgrade, {.isShown = isUpgrade, .sharesCaption = true}},
+        {"rmtype",
+         "room_type_colon",
+         rmtypeInput,
+         {.locks = {"all", "arranged", "board"}, .onEdited = [this] { rmtypeChanged(); }}},
+        {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}};
+    blockFields = new FieldTable(this, blockRows + additionalFields);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         block().length = {.nights = nights};
@@ -89,7 +90,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
         showTime(days);
         applySelection();
     });
-    // Typing the value that is already shown counts as a choice, too.
+    // If the user types the value that the field already shows, it still counts as the user's choice.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { block().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
@@ -101,19 +102,20 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
 void BlockFields::setPageValues()
 {
     const auto days = pricing.pricedFields().stayTime();
-    const auto &usual = stay.loaded().masterBase.dep;
-    // After midnight, a new block starts with the next night by default. The user hasn't chosen the departure, so
-    // the number of nights is kept when the arrival changes.
+    const auto &defaultDeparture = stay.loaded().masterBase.dep;
+    // After midnight, but before the night audit, a new block begins with the next night by default. The user hasn't
+    // chosen its departure, so the number of nights is kept when the user changes the arrival.
     const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
-    if (auto &length = block().length; isLate && block().isNew() && days.dep == usual && length == ChosenStayLength())
+    if (auto &length = block().length;
+        isLate && block().isNew() && days.dep == defaultDeparture && length == ChosenStayLength())
         length.nights = days.nights();
-    // Allows a stored number of rooms that is above the limit.
-    const int count = block().rmnum + arrangedRooms(*stay, block());
-    const QSignalBlocker quiet(rmnumNs), still(livedayNum);
+    // Extends the limits, so that they include the number of rooms that is stored for the block.
+    const int roomCount = block().rmnum + arrangedRooms(*stay, block());
+    const QSignalBlocker roomCountBlocker(rmnumNs), nightsBlocker(livedayNum);
     livedayNum->setValue(days.nights());
-    rmnumNs->setMaximum(qMax(maxRooms(), count));
-    rmnumNs->setMinimum(qMin(count, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
-    rmnumNs->setValue(count);
+    rmnumNs->setMaximum(qMax(maxRooms(), roomCount));
+    rmnumNs->setMinimum(qMin(roomCount, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
+    rmnumNs->setValue(roomCount);
     blockFields->show(block());
     showTime(days);
     updateRoomTypeName();
@@ -122,10 +124,10 @@ void BlockFields::setPageValues()
 
 void BlockFields::getPageValues()
 {
-    auto &own = block();
-    blockFields->writeTo(own);
-    syncBlockDates(own);
-    own.rmnum = rmnumNs->value() - arrangedRooms(*stay, own);
+    auto &editedBlock = block();
+    blockFields->writeTo(editedBlock);
+    syncBlockDates(editedBlock);
+    editedBlock.rmnum = rmnumNs->value() - arrangedRooms(*stay, editedBlock);
 }
 
 void BlockFields::lock()
@@ -147,21 +149,23 @@ bool BlockFields::isArrivalEditable() const { return !isLocked(arrDF); }
 
 bool BlockFields::setFocus()
 {
-    auto *first = isArrivalEditable() ? arrDF->ddf : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs) : nullptr;
-    if (first) {
-        first->setFocus(Qt::TabFocusReason);
+    auto *firstEditable = isArrivalEditable()  ? arrDF->ddf
+                          : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs)
+                                               : nullptr;
+    if (firstEditable) {
+        firstEditable->setFocus(Qt::TabFocusReason);
         selectText(QApplication::focusWidget()); // even if the field already has the focus
     }
-    return first;
+    return firstEditable;
 }
 
-QWidget *BlockFields::input(QByteArrayView fault) const
+QWidget *BlockFields::input(QByteArrayView rejectedField) const
 {
     const std::pair<const char *, QWidget *> inputs[] = {{"arrDate", arrDF->ddf},     {"arrTime", arrDF->tf},
                                                          {"depDate", leaveDate->ddf}, {"nights", livedayNum},
                                                          {"rmtype", rmtypeInput},     {"rmnum", rmnumNs}};
     for (const auto &[field, input] : inputs)
-        if (fault == field)
+        if (rejectedField == field)
             return input;
     return nullptr;
 }
@@ -184,7 +188,8 @@ void BlockFields::arrivalChanged()
         return void(rejectField(arrDF->ddf, error));
     if (arrival.date() != days.arr.date())
         block().length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
-    // A single block has the arrival time of the reservation, which another step shows.
+    // If the reservation has only one block, the block's arrival time is also the reservation's, which another step
+    // shows.
     if (stay->rsvSrcList.size() == 1 && !hasOwnArrivalTime(block(), *stay))
         setArrivalTime(*stay, arrival.time());
     days.arr = arrival;
@@ -195,10 +200,10 @@ void BlockFields::arrivalChanged()
 void BlockFields::departureChanged()
 {
     StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
-    const auto before = pricing.pricedFields().stayTime();
-    if (days.dep.date() != before.dep.date())
+    const auto previousDays = pricing.pricedFields().stayTime();
+    if (days.dep.date() != previousDays.dep.date())
         block().length = {.chosenDeparture = days.dep.date()};
-    if (before.nights() == 0 && days.nights() > 0)
+    if (previousDays.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDeparture(stay.loaded().masterBase.dep.time());
     if (const auto error = departureDateError(days, maxNights(block(), stay.loaded())); !error.isEmpty())
         return void(rejectField(leaveDate->ddf, error));
@@ -219,26 +224,27 @@ void BlockFields::updateRoomTypeName()
 
 void BlockFields::showTime(const StayTime &time)
 {
-    const QSignalBlocker quiet(livedayNum);
+    const QSignalBlocker nightsBlocker(livedayNum);
     blockFields->set("rsvArrDate", time.arr);
     blockFields->set("rsvDepDate", time.dep);
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
     livedayNum->setMaximum(qMax(maxNights(block(), stay.loaded()), time.nights()));
-    if (livedayNum->value() != time.nights()) // keeps an invalid text until it is corrected
+    if (livedayNum->value() != time.nights()) // keeps an invalid number until the user corrects it
         livedayNum->setValue(time.nights());
 }
 
 void BlockFields::rmtypeChanged()
 {
-    const auto before = block().rmtype;
-    const bool asks = !block().isNew() && block().upRmtype.isEmpty() && !before.isEmpty() &&
-                      (isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
-    if (!asks || before == rmtypeInput->text())
+    const auto previousRmtype = block().rmtype;
+    const bool isUpgradePossible = !block().isNew() && block().upRmtype.isEmpty() && !previousRmtype.isEmpty() &&
+                                   (isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
+    if (!isUpgradePossible || previousRmtype == rmtypeInput->text())
         return applySelection();
-    rmtypeBefore = before;
+    rmtypeBeforeEdit = previousRmtype;
     upgradeState = UpgradePending;
-    // The same key press may trigger a save, which has to run first and wait for the answer.
+    // The key press that ended the edit may also trigger a save. The save has to start first, so that it waits for the
+    // user's answer.
     QTimer::singleShot(0, this, &BlockFields::confirmUpgrade);
 }
 
@@ -247,23 +253,23 @@ void BlockFields::confirmUpgrade()
     if (upgradeState != UpgradePending)
         return;
     upgradeState = UpgradePrompted;
-    auto *question = new RmnoChangeUpgradeView({rmtypeBefore, {}}, {rmtypeInput->text(), {}}, pricing);
+    auto *question = new RmnoChangeUpgradeView({rmtypeBeforeEdit, {}}, {rmtypeInput->text(), {}}, pricing);
     question->open(nullptr, {this, [this](bool isFree) {
                                  upgradeState = NoUpgrade;
-                                 block().upRmtype = isFree ? rmtypeBefore : QString();
+                                 block().upRmtype = isFree ? rmtypeBeforeEdit : QString();
                                  blockFields->set("upRmtype", block().upRmtype);
                                  blockFields->updateVisibility();
                                  applySelection();
                                  if (const auto save = std::exchange(pendingSave, {}))
                                      confirm(save);
                              }});
-    // Without an answer, the former type is restored.
+    // If the user closes the question without an answer, the block gets its previous room type again.
     connect(question, &QObject::destroyed, this, [this] {
         if (std::exchange(upgradeState, NoUpgrade) != UpgradePrompted)
             return;
         pendingSave = {};
-        block().rmtype = rmtypeBefore; // a save may have written the new type already
-        blockFields->set("rmtype", rmtypeBefore);
+        block().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
+        blockFields->set("rmtype", rmtypeBeforeEdit);
         applySelection();
         rmtypeInput->setFocus(Qt::TabFocusReason);
     });
@@ -287,18 +293,18 @@ void deleteBlock(ShownStay &stay, int index, const Callback<> &deleted)
     }
     const auto id = block.id;
     const auto removeBlock = [&stay, id, deleted](const FMasterDto &current) {
-        stay.applyServerChange([id, current, before = stay.loaded().masterBase](FMasterDto &reservation) {
+        stay.applyServerChange([id, current, loadedBase = stay.loaded().masterBase](FMasterDto &reservation) {
             reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
             auto &base = reservation.masterBase;
             base.rmnum = totalRoomCount(reservation);
-            // Unedited dates take the server's value.
-            for (const auto day : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate})
-                if (base.*day == before.*day)
-                    base.*day = current.masterBase.*day;
+            // Dates that the user hasn't edited take the server's current value.
+            for (const auto dateField : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate})
+                if (base.*dateField == loadedBase.*dateField)
+                    base.*dateField = current.masterBase.*dateField;
         });
         deleted();
     };
-    // If the reply is lost, checks whether the block was deleted anyway.
+    // If the reply is lost, checks whether the server has deleted the block.
     const auto checkDeleted = [&stay, id, removeBlock, reservation = stay->masterBase.id](const Fault &fault) {
         const Callback<Fault> report{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
         StayDesk::load(reservation, false,

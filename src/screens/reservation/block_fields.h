@@ -11,31 +11,31 @@ class SuggestDataInput;
 struct RsvSrc;
 struct StayTime;
 
-// The form fields for one block of a reservation, a number of rooms with the same type, dates and price. Edits the
-// block that `pricing` has loaded. The screens place the table in their layouts.
+// The form fields for one block of a reservation: a number of rooms with the same type, dates and price. Edits the
+// block that `pricing` has loaded. The screens add `blockFields` to their layouts.
 class BlockFields : public QObject
 {
     Q_OBJECT
 
 public:
-    // `others` are additional fields for the same table.
-    BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &others = {});
+    // `additionalFields` follow the block's own fields in the same table.
+    BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &additionalFields = {});
 
     // Call after another record or block was loaded.
     void setPageValues();
-    // Writes only edited values, so that viewing a block doesn't change it.
+    // Writes the fields that the user has edited to the block. Viewing a block doesn't change it.
     void getPageValues();
     void lock();
     // Focuses the first editable field. Returns false if there is none.
     bool setFocus();
     bool isArrivalEditable() const;
-    // Returns the input for a field that validateBlock() has rejected, such as "arrDate".
-    QWidget *input(QByteArrayView fault) const;
+    // Returns the input widget of a field that validateBlock() has rejected, such as "arrDate".
+    QWidget *input(QByteArrayView rejectedField) const;
 
-    // Updates the record and fetches the price.
+    // Writes the fields to the block, and fetches its price.
     void applySelection();
-    // Calls `allowed` when the user has answered the question about an upgrade, if any, and the rate code and
-    // price are valid.
+    // If the user still has to decide about an upgrade of the room type, waits for the answer. Then calls `allowed` if
+    // the rate code and the price are valid.
     void confirm(const Callback<> &allowed);
 
     FieldTable *blockFields;
@@ -55,9 +55,10 @@ private:
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
     enum { NoUpgrade, UpgradePending, UpgradePrompted } upgradeState = NoUpgrade;
-    QString rmtypeBefore;
-    Callback<> pendingSave; // the save that waits for the answer about the upgrade
+    QString rmtypeBeforeEdit;
+    Callback<> pendingSave; // runs when the user has answered the question about the upgrade
 };
 
-// Deletes a block. If it is stored on the server, asks for confirmation first. Edits of the other blocks are kept.
+// Deletes a block. If the block is stored on the server, asks for confirmation first. Keeps the user's edits of other
+// blocks.
 void deleteBlock(ShownStay &stay, int index, const Callback<> &deleted);

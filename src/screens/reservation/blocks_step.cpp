@@ -29,7 +29,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     , rbgRsvClass(new ButtonBar({"trav_guest", "group", "long_package"}))
     , addResrvBtn(new QPushButton(icon("add"), {}))
     , delResrvBtn(new QPushButton(icon("delete"), {}))
-    , room(new BlockFields(this, stay, pricing))
+    , blockForm(new BlockFields(this, stay, pricing))
 {
     setText(addResrvBtn, "resrv_add_block");
     setTip(delResrvBtn, "delete_label");
@@ -38,7 +38,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     for (auto *button : {addResrvBtn, delResrvBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 
-    auto form = room->blockFields->form(2);
+    auto form = blockForm->blockFields->form(2);
     fields->rateFields->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
@@ -55,19 +55,19 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     // Updates the fields, because the guest step may have changed the arrival time.
     connect(&stay, &ShownStay::changed, this, [this] {
         if (!openFlag() && this->pricing.blockIndex() < this->stay->rsvSrcList.size())
-            room->blockFields->showExternalChanges(block());
+            blockForm->blockFields->showExternalChanges(block());
     });
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
-        const auto before = this->pricing.pricedFields().stayTime();
+        const auto previousDays = this->pricing.pricedFields().stayTime();
         this->pricing.chooseClass(classCodes[index]);
-        // The class determines the nights, so they count as chosen.
-        if (const auto days = this->pricing.pricedFields().stayTime(); days != before)
+        // The class, such as a long stay, determines the number of nights. The number counts as the user's choice.
+        if (const auto days = this->pricing.pricedFields().stayTime(); days != previousDays)
             block().length = {.nights = days.nights()};
-        showValues();
-        room->applySelection();
+        showCurrentBlock();
+        blockForm->applySelection();
     });
-    connect(rbgRsvClass, &ButtonBar::pressed, this, [this] { room->setFocus(); });
+    connect(rbgRsvClass, &ButtonBar::pressed, this, [this] { blockForm->setFocus(); });
 }
 
 RsvSrc &ResrvStep1::block() { return stay->rsvSrcList[pricing.blockIndex()]; }
@@ -79,60 +79,60 @@ void ResrvStep1::setPageValues()
                                   : stay->isDayuse()                            ? -1
                                   : isLong                                      ? 2
                                                                                 : 0);
-    showValues();
+    showCurrentBlock();
     fields->setPageValues();
 }
 
-void ResrvStep1::showValues()
+void ResrvStep1::showCurrentBlock()
 {
-    QStringList numbers;
+    QStringList blockNumbers;
     for (int i = 1; i <= stay->rsvSrcList.size(); ++i)
-        numbers.append(QString::number(i));
-    btnbar->setTexts(numbers);
+        blockNumbers.append(QString::number(i));
+    btnbar->setTexts(blockNumbers);
     btnbar->setSelectedIndex(pricing.blockIndex());
-    room->setPageValues();
-    lock();
+    blockForm->setPageValues();
+    updateLocks();
 }
 
 void ResrvStep1::opened()
 {
     stay->selectedStepName = stepName;
-    const bool onlyLong = stay->isNew() && isOptionOn("walkin", "room_long");
+    const bool isLongStayOnly = stay->isNew() && isOptionOn("walkin", "room_long");
     for (const int index : {0, 1})
-        rbgRsvClass->button(index)->setVisible(!onlyLong);
+        rbgRsvClass->button(index)->setVisible(!isLongStayOnly);
     fields->opened();
-    lock();
-    // If no field is editable, this button keeps the focus in the step.
-    if (!room->setFocus())
+    updateLocks();
+    // If no field is editable, the button of the block gets the focus, so that the focus stays in this step.
+    if (!blockForm->setFocus())
         btnbar->button(pricing.blockIndex())->setFocus(Qt::TabFocusReason);
 }
 
-// Focuses the arrival. If it can't be edited, no other field is focused, because a date that the user types next must
-// not end up in a number of rooms or a time.
+// Focuses the arrival. If the arrival can't be edited, focuses no other field: a date that the user types next would
+// end up in the field for the number of rooms or the time.
 bool ResrvStep1::setInitialFocus()
 {
-    if (room->isArrivalEditable())
-        room->setFocus();
+    if (blockForm->isArrivalEditable())
+        blockForm->setFocus();
     else
         btnbar->button(pricing.blockIndex())->setFocus(Qt::TabFocusReason);
     return true;
 }
 
-void ResrvStep1::lock()
+void ResrvStep1::updateLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool arranged = pricing.isArranged();
-    const bool market = stay->isTaobaoface();
-    const bool fixed = stay->isNew() && stay->value.isValid(); // the rooms were selected on the room board
-    room->lock();
-    addResrvBtn->setEnabled(!locks.all && !market && !fixed);
-    delResrvBtn->setEnabled(!locks.all && !market && !arranged && stay->rsvSrcList.size() > 1);
-    rbgRsvClass->setEnabled(!locks.rate && !arranged);
+    const bool isArranged = pricing.isArranged();
+    const bool isMarketplaceOrder = stay->isTaobaoface();
+    const bool hasRoomsFromBoard = stay->isNew() && stay->value.isValid();
+    blockForm->lock();
+    addResrvBtn->setEnabled(!locks.all && !isMarketplaceOrder && !hasRoomsFromBoard);
+    delResrvBtn->setEnabled(!locks.all && !isMarketplaceOrder && !isArranged && stay->rsvSrcList.size() > 1);
+    rbgRsvClass->setEnabled(!locks.rate && !isArranged);
 }
 
 void ResrvStep1::getPageValues()
 {
-    room->getPageValues();
+    blockForm->getPageValues();
     fields->getPageValues();
 }
 
@@ -148,7 +148,7 @@ void ResrvStep1::showBlock(int index)
 {
     getPageValues();
     pricing.load(stay.loaded(), index);
-    showValues();
+    showCurrentBlock();
     fields->setPageValues();
 }
 
@@ -165,7 +165,7 @@ void ResrvStep1::addBlock()
     showBlock(int(stay->rsvSrcList.size()) - 1);
     updateTotalsFromBlocks(*stay);
     stay.notifyEdited();
-    room->setFocus();
+    blockForm->setFocus();
 }
 
 void ResrvStep1::deleteBlock()
@@ -174,7 +174,7 @@ void ResrvStep1::deleteBlock()
     ::deleteBlock(stay, index, {openContext(), [this, index] {
                                     pricing.load(stay.loaded(), qMax(0, index - 1));
                                     updateTotalsFromBlocks(*stay);
-                                    showValues();
+                                    showCurrentBlock();
                                     fields->setPageValues();
                                     stay.notifyEdited();
                                 }});
@@ -190,13 +190,13 @@ bool ResrvStep1::validateBlocks()
                                                          {"dscReason", fields->input("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto fault = validateBlock(*stay, i, stay.loaded());
-        // The guest step validates its own arrival time.
+        // If a block has no arrival time of its own, the time belongs to the guest step, which validates it.
         if (!fault.field ||
             (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasOwnArrivalTime(stay->rsvSrcList[i], *stay)))
             continue;
         if (i != pricing.blockIndex())
             showBlock(i);
-        if (auto *input = room->input(fault.field))
+        if (auto *input = blockForm->input(fault.field))
             return rejectField(input, fault.text);
         if (!qstrcmp(fault.field, "realRate") && !fields->prices.todayprice->editable())
             return rejectField(fields->input("ratecode"), "house_price_no_define");
@@ -216,24 +216,24 @@ bool ResrvStep1::validate()
 
 void ResrvStep1::confirm(const Callback<> &allowed)
 {
-    const int shown = pricing.blockIndex();
-    room->confirm({this, [this, shown, allowed] { confirmBlocksFrom(0, shown, allowed); }});
+    const int initialIndex = pricing.blockIndex();
+    blockForm->confirm({this, [this, initialIndex, allowed] { confirmBlocksFrom(0, initialIndex, allowed); }});
 }
 
-void ResrvStep1::confirmBlocksFrom(int index, int shown, const Callback<> &allowed)
+void ResrvStep1::confirmBlocksFrom(int index, int initialIndex, const Callback<> &allowed)
 {
-    if (index == shown)
+    if (index == initialIndex)
         ++index;
     if (index < stay->rsvSrcList.size()) {
-        // Each block is shown while it is validated, because errors appear in the fields.
+        // Shows each block while it is validated, so that the user sees errors at its fields.
         pricing.load(stay.loaded(), index);
-        showValues();
+        showCurrentBlock();
         fields->setPageValues();
-        return room->confirm({this, [=, this] { confirmBlocksFrom(index + 1, shown, allowed); }});
+        return blockForm->confirm({this, [=, this] { confirmBlocksFrom(index + 1, initialIndex, allowed); }});
     }
-    if (pricing.blockIndex() != shown) {
-        pricing.load(stay.loaded(), shown);
-        showValues();
+    if (pricing.blockIndex() != initialIndex) {
+        pricing.load(stay.loaded(), initialIndex);
+        showCurrentBlock();
         fields->setPageValues();
     }
     if (validateBlocks())

@@ -24,7 +24,7 @@ public:
     bool validate() override;
     bool isAwaitingReply() const override;
     bool setInitialFocus() override;
-    // Calls `allowed` when the prices of all blocks have arrived and the user may grant them.
+    // Calls `allowed` when the prices of all blocks have arrived and the user has the right to grant them.
     void confirm(const Callback<> &allowed) override;
 
     void addBlock();
@@ -32,15 +32,15 @@ public:
 private:
     RsvSrc &block();
     void showBlock(int index);
-    void showValues();
+    void showCurrentBlock();
     void deleteBlock();
-    void confirmBlocksFrom(int index, int shown, const Callback<> &allowed);
+    void confirmBlocksFrom(int index, int initialIndex, const Callback<> &allowed);
     bool validateBlocks();
-    void lock();
+    void updateLocks();
 
     Pricing &pricing;
     RateFields *const fields;
     ButtonBar *btnbar, *rbgRsvClass;
     QPushButton *addResrvBtn, *delResrvBtn;
-    BlockFields *room;
+    BlockFields *blockForm;
 };

@@ -14,13 +14,15 @@
 
 #include <QLineEdit>
 
-// Completing a name or changing its capitals or spaces is a correction, too.
+// Whether the new text corrects a typing error in the former text. Completing the name or changing its capitals or
+// spaces counts as a correction, too.
 static bool isCorrection(const QString &text, const QString &former)
 {
     return text.simplified().startsWith(former.simplified(), Qt::CaseInsensitive) || MasterUtil::isTypo(text, former);
 }
 
-static qint64 numberOf(const FMasterDto &stay)
+// Returns a key for copiedBookers. A new reservation has no id yet.
+static qint64 reservationKey(const FMasterDto &stay)
 {
     return (stay.isNew() ? stay.serialVersionUID : stay.masterBase.id).toId();
 }
@@ -41,8 +43,8 @@ BookerNames::BookerNames(ShownStay &stay)
         // If the record was just saved, the copied values are now stored under its new id.
         if (const FMasterDto &current = *this->stay;
             lastNamedGuest.isNew() && !current.isNew() &&
-            copiedBookers.value(numberOf(lastNamedGuest)).name == current.masterGuest.name)
-            copiedBookers[numberOf(current)] = copiedBookers.value(numberOf(lastNamedGuest));
+            copiedBookers.value(reservationKey(lastNamedGuest)).name == current.masterGuest.name)
+            copiedBookers[reservationKey(current)] = copiedBookers.value(reservationKey(lastNamedGuest));
         lastNamedGuest = *this->stay;
     });
 }
@@ -64,18 +66,18 @@ void BookerNames::handleBookerEdited()
 bool BookerNames::copyToGuest(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
-    auto &taken = copiedBookers[numberOf(*stay)];
-    auto &former = guest == guestName ? taken.name : taken.mobile;
-    const bool isOpen = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
-    const bool isCorrected = !former.isEmpty() && guest->text() == former && isCorrection(text, former);
-    if (text.isEmpty() || !(isOpen || isCorrected))
+    auto &copiedBooker = copiedBookers[reservationKey(*stay)];
+    auto &copiedText = guest == guestName ? copiedBooker.name : copiedBooker.mobile;
+    const bool isGuestUnnamed = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
+    const bool isCopyCorrected = !copiedText.isEmpty() && guest->text() == copiedText && isCorrection(text, copiedText);
+    if (text.isEmpty() || !(isGuestUnnamed || isCopyCorrected))
         return false;
-    former = text;
+    copiedText = text;
     guest->setText(text);
-    if (guest->hasFocus() && isOpen)
-        selectText(guest); // the user is about to type another name
+    if (guest->hasFocus() && isGuestUnnamed)
+        selectText(guest); // the user is about to type the name of another guest
     else if (guest->hasFocus())
-        guest->selectAll(); // like after Tab; another click places the cursor
+        guest->selectAll(); // selects the text like Tab does; another click places the cursor
     return true;
 }
 
@@ -84,38 +86,39 @@ void BookerNames::splitName()
     const auto name = guestName->text();
     if (!hasLoadedGuest())
         clearFormerGuest(name);
-    const auto take = latest([this](const QString &latin) {
+    const auto setLatinName = latest([this](const QString &latin) {
         this->stay->masterGuest.name2 = latin;
         latinNameHold.reset();
     });
     const auto &loaded = stay.loaded().masterGuest;
     if (name == loaded.name)
-        return take(loaded.name2);
+        return setLatinName(loaded.name2);
     if (name.isEmpty())
-        return take(QString());
-    stay->masterGuest.name2 = ""; // it belongs to the previous name
+        return setLatinName(QString());
+    stay->masterGuest.name2 = ""; // removes the Latin form of the previous name
     latinNameHold = fieldChangeToken(guestName);
     latinNameTimeout.start(std::chrono::seconds(10));
-    const ActionScope noAction(nullptr); // otherwise a save would wait for this call
-    NameSplitUtil::splitName(name, {this, [take](const TextInputEvent &split) { take(split.latinName()); }});
+    const ActionScope noAction(nullptr); // otherwise, the next save would wait for this request
+    NameSplitUtil::splitName(name,
+                             {this, [setLatinName](const TextInputEvent &split) { setLatinName(split.latinName()); }});
 }
 
 void BookerNames::clearFormerGuest(const QString &name)
 {
-    if (name.isEmpty()) // the user is about to enter the new name
+    if (name.isEmpty()) // the user has cleared the field to enter the new name
         return;
-    auto current = *stay;
-    current.masterGuest.name = name;
-    if (MasterUtil::resetFormerGuest(current, lastNamedGuest))
-        stay->masterGuest = current.masterGuest;
-    lastNamedGuest = current;
+    auto renamedStay = *stay;
+    renamedStay.masterGuest.name = name;
+    if (MasterUtil::resetFormerGuest(renamedStay, lastNamedGuest))
+        stay->masterGuest = renamedStay.masterGuest;
+    lastNamedGuest = renamedStay;
 }
 
 bool BookerNames::hasLoadedGuest() const
 {
-    const auto &current = stay.sharedRecord()->masterGuest, &before = stay.loaded().masterGuest;
-    return !stay.sharedRecord()->isNew() && MasterUtil::isIdentified(before) && current.idNo == before.idNo &&
-           current.profileId.orZero() == before.profileId.orZero();
+    const auto &current = stay.sharedRecord()->masterGuest, &loaded = stay.loaded().masterGuest;
+    return !stay.sharedRecord()->isNew() && MasterUtil::isIdentified(loaded) && current.idNo == loaded.idNo &&
+           current.profileId.orZero() == loaded.profileId.orZero();
 }
 
 void BookerNames::confirmGuestName(const Callback<> &next)
@@ -133,16 +136,17 @@ void BookerNames::confirmGuestName(const Callback<> &next)
 void BookerNames::confirmRename(const FMasterDto &guest, const FMasterDto &former, const Callback<FMasterDto> &renamed,
                                 const Callback<> &cancelled)
 {
-    auto other = guest;
-    const auto &before = former.masterGuest;
-    if (!MasterUtil::resetFormerGuest(other, former) || !MasterUtil::isIdentified(before))
-        return renamed(other);
+    auto withoutFormerData = guest;
+    const auto &formerGuest = former.masterGuest;
+    if (!MasterUtil::resetFormerGuest(withoutFormerData, former) || !MasterUtil::isIdentified(formerGuest))
+        return renamed(withoutFormerData);
     TheAlert::show(
-        LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, before.name),
+        LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, formerGuest.name),
         Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
         {UserManager::sessionContext(),
          [=](TheAlert::Button pressed) {
-             pressed == TheAlert::CANCEL ? cancelled() : renamed(pressed == TheAlert::YES ? other : guest);
+             pressed == TheAlert::CANCEL ? cancelled() : renamed(pressed == TheAlert::YES ? withoutFormerData : guest);
          }},
-        {.defaultButtonFlag = MasterUtil::isTypo(guest.masterGuest.name, before.name) ? TheAlert::NO : TheAlert::YES});
+        {.defaultButtonFlag =
+             MasterUtil::isTypo(guest.masterGuest.name, formerGuest.name) ? TheAlert::NO : TheAlert::YES});
 }

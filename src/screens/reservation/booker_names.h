@@ -14,21 +14,22 @@ class BookerNames : public QObject
 public:
     explicit BookerNames(ShownStay &stay);
 
-    // Call after the user has edited the booker's name. Copies it to the guest, because most people book for
+    // Call after the user has edited the booker's name. Copies the name to the guest, because most people book for
     // themselves.
     void handleBookerEdited();
-    // Copies a value of the booker to the guest's field if that is empty. Later corrections are copied, too,
-    // until the user edits the guest's field. Returns whether the value was copied.
+    // Copies a value of the booker, such as the name, to the guest's field if this field is empty. Also copies later
+    // corrections, until the user edits the guest's field. Returns whether the value was copied.
     bool copyToGuest(const QLineEdit *booker, QLineEdit *guest);
     // Fetches the Latin form of the guest's new name.
     void splitName();
     // Removes the data of the previous guest if `name` is that of another person.
     void clearFormerGuest(const QString &name);
-    // Call before a save. If the guest's name was edited, asks whether it means another person.
+    // Call before a save. If the user has edited the guest's name, asks whether the new name belongs to another
+    // person. Then calls `next`, unless the user cancels.
     void confirmGuestName(const Callback<> &next);
 
-    // If more than the name is known about the guest, asks whether the new name means another person. In that
-    // case, the known data is removed.
+    // If the former guest is identified, for example by an ID number, asks whether the new name belongs to another
+    // person. If so, `renamed` receives the record without the former guest's data.
     static void confirmRename(const FMasterDto &guest, const FMasterDto &former, const Callback<FMasterDto> &renamed,
                               const Callback<> &cancelled = {});
 
@@ -37,11 +38,11 @@ public:
     QLineEdit *const resrvName, *const guestName;
 
 private:
-    // Whether the guest's data is still that of the loaded guest, apart from the name.
+    // Whether the record still contains the ID number and the profile of the guest that was loaded from the server.
     bool hasLoadedGuest() const;
 
     ShownStay &stay;
-    FMasterDto lastNamedGuest; // the record at the time when the guest's name was last changed
+    FMasterDto lastNamedGuest; // the record after the last change of the guest's name
     StaleReplyFilter latest;
     std::shared_ptr<void> latinNameHold; // makes a save wait for the Latin name
     QTimer latinNameTimeout;             // ends the wait if the server doesn't reply
@@ -51,5 +52,5 @@ private:
         QString name, mobile;
     };
     static inline QHash<qint64, CopiedBooker> copiedBookers;
-    QString confirmedName; // an edited name about which the user has already been asked
+    QString confirmedName; // the user has already been asked about this name
 };

@@ -9,22 +9,22 @@
 ResrvDetailClient::ResrvDetailClient()
 {
     stay.isOverview = true;
-    const std::pair<StaySummary *, const char *> all[] = {{blocksSummary(stay), "res_detail_model"},
-                                                          {bookerSummary(stay), "res_person"},
-                                                          {salesSummary(stay), "market"},
-                                                          {otherSummary(stay), "details"},
-                                                          {new StepReciveMoney(stay), "resrv_money"}};
-    for (const auto &[part, title] : all) {
-        part->setTitle(title);
-        parts.append(part);
+    const std::pair<StaySummary *, const char *> titledSummaries[] = {{blocksSummary(stay), "res_detail_model"},
+                                                                      {bookerSummary(stay), "res_person"},
+                                                                      {salesSummary(stay), "market"},
+                                                                      {otherSummary(stay), "details"},
+                                                                      {new StepReciveMoney(stay), "resrv_money"}};
+    for (const auto &[summary, title] : titledSummaries) {
+        summary->setTitle(title);
+        summaries.append(summary);
     }
-    Column{Row{Column{noMargin, parts[0], parts[1], stretch}, Column{noMargin, parts[2], parts[3], stretch},
-               Column{noMargin, parts[4], stretch}},
+    Column{Row{Column{noMargin, summaries[0], summaries[1], stretch},
+               Column{noMargin, summaries[2], summaries[3], stretch}, Column{noMargin, summaries[4], stretch}},
            stretch, Row{stretch, pushButton("close_label", this, [this] { container()->pop(); })}}
         .attachTo(this);
     connect(&stay, &ShownStay::changed, this, [this] {
-        for (auto *part : std::as_const(parts))
-            part->setPageValues();
+        for (auto *summary : std::as_const(summaries))
+            summary->setPageValues();
     });
 }
 

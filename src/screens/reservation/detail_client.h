@@ -17,5 +17,5 @@ public:
 
 private:
     ShownStay stay;
-    QList<StaySummary *> parts;
+    QList<StaySummary *> summaries;
 };

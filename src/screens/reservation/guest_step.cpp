@@ -25,28 +25,29 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
         return !bookerNames->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
     };
     const auto holdTimeError = [this](const QVariant &) -> QString {
-        const auto typed = arrTime->selectedDate(), hour = keepTime->selectedDate();
-        const auto &until = this->stay->masterBase.cutoffDate;
-        const auto arr = dateTimeAt(this->stay->masterBase.arr.date(), typed.time());
+        const auto arrivalTime = arrTime->selectedDate(), holdTime = keepTime->selectedDate();
+        const auto &holdDeadline = this->stay->masterBase.cutoffDate;
+        const auto arr = dateTimeAt(this->stay->masterBase.arr.date(), arrivalTime.time());
         // The rooms have to be held at least until the arrival.
-        if (!hour.isValid() || std::max(until, roomHoldDeadline(arr, hour.time())) < arr)
+        if (!holdTime.isValid() || std::max(holdDeadline, roomHoldDeadline(arr, holdTime.time())) < arr)
             return "arrKeepError";
         const auto &blocks = this->stay->rsvSrcList;
-        const auto first =
+        const auto firstBlock =
             std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
-        const bool isLater = first != blocks.end() && isOpen(*this->stay, *first) &&
-                             hasOwnArrivalTime(*first, *this->stay) && first->rsvArrDate > until;
-        return isLater ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
-                                                  first->rsvArrDate.toString("HH:mm"))
-                       : QString();
+        const bool isBlockHeldTooShort = firstBlock != blocks.end() && isOpen(*this->stay, *firstBlock) &&
+                                         hasOwnArrivalTime(*firstBlock, *this->stay) &&
+                                         firstBlock->rsvArrDate > holdDeadline;
+        return isBlockHeldTooShort ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
+                                                              firstBlock->rsvArrDate.toString("HH:mm"))
+                                   : QString();
     };
     const auto arrivalTimeError = [this](const QVariant &) {
         return nightArrivalError(this->stay->masterBase.arr, this->stay.loaded());
     };
-    const FieldRules fixed{.locks = {"fixed"}};
-    const FieldRules kept{.check = holdTimeError, .locks = {"fixed"}, .onEdited = [this] { getPageValues(); }};
-    const FieldRules ofGroup{.locks = {"fixed"},
-                             .isShown = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
+    const FieldRules lockedRules{.locks = {"fixed"}};
+    const FieldRules holdTimeRules{.check = holdTimeError, .locks = {"fixed"}, .onEdited = [this] { getPageValues(); }};
+    const FieldRules groupRules{.locks = {"fixed"},
+                                .isShown = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
     fields = new FieldTable(
         this,
         {{"masterBase.rsvMan",
@@ -63,17 +64,17 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
           "cellphone_colon",
           mobile,
           {.check = BookerNames::mobileNumberError, .locks = {"fixed"}}},
-         {"masterGuest.phone", "phone_colon", phone, fixed},
+         {"masterGuest.phone", "phone_colon", phone, lockedRules},
          {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .locks = {"arrival"}}},
-         {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, kept},
+         {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeRules},
          {"", "", keepTimeDay, {.sharesCaption = true}},
-         {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, ofGroup},
-         {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, ofGroup},
+         {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupRules},
+         {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupRules},
          {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
-    // Other steps may have changed these values: a member's card sets the guest, and a single block sets the
+    // Other steps may have changed these values: a member's card provides the guest's name, and a single block the
     // arrival time.
     connect(&stay, &ShownStay::changed, this, [this] {
         if (openFlag())
@@ -104,7 +105,7 @@ void ResrvStep2::opened()
     fields->lock("fixed", locks.all || stay->isTaobaoface());
     fields->lock("all", locks.all);
     fields->lock("arrival", locks.arrival);
-    fields->showExternalChanges(*stay);             // the reservation may have become a group
+    fields->showExternalChanges(*stay);             // another step may have turned the reservation into a group booking
     arrTime->setSelectedDate(stay->masterBase.arr); // the date of the first block may have changed
     showHoldDay();
     bookerNames->resrvName->setFocus(Qt::TabFocusReason);
@@ -113,27 +114,30 @@ void ResrvStep2::opened()
 
 void ResrvStep2::getPageValues()
 {
-    const auto arrived = stay->masterBase.arr, known = stay->masterBase.cutoffDate;
-    const auto number = stay->masterGuest.mobile;
+    const auto previousArrival = stay->masterBase.arr, previousDeadline = stay->masterBase.cutoffDate;
+    const auto previousMobile = stay->masterGuest.mobile;
     fields->writeTo(*stay);
-    // The lists show the booker's mobile number, for which this step has no field. If the booker is the guest, it
-    // takes the guest's number.
+    // If the booker is the guest, the booker's mobile number follows the guest's. The lists of reservations show the
+    // booker's number, but this step has no field for it.
     if (auto &base = stay->masterBase;
-        !number.isEmpty() && base.mobile == number && base.rsvMan == stay->masterGuest.name)
+        !previousMobile.isEmpty() && base.mobile == previousMobile && base.rsvMan == stay->masterGuest.name)
         base.mobile = stay->masterGuest.mobile;
-    // The fields only contain times. The date is that of the first block.
-    auto &arr = stay->masterBase.arr, &until = stay->masterBase.cutoffDate;
-    if (const auto typed = arrTime->selectedDate().time();
-        typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute()))
-        setArrivalTime(*stay, typed);
-    if (until.isValid() && (until != known || arr != arrived)) {
-        // If the rooms are held until an unusual date, this was agreed with the guest, so the date is kept.
-        const bool isUsual =
-            !known.isValid() || known.date() == arr.date() || known == roomHoldDeadline(arrived, known.time());
-        until = isUsual ? roomHoldDeadline(arr, until.time()) : dateTimeAt(known.date(), until.time());
+    // The fields contain only times. Their dates follow the first block.
+    auto &arr = stay->masterBase.arr, &deadline = stay->masterBase.cutoffDate;
+    if (const auto arrivalTime = arrTime->selectedDate().time();
+        arrivalTime.isValid() &&
+        (arrivalTime.hour() != arr.time().hour() || arrivalTime.minute() != arr.time().minute()))
+        setArrivalTime(*stay, arrivalTime);
+    if (deadline.isValid() && (deadline != previousDeadline || arr != previousArrival)) {
+        // If the rooms are held until an unusual date, the hotel has agreed on this date with the guest. A change of
+        // the time keeps it.
+        const bool isDefaultDay = !previousDeadline.isValid() || previousDeadline.date() == arr.date() ||
+                                  previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
+        deadline = isDefaultDay ? roomHoldDeadline(arr, deadline.time())
+                                : dateTimeAt(previousDeadline.date(), deadline.time());
         showHoldDay();
     }
-    if (until != known || arr != arrived)
+    if (deadline != previousDeadline || arr != previousArrival)
         stay.notifyEdited(); // other steps show these times
 }
 

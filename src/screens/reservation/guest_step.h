@@ -7,7 +7,7 @@ class FieldTable;
 class QLabel;
 class TimeField;
 
-// The fields for the booker, the guest, and the time until which the rooms are held.
+// The fields for the booker and the guest of a reservation, and for the time until which the rooms are held.
 class ResrvStep2 : public StayStep
 {
     Q_OBJECT

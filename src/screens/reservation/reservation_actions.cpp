@@ -34,7 +34,7 @@ QStringList idsOf(const QList<ResrvListDto> &rooms)
     return ids;
 }
 
-QStringList namesOf(const QList<ResrvListDto> &rooms)
+QStringList roomLabels(const QList<ResrvListDto> &rooms)
 {
     QStringList names;
     for (const auto &room : rooms)
@@ -42,35 +42,37 @@ QStringList namesOf(const QList<ResrvListDto> &rooms)
     return names;
 }
 
-void cancelReservation(const Rooms &chosen, const CompletionHandler &done)
+void cancelReservation(const Rooms &selection, const CompletionHandler &done)
 {
-    const auto cancelled = done.after([before = *chosen.reservation] { CardHolds::notifyHoldsOfCancelled(before); });
-    FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", cancelled);
+    const auto cancelled = done.after([before = *selection.reservation] { CardHolds::notifyHoldsOfCancelled(before); });
+    FMasterFacadeService::cancelResrv({}, selection.reservation->masterBase.id, {}, {}, "F", cancelled);
 }
 
-void recoverReservation(const Rooms &chosen, const CompletionHandler &done)
+void recoverReservation(const Rooms &selection, const CompletionHandler &done)
 {
-    const auto recovered = done.after([before = *chosen.reservation] { CardHolds::dismissNotices(before); });
-    FMasterFacadeService::recoverResrv({}, chosen.reservation->masterBase.id, "F", recovered);
+    const auto recovered = done.after([before = *selection.reservation] { CardHolds::dismissNotices(before); });
+    FMasterFacadeService::recoverResrv({}, selection.reservation->masterBase.id, "F", recovered);
 }
 
-// Updates the reservation's dates, because the server doesn't do it for single rooms.
-CompletionHandler updateDatesThen(const Rooms &chosen, const CompletionHandler &done)
+// Returns a handler that updates the reservation's dates and then calls `done`. The server doesn't update them when
+// single rooms change.
+CompletionHandler updateDatesBefore(const Rooms &selection, const CompletionHandler &done)
 {
-    const auto settle = [done, id = chosen.reservation->masterBase.id] {
+    const auto updateDates = [done, id = selection.reservation->masterBase.id] {
         StayDesk::updateReservationDates(id, done, done);
     };
-    return {UserManager::sessionContext(), settle, done.failed()};
+    return {UserManager::sessionContext(), updateDates, done.failed()};
 }
 
-// Cancels rooms with an id one by one, and reduces the block's count for others. Without any room, a reservation
-// couldn't be found or restored, so it is cancelled as a whole.
-void cancelRooms(const Rooms &chosen, const CompletionHandler &done)
+// Cancels the selected rooms. Rooms with an id are cancelled one by one. The others are only a number in their block,
+// which is reduced. If no room would remain, the whole reservation is cancelled, because users couldn't find or
+// restore a reservation without rooms.
+void cancelRooms(const Rooms &selection, const CompletionHandler &done)
 {
-    if (chosen.isWholeReservation)
-        return cancelReservation(chosen, done);
-    const auto cancelNamed = [ids = idsOf(chosen.withStatus(StaySta::RESERVED)), done,
-                              settled = updateDatesThen(chosen, done)] {
+    if (selection.isWholeReservation)
+        return cancelReservation(selection, done);
+    const auto cancelStays = [ids = idsOf(selection.withStatus(StaySta::RESERVED)), done,
+                              finish = updateDatesBefore(selection, done)] {
         if (ids.isEmpty())
             return done();
         forEachStay(
@@ -87,68 +89,69 @@ void cancelRooms(const Rooms &chosen, const CompletionHandler &done)
                 FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {},
                                                               {UserManager::sessionContext(), checkStatus}, failed);
             },
-            settled);
+            finish);
     };
-    if (const auto left = chosen.reservationWithoutUnarranged())
-        StayDesk::save(*left, *chosen.reservation, CompletionHandler(UserManager::sessionContext(), cancelNamed), done);
+    if (const auto remaining = selection.reservationWithoutUnarranged())
+        StayDesk::save(*remaining, *selection.reservation,
+                       CompletionHandler(UserManager::sessionContext(), cancelStays), done);
     else
-        cancelNamed();
+        cancelStays();
 }
 
-bool hasStatus(const Rooms &chosen, QLatin1String sta) { return chosen.reservation->masterBase.sta == sta; }
+bool hasStatus(const Rooms &selection, QLatin1String sta) { return selection.reservation->masterBase.sta == sta; }
 
-// The rooms of a cancelled reservation are only restored together.
-bool isReservationCancelled(const Rooms &chosen)
+// Whether the whole reservation is cancelled. Its rooms can only be restored together.
+bool isReservationCancelled(const Rooms &selection)
 {
-    return hasStatus(chosen, StaySta::CANCELLED) || hasStatus(chosen, StaySta::NO_SHOW);
+    return hasStatus(selection, StaySta::CANCELLED) || hasStatus(selection, StaySta::NO_SHOW);
 }
 
-// Cancelled rooms and no-shows can be restored.
-QList<ResrvListDto> cancelledRooms(const Rooms &chosen)
+// Returns the selected rooms that can be restored: cancelled rooms and no-shows.
+QList<ResrvListDto> restorableRooms(const Rooms &selection)
 {
-    return chosen.withStatus(StaySta::CANCELLED) + chosen.withStatus(StaySta::NO_SHOW);
+    return selection.withStatus(StaySta::CANCELLED) + selection.withStatus(StaySta::NO_SHOW);
 }
 
-bool canRestore(const Rooms &chosen)
+bool canRestoreRooms(const Rooms &selection)
 {
-    const auto rooms = cancelledRooms(chosen).size();
-    return rooms > 0 && (!isReservationCancelled(chosen) || rooms >= chosen.cancelledCount);
+    const auto rooms = restorableRooms(selection).size();
+    return rooms > 0 && (!isReservationCancelled(selection) || rooms >= selection.cancelledCount);
 }
 
-// Asks whether to cancel the rooms, and mentions their deposits. If no room would be left, the whole reservation is
-// cancelled, so its total deposit is mentioned.
-QString cancelRoomsQuestion(const Rooms &chosen)
+// Returns the question whether to cancel the rooms. It mentions their deposits or, if the whole reservation will be
+// cancelled, its total deposit.
+QString cancelRoomsQuestion(const Rooms &selection)
 {
-    const auto rooms = chosen.withStatus(StaySta::RESERVED);
+    const auto rooms = selection.withStatus(StaySta::RESERVED);
     Money deposit(0);
     for (const auto &room : rooms)
         deposit += std::max(room.pay - room.charge, Money(0));
     return MivoUtil::appendDepositNotice(
-        TheAlert::questionWithNames(Language::text("resrv_cancel_rooms_ask"), namesOf(rooms)),
-        chosen.isWholeReservation ? MivoUtil::totalDeposit(*chosen.reservation) : deposit);
+        TheAlert::questionWithNames(Language::text("resrv_cancel_rooms_ask"), roomLabels(rooms)),
+        selection.isWholeReservation ? MivoUtil::totalDeposit(*selection.reservation) : deposit);
 }
 
-QString cancelQuestion(const Rooms &chosen)
+QString cancelQuestion(const Rooms &selection)
 {
     return MivoUtil::appendDepositNotice(
-        TheAlert::questionWithNames(Language::text("resrv_cancel_ask"), chosen.names()),
-        MivoUtil::totalDeposit(*chosen.reservation));
+        TheAlert::questionWithNames(Language::text("resrv_cancel_ask"), selection.names()),
+        MivoUtil::totalDeposit(*selection.reservation));
 }
 
-// Asks for confirmation if a room that already has a number gets another one. This is only possible for a single
-// room.
-QString reassignQuestion(const Rooms &chosen)
+// Returns a question if a room that already has a number gets another one. The user can only do this for a single room
+// at a time.
+QString reassignQuestion(const Rooms &selection)
 {
-    for (const auto &room : chosen.withChosenNumbers())
-        for (const auto &before : chosen.rooms)
-            if (room.id > 0 && before.id == room.id && !before.rmno.isEmpty())
+    for (const auto &newRoom : selection.withChosenNumbers())
+        for (const auto &currentRoom : selection.rooms)
+            if (newRoom.id > 0 && currentRoom.id == newRoom.id && !currentRoom.rmno.isEmpty())
                 return TheAlert::questionWithNames(
-                    LanguageUtil::getMessage(Language::text("resrv_arrange_again"), before.rmno, room.rmno),
-                    namesOf({before}));
+                    LanguageUtil::getMessage(Language::text("resrv_arrange_again"), currentRoom.rmno, newRoom.rmno),
+                    roomLabels({currentRoom}));
     return {};
 }
 
-// Shows which guests were checked in, because another user may have cancelled some of them.
+// Shows the names of the guests that were checked in. Another user may have cancelled some of the others.
 void showCheckedInGuests(const QStringList &ids, const FMasterDto &reservation)
 {
     QStringList guests;
@@ -159,16 +162,16 @@ void showCheckedInGuests(const QStringList &ids, const FMasterDto &reservation)
         showToast(LanguageUtil::getMessage(Language::text("stay_checked_in"), guests.join(", ")));
 }
 
-// Returns an error if there are unsaved edits, because the action reloads the reservation and would lose them.
-QString unsavedChangesReason(const Rooms &chosen)
+// Returns an error if the reservation has unsaved edits. The action reloads the reservation and would lose them.
+QString unsavedChangesReason(const Rooms &selection)
 {
-    return chosen.isChanged ? QStringLiteral("resrv_save_first") : QString();
+    return selection.isChanged ? QStringLiteral("resrv_save_first") : QString();
 }
 
-QString cancelBlockedReason(const Rooms &chosen)
+QString cancelBlockedReason(const Rooms &selection)
 {
-    const auto why = cancelRefusalReason(*chosen.reservation);
-    return why.isEmpty() ? unsavedChangesReason(chosen) : why;
+    const auto refusal = cancelRefusalReason(*selection.reservation);
+    return refusal.isEmpty() ? unsavedChangesReason(selection) : refusal;
 }
 
 } // namespace
@@ -178,46 +181,46 @@ const QList<Action<Rooms>> &roomActions()
     static const QList<Action<Rooms>> table{
         {.caption = "resrv_arrange",
          .keys = 'R',
-         .isEnabled = [](const Rooms &chosen) { return !chosen.withChosenNumbers().isEmpty(); },
+         .isEnabled = [](const Rooms &selection) { return !selection.withChosenNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesReason,
          .question = reassignQuestion,
          .call =
-             [](const Rooms &chosen, const CompletionHandler &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.withChosenNumbers(), done);
+             [](const Rooms &selection, const CompletionHandler &done) {
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withChosenNumbers(), done);
              }},
         {.caption = "resrv_arrange_all",
          .keys = 'Z',
-         .isEnabled = [](const Rooms &chosen) { return chosen.hasUnarranged(); },
+         .isEnabled = [](const Rooms &selection) { return selection.hasUnarranged(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesReason,
          .call =
-             [](const Rooms &chosen, const CompletionHandler &done) {
-                 auto rooms = toServerFormat(chosen.withStatus(StaySta::RESERVED));
+             [](const Rooms &selection, const CompletionHandler &done) {
+                 auto rooms = toServerFormat(selection.withStatus(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
                  FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
              }},
         {.caption = "resrv_unarrange",
-         .isEnabled = [](const Rooms &chosen) { return !chosen.withoutNumbers().isEmpty(); },
+         .isEnabled = [](const Rooms &selection) { return !selection.withoutNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesReason,
          .call =
-             [](const Rooms &chosen, const CompletionHandler &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.withoutNumbers(), done);
+             [](const Rooms &selection, const CompletionHandler &done) {
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withoutNumbers(), done);
              }},
         {.caption = "resrv_check_in",
          .keys = 'I',
-         .isEnabled = [](const Rooms &chosen) { return !chosen.readyForCheckIn().isEmpty(); },
+         .isEnabled = [](const Rooms &selection) { return !selection.readyForCheckIn().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesReason,
          .call =
-             [](const Rooms &chosen, const CompletionHandler &done) {
-                 const auto ready = chosen.readyForCheckIn();
+             [](const Rooms &selection, const CompletionHandler &done) {
+                 const auto ready = selection.readyForCheckIn();
                  const auto ids = idsOf(ready);
                  QStringList numbers;
                  for (const auto &room : ready)
                      numbers << room.rmno;
-                 CheckIns::checkInReserved(chosen.reservation->masterBase.id, ids, numbers,
+                 CheckIns::checkInReserved(selection.reservation->masterBase.id, ids, numbers,
                                            FrontDesk::latestArrival(toVariantRows(ready)),
                                            {UserManager::sessionContext(),
                                             [done, ids](const std::optional<FMasterDto> &reservation) {
@@ -230,65 +233,63 @@ const QList<Action<Rooms>> &roomActions()
                                            done);
              }},
         {.caption = "quick_reg_model",
-         .isEnabled = [](const Rooms &chosen) { return !chosen.arranged().isEmpty(); },
+         .isEnabled = [](const Rooms &selection) { return !selection.arranged().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesReason,
          .call =
-             [](const Rooms &chosen, const CompletionHandler &) {
-                 Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(chosen.arranged()));
+             [](const Rooms &selection, const CompletionHandler &) {
+                 Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(selection.arranged()));
              }},
         {.caption = "resrv_cancel_rooms",
-         .isEnabled = [](const Rooms &chosen) { return !chosen.withStatus(StaySta::RESERVED).isEmpty(); },
+         .isEnabled = [](const Rooms &selection) { return !selection.withStatus(StaySta::RESERVED).isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReason,
          .question = cancelRoomsQuestion,
          .call = cancelRooms},
         {.caption = "resrv_recover_rooms",
-         .isEnabled = canRestore,
+         .isEnabled = canRestoreRooms,
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesReason,
          .call =
-             [](const Rooms &chosen, const CompletionHandler &done) {
-                 if (isReservationCancelled(chosen))
-                     return recoverReservation(chosen, done);
+             [](const Rooms &selection, const CompletionHandler &done) {
+                 if (isReservationCancelled(selection))
+                     return recoverReservation(selection, done);
                  QVariantList ids;
-                 for (const auto &id : idsOf(cancelledRooms(chosen)))
+                 for (const auto &id : idsOf(restorableRooms(selection)))
                      ids.append(id.toDouble());
-                 const auto keep = [ids, rooms = chosen.reservation->masterLinkList] {
+                 const auto dismissNotices = [ids, rooms = selection.reservation->masterLinkList] {
                      for (const auto &room : rooms)
                          if (ids.contains(room.masterBase.id.toDouble()))
                              CardHolds::dismissNotices(room);
                  };
-                 FMasterFacadeService::recoverResrvDetail({}, ids, updateDatesThen(chosen, done).after(keep));
+                 FMasterFacadeService::recoverResrvDetail({}, ids,
+                                                          updateDatesBefore(selection, done).after(dismissNotices));
              }},
     };
     return table;
 }
 
-QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<void()> &postFee)
+QList<Action<Rooms>> reservationActions(ShownStay &stay, const std::function<void()> &postFee)
 {
-    const auto isGroup = [](const Rooms &chosen) {
-        const auto &base = chosen.reservation->masterBase;
+    const auto isGroup = [](const Rooms &selection) {
+        const auto &base = selection.reservation->masterBase;
         return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
     };
     return {
-        {.caption = "message", .icon = "message", .keys = 'M', .makeForm = makeRecordsTile(shown, guestMessages)},
+        {.caption = "message", .icon = "message", .keys = 'M', .makeForm = makeRecordsTile(stay, guestMessages)},
         {.caption = "remark",
          .icon = "note",
          .isEnabledInHistory = true,
-         .makeForm = [&shown]() -> Tile * { return remarkForm(shown); }},
+         .makeForm = [&stay]() -> Tile * { return remarkForm(stay); }},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',
-         .makeForm = makeRecordsTile(shown, fixedCharges)},
+         .makeForm = makeRecordsTile(stay, fixedCharges)},
         {.caption = "attachment",
          .icon = "copy",
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shown, attachments)},
-        {.caption = "log",
-         .icon = "history",
-         .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shown, changeLog)},
+         .makeForm = makeRecordsTile(stay, attachments)},
+        {.caption = "log", .icon = "history", .isEnabledInHistory = true, .makeForm = makeRecordsTile(stay, changeLog)},
         {.caption = "team_fee",
          .icon = "cash",
          .isShown = isGroup,
@@ -299,21 +300,23 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .isEnabledInHistory = true,
          .permission = "bill!fo",
          .call =
-             [&shown](const Rooms &, const CompletionHandler &) {
-                 shown.fetchLatest({&shown, [&shown](const FMasterDto &) {
-                                        BillPrintWndPM::printBill(
-                                            {"GROUP_BILL", shown->masterBase.id.toString(), groupBillData(*shown)});
-                                    }});
+             [&stay](const Rooms &, const CompletionHandler &) {
+                 stay.fetchLatest({&stay, [&stay](const FMasterDto &) {
+                                       BillPrintWndPM::printBill(
+                                           {"GROUP_BILL", stay->masterBase.id.toString(), groupBillData(*stay)});
+                                   }});
              }},
         {.caption = "tour_plan",
          .icon = "calendar",
-         .isShown = [](const Rooms &chosen) { return !chosen.reservation->masterBase.tourNo.isEmpty(); },
+         .isShown = [](const Rooms &selection) { return !selection.reservation->masterBase.tourNo.isEmpty(); },
          .isEnabledInHistory = true,
-         .call = [](const Rooms &chosen,
-                    const CompletionHandler &) { (new TourPlanWnd(chosen.reservation->masterBase.tourNo))->open(); }},
+         .call =
+             [](const Rooms &selection, const CompletionHandler &) {
+                 (new TourPlanWnd(selection.reservation->masterBase.tourNo))->open();
+             }},
         {.caption = "resrv_cancel",
          .icon = "close",
-         .isShown = [](const Rooms &chosen) { return hasStatus(chosen, StaySta::RESERVED); },
+         .isShown = [](const Rooms &selection) { return hasStatus(selection, StaySta::RESERVED); },
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReason,
          .question = cancelQuestion,
@@ -321,11 +324,11 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .isWide = true},
         {.caption = "resrv_unlock",
          .icon = "lock",
-         .isShown = [](const Rooms &chosen) { return chosen.reservation->locked == u"T"; },
+         .isShown = [](const Rooms &selection) { return selection.reservation->locked == u"T"; },
          .question = "resrv_unlock_ask",
          .call =
-             [](const Rooms &chosen, const CompletionHandler &done) {
-                 MasterFacadeService::updateUnlockedById({}, chosen.reservation->masterBase.id, done);
+             [](const Rooms &selection, const CompletionHandler &done) {
+                 MasterFacadeService::updateUnlockedById({}, selection.reservation->masterBase.id, done);
              }},
         {.caption = "resrv_recover",
          .icon = "undo",

@@ -71,17 +71,17 @@ FMasterDto ReservationScreen::newRecord()
 
 void ReservationScreen::markPricesUnchanged()
 {
-    auto typed = *stay;
-    copyPrices(typed, stay.loaded());
-    if (stay->isNew() && stay.isChanged() && !StayDesk::isChanged(typed, stay.loaded()))
+    auto editsWithLoadedPrices = *stay;
+    copyPrices(editsWithLoadedPrices, stay.loaded());
+    if (stay->isNew() && stay.isChanged() && !StayDesk::isChanged(editsWithLoadedPrices, stay.loaded()))
         stay.applyServerChange([current = *stay](FMasterDto &reservation) { copyPrices(reservation, current); });
 }
 
 void ReservationScreen::applyCardHolder(const QVariant &card)
 {
     const auto cardNo = value(card, "card_no").toString();
-    const auto take = [this, cardNo, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
-        // Ignores the reply if the payer was changed meanwhile.
+    const auto applyHolder = [this, cardNo, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
+        // Ignores the reply if the user has removed or replaced the card meanwhile.
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
         bookerNames->clearFormerGuest(holder.name);
@@ -90,7 +90,7 @@ void ReservationScreen::applyCardHolder(const QVariant &card)
         bookerNames->splitName();
     };
     const LookupScope background(this);
-    FMemberFacadeService::findCardHolder(cardNo, {this, take});
+    FMemberFacadeService::findCardHolder(cardNo, {this, applyHolder});
 }
 
 void ReservationScreen::print()
@@ -104,17 +104,17 @@ void ReservationScreen::print()
         return void(TheAlert::show(Language::text("resrv_save_first")));
     // Prints the server's current version, because another user may have changed the reservation. The lower half
     // of the printout shows the server's data anyway.
-    const auto print = [this](const FMasterDto &known) {
-        auto reservation = withSingleRoomData(known);
+    const auto printReservation = [this](const FMasterDto &current) {
+        auto reservation = withSingleRoomData(current);
         MivoUtil::translatePageValues(reservation);
-        const auto name = [reservation](const QString &company) mutable {
+        const auto printWithCompany = [reservation](const QString &company) mutable {
             reservation.companyDes = company;
             BillPrintWndPM::printBill(
                 {"RESRV", reservation.masterBase.id.toString(), confirmationBillData(reservation)});
         };
-        MivoUtil::companyName(reservation, {openContext(), name});
+        MivoUtil::companyName(reservation, {openContext(), printWithCompany});
     };
-    stay.fetchLatest({openContext(), print});
+    stay.fetchLatest({openContext(), printReservation});
 }
 
 void ReservationScreen::save(bool isAutomatic)
@@ -130,22 +130,24 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
         return showSaveResult(Language::text("no_find_any_modify"));
     if (!steps->validateAll())
         return;
-    // If the user saves again during the price check, only one request is sent.
-    bookerNames->confirmGuestName(
-        {openContext(), [this, isAutomatic] {
-             const Callback<> allowed{
-                 openContext(),
-                 latestConfirmation([this, isAutomatic, keysWait = TypeAhead::pause(this)] { send(isAutomatic); })};
-             confirmPrices(allowed);
-         }});
+    // If the user saves again while the prices are checked, only the last save is sent.
+    bookerNames->confirmGuestName({openContext(), [this, isAutomatic] {
+                                       const Callback<> allowed{
+                                           openContext(),
+                                           latestConfirmation([this, isAutomatic, inputPause = TypeAhead::pause(this)] {
+                                               sendReservation(isAutomatic);
+                                           })};
+                                       confirmPrices(allowed);
+                                   }});
 }
 
-void ReservationScreen::send(bool isAutomatic)
+void ReservationScreen::sendReservation(bool isAutomatic)
 {
     if (isAutomatic)
         showStatus(Language::text("system_auto_save"));
     setSaving(true);
-    // Removes the copy in the tray after the save, even if the screen shows another record by then.
+    // The tray contains a copy of the unsaved reservation. Removes it after the save, even if the screen shows another
+    // record by then.
     auto *login = UserManager::sessionContext();
     const auto trayItemId = trayId(*stay);
     const auto isShown = stay.makeStillShownCheck(this);

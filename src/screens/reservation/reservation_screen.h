@@ -10,8 +10,8 @@ class ReservationScreen : public StayScreen
     Q_OBJECT
 
 public:
-    // `data` can be a new reservation for rooms that were selected on the room board. Its blocks are created
-    // here.
+    // `data` can be a new reservation for rooms that the user selected on the room board. This function adds the
+    // defaults of a reservation.
     void dealWithData(const QVariant &data) override;
 
 protected:
@@ -23,17 +23,17 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
     void save() override { save(false); }
-    // If `isAutomatic`, the program saves a new reservation after the last required step, without a click on
-    // Save.
+    // If `isAutomatic` is true, the program itself saves a new reservation after its last required step, without a
+    // click on Save.
     void save(bool isAutomatic);
     virtual QString savePermission() const { return "resrv!fit!edit"; }
-    // Calls `allowed` when all prices in the form have arrived and the user may grant them.
+    // Calls `allowed` when all prices in the form have arrived and the user has the right to grant them.
     virtual void confirmPrices(const Callback<> &allowed) = 0;
     virtual void showSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
     // Call when the prices of a new reservation have arrived, so that they don't count as unsaved changes.
     void markPricesUnchanged();
-    // Makes the holder of the card the booker and the guest.
+    // Enters the holder of the member card as the booker and the guest.
     void applyCardHolder(const QVariant &card);
 
     BookerNames *const bookerNames;
@@ -42,7 +42,7 @@ protected:
 private:
     void print();
     void validateAndSave(bool isAutomatic);
-    void send(bool isAutomatic);
+    void sendReservation(bool isAutomatic);
 
     const bool isOnePage;
     StaleReplyFilter latestConfirmation;

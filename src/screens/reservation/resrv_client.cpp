@@ -40,14 +40,14 @@ ResrvClient::ResrvClient()
 {
     // Pricing has to load the record before the steps show it.
     connect(&stay, &ShownStay::replaced, this, [this] {
-        company.clear();
+        bookingCompany.clear();
         pricing.load(stay.loaded(), 0);
     });
     auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
     blocksStep = new ResrvStep1(stay, pricing, fields);
     salesStep = new ResrvStep3(stay, fields);
     connect(detail, &QPushButton::clicked, this, [this] {
-        // Also passes on unsaved edits.
+        // The other screen also receives edits that the user hasn't saved yet.
         const auto page = Views::preferredScreen(CLIENT_RESRV);
         page == CLIENT_RESRV ? Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay))
                              : Views::openClient(page, returnHistroyData());
@@ -75,17 +75,18 @@ ResrvClient::ResrvClient()
     connect(&pricing, &Pricing::changed, this, &ResrvClient::markPricesUnchanged);
     // The company counts as the booker until the user enters another name or removes the company.
     connect(fields->partners.companyInput, &DropField::changed, this, [this, fields] {
-        const auto text = [&](const char *name) {
+        const auto companyText = [&](const char *name) {
             return value(fields->partners.companyInput->selectedItem(), name).toString();
         };
-        setBooker(text("name"));
-        if (const auto contact = text("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
+        setBooker(companyText("name"));
+        if (const auto contact = companyText("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
             stay->masterGuest.name2 = contact;
         stay.notifyEdited();
     });
     connect(&pricing, &Pricing::changed, this, [this] {
         const auto &base = stay->masterBase;
-        if (!company.isEmpty() && base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
+        if (!bookingCompany.isEmpty() &&
+            base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
             setBooker({});
             stay.notifyEdited();
         }
@@ -98,14 +99,14 @@ ResrvClient::ResrvClient()
 void ResrvClient::setBooker(const QString &name)
 {
     auto &booker = stay->masterBase.rsvMan;
-    if (booker.isEmpty() || booker == company)
+    if (booker.isEmpty() || booker == bookingCompany)
         booker = name;
-    company = name;
+    bookingCompany = name;
 }
 
 QString ResrvClient::firstStep() const
 {
-    // Lists request the folio by the name of its step in a stay.
+    // A list can open the reservation at its folio. It passes the name that the folio's step has in a stay.
     return stay.sharedRecord()->isNew()                                  ? RESRV_STEP1
            : stay.loaded().selectedStepName == StaticConst::MASTER_STEP6 ? RESRV_STEP7
                                                                          : RESRV_STEP5;
@@ -122,7 +123,7 @@ void ResrvClient::confirmPrices(const Callback<> &allowed)
 void ResrvClient::showSaved(const FMasterDto &answer, bool isAutomatic)
 {
     auto record = answer;
-    // After a manual save, continues with the list of rooms.
+    // After the user has saved the reservation, the screen continues with the list of rooms.
     record.selectedStepName = isAutomatic                                ? RESRV_STEP4
                               : steps->selectedStepName() == RESRV_STEP7 ? RESRV_STEP7
                                                                          : RESRV_STEP5;
@@ -134,30 +135,30 @@ void ResrvClient::showSaved(const FMasterDto &answer, bool isAutomatic)
 
 void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
 {
-    struct Told
+    struct Warning
     {
-        int open = 0;
+        int pendingReplies = 0;
         QString text;
     };
-    const auto told = std::make_shared<Told>();
-    const IgnoreFailures quiet;
+    const auto warning = std::make_shared<Warning>();
+    const IgnoreFailures ignoreFailures;
     for (const auto &block : answer.rsvSrcList) {
         const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
         if (rate.flag == '2' || rate.price == RateKind::Free)
             continue;
-        ++told->open;
+        ++warning->pendingReplies;
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {block.id.toDouble()}),
             {UserManager::sessionContext(),
-             [told, rmtype = block.rmtype,
+             [warning, rmtype = block.rmtype,
               days = StayTime{block.rsvArrDate, block.rsvDepDate}](const QVariantList &nights) {
                  if (const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
                      night.isValid())
-                     told->text += Language::text("rmtype_gridColumn") + rmtype + ' ' +
-                                   DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_house_price_is_0") +
-                                   '\n';
-                 if (--told->open == 0 && !told->text.isEmpty())
-                     TheAlert::show(told->text.trimmed(), Language::infoAlert());
+                     warning->text += Language::text("rmtype_gridColumn") + rmtype + ' ' +
+                                      DateUtils::format(night, DateUtils::MM_DD) +
+                                      Language::text("day_house_price_is_0") + '\n';
+                 if (--warning->pendingReplies == 0 && !warning->text.isEmpty())
+                     TheAlert::show(warning->text.trimmed(), Language::infoAlert());
              }});
     }
 }

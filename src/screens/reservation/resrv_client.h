@@ -6,6 +6,7 @@
 class ResrvStep1;
 class ResrvStep3;
 
+// The screen on which users create or edit a reservation step by step.
 class ResrvClient : public ReservationScreen
 {
     Q_OBJECT
@@ -19,12 +20,13 @@ protected:
     void showSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
-    // After a save: warns if nights have no price although they should. Shows the first such night of each block.
+    // Call after a save. Warns if the server has no price for a night that isn't free. Shows the first such night of
+    // each block.
     void warnOfUnpricedNights(const FMasterDto &answer);
     void setBooker(const QString &name);
 
     Pricing pricing;
-    QString company; // the company that has made the booking
+    QString bookingCompany; // the name of the company that has made the booking
     ResrvStep1 *blocksStep;
     ResrvStep3 *salesStep;
 };

@@ -33,11 +33,12 @@ bool ResrvStep3::validate()
 {
     const auto &base = stay->masterBase;
     const auto markets = MivoUtil::filterMarketCode(base.ratecodeCategory);
-    // Orders of the booking centre may have other market codes.
-    const bool fits =
+    // Reservations from the booking centre may have market codes that the hotel doesn't offer for this rate.
+    const bool isMarketValid =
         base.market.isEmpty() || !base.crsNo.isEmpty() ||
         std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
-    return validateForms({fields->salesFields}) && checkFields({{fields->input("market"), fits, "market_input_illeg"}});
+    return validateForms({fields->salesFields}) &&
+           checkFields({{fields->input("market"), isMarketValid, "market_input_illeg"}});
 }
 
 bool ResrvStep3::canLeave()
@@ -66,14 +67,15 @@ void ResrvStep3::confirmBlocksFrom(int index, const Callback<> &allowed)
         return allowed();
     const auto &base = stay->masterBase;
     const auto &block = stay->rsvSrcList[index];
-    const auto of = [](Num id) { return id.orZero() > 0 ? id.toString() : QString("0"); };
+    const auto idText = [](Num id) { return id.orZero() > 0 ? id.toString() : QString("0"); };
     MarketActivityFacadeService::checkMarketActivityEffect(
         {}, "RSV", base.mktactCode, block.rsvArrDate, block.rsvDepDate,
         stay->isNew() ? DateUtils::serverTime() : stay->masterStalog.rsvDatetime, block.ratecode, block.rmtype, "",
-        QString::number(block.rmnum), base.memberNo, of(base.companyId), of(base.agentId), of(base.sourceId), "",
+        QString::number(block.rmnum), base.memberNo, idText(base.companyId), idText(base.agentId),
+        idText(base.sourceId), "",
         {this,
-         [=, this](bool holds) {
-             if (holds)
+         [=, this](bool isEligible) {
+             if (isEligible)
                  return confirmBlocksFrom(index + 1, allowed);
              Q_EMIT stay.stepRequested(stepName);
              rejectField(fields->input("mktactCode"), LanguageUtil::getMessage(Language::text("resrv_activity_refused"),

@@ -4,7 +4,7 @@
 
 class RateFields;
 
-// The fields for the origin of a reservation, and the commission.
+// The fields for the market, source and commission of a reservation.
 class ResrvStep3 : public StayStep
 {
     Q_OBJECT
@@ -16,15 +16,16 @@ public:
     void getPageValues() override;
     bool validate() override;
     bool canLeave() override;
-    // If a market activity (a promotion) is selected, asks the server whether the rooms qualify for it.
+    // If a market activity (a promotion) is selected, asks the server whether each block qualifies for it. Then calls
+    // `allowed`.
     void confirm(const Callback<> &allowed) override;
 
 Q_SIGNALS:
-    // The user has filled in all required fields, and leaves the step.
+    // Emitted when the user leaves the step of a new reservation, and all required fields are valid.
     void completed();
 
 private:
-    void confirmBlocksFrom(int block, const Callback<> &allowed);
+    void confirmBlocksFrom(int index, const Callback<> &allowed);
 
     RateFields *const fields;
 };

@@ -8,20 +8,20 @@
 
 namespace {
 
-auto base(QString MasterBase::*field)
+auto stayField(QString MasterBase::*field)
 {
     return [field](const FMasterDto &stay) { return stay.masterBase.*field; };
 }
 
-auto guest(QString MasterGuest::*field)
+auto guestField(QString MasterGuest::*field)
 {
     return [field](const FMasterDto &stay) { return stay.masterGuest.*field; };
 }
 
-QString timeOf(const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD JJ:NN"); }
+QString formatDateTime(const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD JJ:NN"); }
 
 // Returns the number of rooms by type, for example "2 × ST, 1 × SU".
-QString roomsOf(const FMasterDto &stay)
+QString roomCountText(const FMasterDto &stay)
 {
     QStringList rooms;
     for (const auto &block : stay.rsvSrcList)
@@ -30,7 +30,9 @@ QString roomsOf(const FMasterDto &stay)
     return rooms.join(QStringLiteral(", "));
 }
 
-auto partner(char flag)
+// Returns a function that displays the member or company to which the reservation is sold, if its rate belongs to this
+// kind.
+auto partnerOfRateKind(char flag)
 {
     return [flag](const FMasterDto &stay) {
         const auto &rate = RateKind::ofCategory(stay.masterBase.ratecodeCategory);
@@ -44,37 +46,37 @@ auto partner(char flag)
 
 StaySummary *blocksSummary(ShownStay &stay)
 {
-    return new StayLines(stay,
-                         {{"res_no_colon",
-                           [](const FMasterDto &stay) {
-                               return stay.masterBase.crsNo.isEmpty() ? stay.masterBase.rsvNo : stay.masterBase.crsNo;
-                           }},
-                          {"front_query_group",
-                           [isOnlyShown = stay.isOverview](const FMasterDto &stay) {
-                               const auto group = stay.masterBase.grpAccnt;
-                               return isOnlyShown && group.orZero() > 0 ? group.toString() : QString();
-                           }},
-                          {"arriving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.arr); }},
-                          {"leaving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.dep); }},
-                          {"inlive_days_colon",
-                           [](const FMasterDto &stay) {
-                               return QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.nights());
-                           }},
-                          {"resrv_rooms_colon", roomsOf},
-                          {"form_group_colon", partner('2')},
-                          {"cmp_colon", partner('3')},
-                          {"agent_colon", partner('4')},
-                          {"vip_no_colon", partner('5')}});
+    return new StayLines(
+        stay, {{"res_no_colon",
+                [](const FMasterDto &stay) {
+                    return stay.masterBase.crsNo.isEmpty() ? stay.masterBase.rsvNo : stay.masterBase.crsNo;
+                }},
+               {"front_query_group",
+                [isOverview = stay.isOverview](const FMasterDto &stay) {
+                    const auto group = stay.masterBase.grpAccnt;
+                    return isOverview && group.orZero() > 0 ? group.toString() : QString();
+                }},
+               {"arriving_colon", [](const FMasterDto &stay) { return formatDateTime(stay.masterBase.arr); }},
+               {"leaving_colon", [](const FMasterDto &stay) { return formatDateTime(stay.masterBase.dep); }},
+               {"inlive_days_colon",
+                [](const FMasterDto &stay) {
+                    return QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.nights());
+                }},
+               {"resrv_rooms_colon", roomCountText},
+               {"form_group_colon", partnerOfRateKind('2')},
+               {"cmp_colon", partnerOfRateKind('3')},
+               {"agent_colon", partnerOfRateKind('4')},
+               {"vip_no_colon", partnerOfRateKind('5')}});
 }
 
 StaySummary *bookerSummary(ShownStay &stay)
 {
-    return new StayLines(
-        stay, {{"res_p_colon", base(&MasterBase::rsvMan)},
-               {"name_colon", guest(&MasterGuest::name)},
-               {"cellphone_colon", guest(&MasterGuest::mobile)},
-               {"resrv_hold_until_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.cutoffDate); }},
-               {"remark", base(&MasterBase::remark)}});
+    return new StayLines(stay, {{"res_p_colon", stayField(&MasterBase::rsvMan)},
+                                {"name_colon", guestField(&MasterGuest::name)},
+                                {"cellphone_colon", guestField(&MasterGuest::mobile)},
+                                {"resrv_hold_until_colon",
+                                 [](const FMasterDto &stay) { return formatDateTime(stay.masterBase.cutoffDate); }},
+                                {"remark", stayField(&MasterBase::remark)}});
 }
 
 StaySummary *salesSummary(ShownStay &stay)
