@@ -35,10 +35,10 @@ static Callback<QString> transferErrorHandler()
 FormField filePathField()
 {
     auto *path = new QLineEdit;
-    auto *choose = path->addAction(icon("more"), QLineEdit::TrailingPosition);
-    QObject::connect(choose, &QAction::triggered, path, [path] {
+    auto *browseAction = path->addAction(icon("more"), QLineEdit::TrailingPosition);
+    QObject::connect(browseAction, &QAction::triggered, path, [path] {
         FileUtil::openSingleWndForUpload(path->window(),
-                                         {path, [path](const QString &chosen) { path->setText(chosen); }});
+                                         {path, [path](const QString &selectedPath) { path->setText(selectedPath); }});
     });
     return {"path", "file_name", path, {.check = required("attachment_not_exists")}};
 }
@@ -64,7 +64,7 @@ void download(const QVariant &file)
                            value(file, "realName").toString(), {.done = {}, .failed = transferErrorHandler()});
 }
 
-void openWindow(const QString &kind, Num id, const Callback<int> &counted)
+void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
 {
     auto *window = new AbstractWnd("attachment");
     auto *files =
@@ -79,8 +79,8 @@ void openWindow(const QString &kind, Num id, const Callback<int> &counted)
           .icon = "add",
           .call =
               [=](const QVariant &, const CompletionHandler &done) {
-                  const auto send = [=](const QVariantMap &chosen, const CompletionHandler &sent) {
-                      add(kind, id, chosen["path"].toString(), sent);
+                  const auto send = [=](const QVariantMap &input, const CompletionHandler &sent) {
+                      add(kind, id, input["path"].toString(), sent);
                   };
                   (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {filePathField()}, send))->open(done);
               }},
@@ -94,10 +94,10 @@ void openWindow(const QString &kind, Num id, const Callback<int> &counted)
           .question = "sure_delete",
           .call = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
         "download");
-    QObject::connect(files, &ListView::filled, window, [=, known = -1]() mutable {
-        const int count = int(files->rows().size()), before = std::exchange(known, count);
-        if (before >= 0 && before != count)
-            counted(count);
+    QObject::connect(files, &ListView::filled, window, [=, lastCount = -1]() mutable {
+        const int count = int(files->rows().size()), previousCount = std::exchange(lastCount, count);
+        if (previousCount >= 0 && previousCount != count)
+            countChanged(count);
     });
     files->setMinimumSize(Theme::size(520), Theme::size(260));
     Column{new ActionBar(actions), {files, 1}}.attachTo(window->content());

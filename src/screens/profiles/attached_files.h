@@ -12,7 +12,8 @@ void add(const QString &kind, Num id, const QString &path, const Callback<Num> &
 void remove(const QVariant &file, const Callback<> &removed);
 void download(const QVariant &file);
 
-// Opens a window in which the user can add and remove files. `counted` receives the number of files after each change.
-void openWindow(const QString &kind, Num id, const Callback<int> &counted);
+// Opens a window in which the user can add and remove files. `countChanged` receives the new number of files whenever
+// it changes.
+void openWindow(const QString &kind, Num id, const Callback<int> &countChanged);
 
 } // namespace AttachedFiles

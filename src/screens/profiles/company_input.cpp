@@ -61,10 +61,10 @@ const CodeList &CompanyInput::codeList()
     return list;
 }
 
-CompanyInput::CompanyInput(std::function<const RateKind &()> kind, bool isSoldTo)
+CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isSoldTo)
     : SuggestDataInputNumber(codeList(),
                              [this](const QString &typed, const SuggestCallback &answer) { search(typed, answer); })
-    , kind(std::move(kind))
+    , rateKind(std::move(rateKind))
     , isSoldTo(isSoldTo)
 {
     acceptsSingleMatch = true;
@@ -104,31 +104,31 @@ void CompanyInput::updateFilterBoxes()
 {
     connect(panel()->findChild<Grid *>(), &Grid::rowsSelected, this, &CompanyInput::showDetail, Qt::UniqueConnection);
     for (auto *box : std::as_const(kindBoxes))
-        box->setVisible(QLatin1String(kind().additionalProfileTypes).contains(box->objectName()));
+        box->setVisible(QLatin1String(rateKind().additionalProfileTypes).contains(box->objectName()));
 }
 
-// Each search starts with the usual kinds of companies.
+// Clears the check boxes, so that the next search starts with the default kind of profile.
 void CompanyInput::resetFilterBoxes()
 {
     delete detail;
     for (auto *box : kindBoxes + QList{isGroupSearchBtn}) {
-        const QSignalBlocker quiet(box);
+        const QSignalBlocker signalBlocker(box);
         box->setChecked(false);
     }
 }
 
 void CompanyInput::search(const QString &typed, const SuggestCallback &answer)
 {
-    QString kinds(kind().profileType ? QString(QLatin1Char(kind().profileType)) : QString());
+    QString kinds(rateKind().profileType ? QString(QLatin1Char(rateKind().profileType)) : QString());
     for (const auto *box : std::as_const(kindBoxes))
         if (box->isChecked())
             kinds += box->objectName();
-    const bool ofGroup = isGroupSearchBtn && isGroupSearchBtn->isChecked();
+    const bool isGroupSearch = isGroupSearchBtn && isGroupSearchBtn->isChecked();
     FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
-                                            MivoUtil::companyCondition(kinds, typed, ofGroup, isSoldTo),
-                                            {this, [answer, ofGroup](QVariantList companies) {
+                                            MivoUtil::companyCondition(kinds, typed, isGroupSearch, isSoldTo),
+                                            {this, [answer, isGroupSearch](QVariantList companies) {
                                                  for (auto &company : companies)
-                                                     ::setValue(company, "isGroupCompany", ofGroup);
+                                                     ::setValue(company, "isGroupCompany", isGroupSearch);
                                                  answer(companies);
                                              }});
 }
@@ -152,32 +152,33 @@ void CompanyInput::showDetail()
     }
     detail->setText(companySummaryHtml(highlighted));
     panel()->parentWidget()->installEventFilter(this);
-    placeDetail();
+    positionDetail();
     detail->show();
     detail->raise();
 }
 
-// Places the details beside the list without covering the field.
-void CompanyInput::placeDetail()
+// Moves the details beside the drop-down list, to a position where they don't cover the field.
+void CompanyInput::positionDetail()
 {
-    const QRect own(mapTo(window(), QPoint()), size()), list = panel()->parentWidget()->geometry();
-    QRect place = detail->rect();
-    const QPoint right(list.right() + 1, list.y()), left(list.x() - place.width(), list.y());
-    const bool isBeside = list.x() > own.x();
-    for (const auto &corner : {isBeside ? right : left, isBeside ? left : right, QPoint(list.x(), list.bottom() + 1),
-                               QPoint(list.x(), list.y() - place.height())}) {
-        place.moveTopLeft(corner);
-        if (window()->rect().contains(place) && !place.intersects(own))
+    const QRect fieldArea(mapTo(window(), QPoint()), size()), listArea = panel()->parentWidget()->geometry();
+    QRect detailArea = detail->rect();
+    const QPoint right(listArea.right() + 1, listArea.y()), left(listArea.x() - detailArea.width(), listArea.y());
+    const bool isListRightOfField = listArea.x() > fieldArea.x();
+    for (const auto &corner :
+         {isListRightOfField ? right : left, isListRightOfField ? left : right,
+          QPoint(listArea.x(), listArea.bottom() + 1), QPoint(listArea.x(), listArea.y() - detailArea.height())}) {
+        detailArea.moveTopLeft(corner);
+        if (window()->rect().contains(detailArea) && !detailArea.intersects(fieldArea))
             break;
     }
-    detail->move(place.topLeft());
+    detail->move(detailArea.topLeft());
 }
 
 bool CompanyInput::eventFilter(QObject *object, QEvent *event)
 {
     if (object->inherits("DropDown")) {
         if (detail && (event->type() == QEvent::Move || event->type() == QEvent::Resize))
-            placeDetail();
+            positionDetail();
         return false;
     }
     return SuggestDataInputNumber::eventFilter(object, event);

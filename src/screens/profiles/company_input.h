@@ -15,7 +15,7 @@ class CompanyInput : public SuggestDataInputNumber
 
 public:
     // If `isSoldTo` is false, the field also finds companies whose contract has ended.
-    explicit CompanyInput(std::function<const RateKind &()> kind, bool isSoldTo = true);
+    explicit CompanyInput(std::function<const RateKind &()> rateKind, bool isSoldTo = true);
     ~CompanyInput() override;
 
     // Returns the selected company. If the company couldn't be fetched, the result contains only the number that the
@@ -32,9 +32,9 @@ private:
     void resetFilterBoxes();
     void search(const QString &typed, const SuggestCallback &answer);
     void showDetail();
-    void placeDetail();
+    void positionDetail();
 
-    std::function<const RateKind &()> kind;
+    std::function<const RateKind &()> rateKind;
     const bool isSoldTo;
     QList<QCheckBox *> kindBoxes; // one for each kind of profile, such as travel agents
     QCheckBox *isGroupSearchBtn = nullptr;

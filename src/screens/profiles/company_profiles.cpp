@@ -31,8 +31,8 @@ const ChoiceBox::Choices allKinds{{"C", "company"}, {"S", "order_center"}, {"A",
 
 ChoiceBox::Choices companyKinds() { return ChoiceBox::fromLanguageList("cc_den_2243_arr", allKinds.first(3)); }
 
-QWidget *text() { return new QLineEdit; }
-QWidget *day() { return new DateField; }
+QWidget *createTextField() { return new QLineEdit; }
+QWidget *createDateField() { return new DateField; }
 
 // Some hotels require all fields that are necessary for sales and invoices.
 QString validateRequired(const QVariant &value)
@@ -78,12 +78,12 @@ ProfileField companyCodeField(const char *name, const char *caption, const QStri
 ProfileFields companyFields(const std::function<QString()> &category, bool isQuick)
 {
     using Check = std::function<QString(const QVariant &)>;
-    const auto wanted = isQuick ? Check(validateRequired) : Check();
-    const auto mobile = [isQuick](const QVariant &value) {
-        const auto wrong = validateMobile(value);
-        return wrong.isEmpty() && isQuick ? validateRequired(value) : wrong;
+    const auto requiredCheck = isQuick ? Check(validateRequired) : Check();
+    const auto checkMobile = [isQuick](const QVariant &value) {
+        const auto error = validateMobile(value);
+        return error.isEmpty() && isQuick ? validateRequired(value) : error;
     };
-    const auto rates = [category]() -> QWidget * {
+    const auto createRateCodeField = [category]() -> QWidget * {
         return new SuggestDataInput(SuggestRateCode, [category](const SuggestCallback &answer) {
             FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f", {},
                                                     {answer, [category, answer](const QVariantList &codes) {
@@ -91,11 +91,11 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
                                                      }});
         });
     };
-    const auto markets = [category]() -> QWidget * {
+    const auto createMarketField = [category]() -> QWidget * {
         return new SuggestDataInput(SuggestCodeDescript,
                                     [category] { return SuggestDatas(CompanyProfileRules::marketCodes(category())); });
     };
-    const auto commissions = [] {
+    const auto createCommissionField = [] {
         return new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'"));
     };
     const QList<ProfileField> fields{
@@ -106,28 +106,28 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
          companyKindText},
         {"companyBase.name",
          "cmp_name_colon",
-         text,
+         createTextField,
          {.check = isQuick ? Check(validateCompanyName) : required("not_is_null")}},
         {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
-        {"companyType.manualNo", "hand_no_colon", text, {.locks = {"number"}}},
-        {"companyType.validBegin", "profile_valid_from", day},
-        {"companyType.validEnd", "profile_valid_until", day, {.rangeBegin = {"companyType.validBegin"}}},
+        {"companyType.manualNo", "hand_no_colon", createTextField, {.locks = {"number"}}},
+        {"companyType.validBegin", "profile_valid_from", createDateField},
+        {"companyType.validEnd", "profile_valid_until", createDateField, {.rangeBegin = {"companyType.validBegin"}}},
         {"companyType.code1",
          "room_rate_code_colon",
-         rates,
-         {.check = wanted, .unknownCodeError = "choise_correct_houseprice_code"},
+         createRateCodeField,
+         {.check = requiredCheck, .unknownCodeError = "choise_correct_houseprice_code"},
          translateCodes("rate_code")},
         {"companyType.code3",
          "brokerage_money",
-         commissions,
+         createCommissionField,
          {.unknownCodeError = "choise_correct_brokerage_code",
           .isShown =
               [](const FieldTable &form) {
                   return !isOptionOn("profile", "hideCmscode") || form.text("companyType.sysCat") != u"C";
               }}},
-        {"companyBase.linkman1", "link_man", text, {.check = wanted}},
-        {"companyBase.mobile", "cellphone_colon", makeMobileNumberLineEdit, {.check = mobile}},
-        {"companyBase.street", "address_colon", isQuick ? text : note, {.check = wanted}},
+        {"companyBase.linkman1", "link_man", createTextField, {.check = requiredCheck}},
+        {"companyBase.mobile", "cellphone_colon", makeMobileNumberLineEdit, {.check = checkMobile}},
+        {"companyBase.street", "address_colon", isQuick ? createTextField : note, {.check = requiredCheck}},
         {"companyType.saleman",
          "salesman_colon",
          createSalespersonField,
@@ -135,19 +135,19 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
          translateCodes("sales_man")},
         {"companyType.market",
          "market_colon",
-         markets,
-         {.check = wanted, .unknownCodeError = "input_illage"},
+         createMarketField,
+         {.check = requiredCheck, .unknownCodeError = "input_illage"},
          describeCodes(MARKET)},
-        companyCodeField("companyType.channel", "ditch_colon", "crpChannel", {.check = wanted}),
-        {"companyBase.bankAccount", "invoice_bank_account", text},
-        {"companyBase.registerNo", "reg_no_colon", text},
-        {"companyBase.bankName", "khh_colon", text},
-        {"companyBase.taxNo", "invoice_tax_number", text},
-        {"companyBase.representative", "fa_per_colon", text},
-        {"companyType.membershipNo", "vip_no_colon", text},
-        {"companyBase.phone", "phone_colon", text},
-        {"companyBase.email", "email_colon", text},
-        {"companyBase.fax", "fax_colon", text},
+        companyCodeField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredCheck}),
+        {"companyBase.bankAccount", "invoice_bank_account", createTextField},
+        {"companyBase.registerNo", "reg_no_colon", createTextField},
+        {"companyBase.bankName", "khh_colon", createTextField},
+        {"companyBase.taxNo", "invoice_tax_number", createTextField},
+        {"companyBase.representative", "fa_per_colon", createTextField},
+        {"companyType.membershipNo", "vip_no_colon", createTextField},
+        {"companyBase.phone", "phone_colon", createTextField},
+        {"companyBase.email", "email_colon", createTextField},
+        {"companyBase.fax", "fax_colon", createTextField},
         companyCodeField("companyBase.language", "lang_colon", "language"),
         companyCodeField("companyType.src", "source_colon", "src_code"),
         companyCodeField("companyType.class1", "class1", "profile_class1"),
@@ -182,7 +182,7 @@ public:
 private:
     static ListView::Table listTable();
     Form::Table formTable();
-    void add(const CompanyProfileDto &typed, const SavedCompany &saved);
+    void add(const CompanyProfileDto &company, const SavedCompany &saved);
     QString category() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
     void findExistingCompany(const QString &name);
     void fetchNextNumber();
@@ -190,7 +190,7 @@ private:
 
 CompanyClient::CompanyClient()
 {
-    begin(listTable(), formTable(), {{"b.name like %?%", "companyBase.name"}});
+    setUpList(listTable(), formTable(), {{"b.name like %?%", "companyBase.name"}});
     connectNameCompletion(form->fields, "company", [this] {
         return form->shownRecord().isNew() && !isOptionOn("profile", "companyManualNoAutoCreate");
     });
@@ -201,9 +201,9 @@ CompanyClient::CompanyClient()
             findExistingCompany(form->fields->text(field));
         if (field != "companyType.sysCat")
             return;
-        for (const auto *other : {"companyType.market", "companyType.code1"}) {
-            form->fields->set(other, QString());
-            static_cast<SuggestDataInput *>(form->fields->control(other))->invalidateSuggestDatas();
+        for (const auto *dependentField : {"companyType.market", "companyType.code1"}) {
+            form->fields->set(dependentField, QString());
+            static_cast<SuggestDataInput *>(form->fields->control(dependentField))->invalidateSuggestDatas();
         }
         form->fields->updateVisibility();
     });
@@ -218,9 +218,9 @@ CompanyClient::CompanyClient()
 ListView::Table CompanyClient::listTable()
 {
     const auto hotel = HotelIds().hotel.toString();
-    const auto own =
+    const auto groupCondition =
         isOptionOn("profile", "search_limited") ? bindSqlValues(u" AND b.strict = ?", {u'.' + hotel}) : QString();
-    return {.source = {"list_company_all_f", "a.hotel_id = " + hotel + own},
+    return {.source = {"list_company_all_f", "a.hotel_id = " + hotel + groupCondition},
             .columns = {{"name", "cmp_name", 137},
                         choiceColumn("sys_cat", "guest_info1_type", 140, companyKinds() + allKinds.last(1)),
                         {"code1", "room_rate_code", 75},
@@ -263,9 +263,9 @@ ListView::Table CompanyClient::listTable()
 
 CompanyClient::Form::Table CompanyClient::formTable()
 {
-    auto stored = companyStore;
-    stored.add = [this](const CompanyProfileDto &typed, const auto &saved) { add(typed, saved); };
-    const auto isKnown = [](const CompanyProfileDto &company) { return !company.isNew(); };
+    auto store = companyStore;
+    store.add = [this](const CompanyProfileDto &company, const auto &saved) { add(company, saved); };
+    const auto isSaved = [](const CompanyProfileDto &company) { return !company.isNew(); };
     const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
     return {.fields =
                 companyFields([this] { return category(); }, true)
@@ -283,7 +283,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
             .editPermission = "company!m",
             .actions = {{.caption = "detail",
                          .icon = "company",
-                         .isEnabled = isKnown,
+                         .isEnabled = isSaved,
                          .call =
                              [](const CompanyProfileDto &company, const CompletionHandler &) {
                                  Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
@@ -292,7 +292,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
                          .icon = "delete",
                          .keys = 'D',
                          .isShown = isInUse,
-                         .isEnabled = isKnown,
+                         .isEnabled = isSaved,
                          .permission = "company!d",
                          .question = "yes_want_delete_this_treaty_un",
                          .call =
@@ -313,17 +313,17 @@ CompanyClient::Form::Table CompanyClient::formTable()
                                      company, [](CompanyProfileDto &current) { current.companyType.sta = "I"; }, done);
                              }},
                         quitAction<CompanyProfileDto>()},
-            .stored = stored,
+            .stored = store,
             .operationInfoPart = "companyBase"};
 }
 
-void CompanyClient::add(const CompanyProfileDto &typed, const SavedCompany &saved)
+void CompanyClient::add(const CompanyProfileDto &company, const SavedCompany &saved)
 {
-    if (CompanyProfileRules::startsInPast(typed))
+    if (CompanyProfileRules::startsInPast(company))
         return void(rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
-    if (typed.companyType.sysCat == u"S" && !UserManager::checkAuthAndAlert("company!addS"))
+    if (company.companyType.sysCat == u"S" && !UserManager::checkAuthAndAlert("company!addS"))
         return;
-    CompanyProfileFacadeService::saveCompanyProfile(typed,
+    CompanyProfileFacadeService::saveCompanyProfile(company,
                                                     {UserManager::sessionContext(), [saved] {
                                                          saved();
                                                          if (isOptionOn("profile", "success_alerted"))
@@ -331,7 +331,7 @@ void CompanyClient::add(const CompanyProfileDto &typed, const SavedCompany &save
                                                      }});
 }
 
-// Some hotels number their companies automatically.
+// If the hotel numbers its companies automatically, fetches the number for a new company.
 void CompanyClient::fetchNextNumber()
 {
     if (!isOptionOn("profile", "companyManualNoAutoCreate"))
@@ -449,11 +449,11 @@ public:
 private:
     void openAttachments(const CompanyProfileDto &company)
     {
-        const auto count = [type = company.companyType.id](int files) {
-            CompanyProfileFacadeService::updateExtraFlag(type.toString(), "1", QString::number(files), HotelIds().group,
-                                                         HotelIds().hotel, {});
+        const auto storeFileCount = [type = company.companyType.id](int fileCount) {
+            CompanyProfileFacadeService::updateExtraFlag(type.toString(), "1", QString::number(fileCount),
+                                                         HotelIds().group, HotelIds().hotel, {});
         };
-        AttachedFiles::openWindow("COMPANY", company.companyBase.id, {this, count});
+        AttachedFiles::openWindow("COMPANY", company.companyBase.id, {this, storeFileCount});
     }
 };
 

@@ -11,9 +11,9 @@ namespace {
 
 const RecordStore<Contact> contacts{.find =
                                         [](const Contact &record, const auto &current) {
-                                            auto like = newHotelRecord<Contact>();
-                                            like.id = record.id;
-                                            CommonFacadeService::loadData(like, current);
+                                            auto query = newHotelRecord<Contact>();
+                                            query.id = record.id;
+                                            CommonFacadeService::loadData(query, current);
                                         },
                                     .add = CommonFacadeService::saveData,
                                     .change = CommonFacadeService::saveData};

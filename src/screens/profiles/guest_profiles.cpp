@@ -25,11 +25,12 @@ namespace {
 
 constexpr CodeList SuggestCountry;
 
-const ChoiceBox::Choices kinds{{"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
+const ChoiceBox::Choices guestKinds{
+    {"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
 
-QWidget *line() { return new QLineEdit; }
+QWidget *createLineEdit() { return new QLineEdit; }
 
-ProfileField code(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
+ProfileField guestCodeField(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
 {
     rules.unknownCodeError = "wrong_type";
     return codeField(name, caption, catalogue, rules);
@@ -46,15 +47,15 @@ FieldRule<bool> isOfKind(const QString &kind)
 const ProfileFields &guestFields()
 {
     static const QList<ProfileField> fields{
-        {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(kinds); }, {}, MivoUtil::guestKindText},
-        code("guestType.vip", "vip", "vip", {.isShown = isOfKind("N")}),
-        code("guestType.latency", "potential_type", "latency", {.isShown = isOfKind("P")}),
-        code("guestBlack.blackType", "guest_info1_children_type", "black_class", {.isShown = isOfKind("B")}),
-        {"guestBase.name", "name_colon", line, {.check = required("name_not_null")}},
+        {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(guestKinds); }, {}, MivoUtil::guestKindText},
+        guestCodeField("guestType.vip", "vip", "vip", {.isShown = isOfKind("N")}),
+        guestCodeField("guestType.latency", "potential_type", "latency", {.isShown = isOfKind("P")}),
+        guestCodeField("guestBlack.blackType", "guest_info1_children_type", "black_class", {.isShown = isOfKind("B")}),
+        {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
-        {"guestType.manualNo", "hand_no_colon", line},
+        {"guestType.manualNo", "hand_no_colon", createLineEdit},
         {"guestBase.sex", "sex_colon", sexes, {}, describeCodes("sex")},
-        code("guestBase.idCode", "card_no_type_colon", "idcode"),
+        guestCodeField("guestBase.idCode", "card_no_type_colon", "idcode"),
         {"guestBase.idNo", "id_card_no", makeIdNumberLineEdit},
         {"guestBase.birth", "birthday_colon", makeBirthdayField},
         {"guestBase.nation",
@@ -66,15 +67,15 @@ const ProfileFields &guestFields()
              return country ? localizedValue(QVariant::fromValue(*country), "descript|descriptEn").toString()
                             : code.toString();
          }},
-        code("guestBase.race", "nation_colon", "race"),
-        {"guestType.membershipNo", "vip_no_colon", line},
+        guestCodeField("guestBase.race", "nation_colon", "race"),
+        {"guestType.membershipNo", "vip_no_colon", createLineEdit},
         {"guestLinkBase.mobile", "cellphone_colon", makeMobileNumberLineEdit},
-        {"guestLinkBase.email", "email_colon", line},
-        code("guestBase.language", "lang_colon", "language"),
+        {"guestLinkBase.email", "email_colon", createLineEdit},
+        guestCodeField("guestBase.language", "lang_colon", "language"),
         {"street", "address_colon", note},
-        {"guestBase.plateNo", "plate_no", line},
-        code("guestType.market", "market_colon", "market_code"),
-        code("guestType.src", "source_colon", "src_code"),
+        {"guestBase.plateNo", "plate_no", createLineEdit},
+        guestCodeField("guestType.market", "market_colon", "market_code"),
+        guestCodeField("guestType.src", "source_colon", "src_code"),
         {"guestType.saleman",
          "salesman_colon",
          createSalespersonField,
@@ -88,8 +89,8 @@ const ProfileFields &guestFields()
         keepForeverField("guestBase.isSave"),
         {"guestType.comments", "remark", note, {.wide = true}},
     };
-    static const ProfileFields all(fields + preferenceFields("guest", "wrong_type"));
-    return all;
+    static const ProfileFields allFields(fields + preferenceFields("guest", "wrong_type"));
+    return allFields;
 }
 
 void loadGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
@@ -101,11 +102,13 @@ void loadGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
 
 const RecordStore<GuestFile> guests{
     .find = [](const GuestFile &record, const auto &current) { loadGuestProfile(record.guestBase.id, current); },
-    .add = [](const GuestFile &typed, const auto &saved) { GuestInfoFacadeService::save(typed.toProfile({}), saved); },
+    .add = [](const GuestFile &editedProfile,
+              const auto &saved) { GuestInfoFacadeService::save(editedProfile.toProfile({}), saved); },
     .change =
-        [](const GuestFile &typed, const GuestFile &current, const RecordStore<GuestFile>::SaveCallback &saved) {
+        [](const GuestFile &editedProfile, const GuestFile &current,
+           const RecordStore<GuestFile>::SaveCallback &saved) {
             GuestInfoFacadeService::updateGuestInfo(
-                typed.toProfile(current),
+                editedProfile.toProfile(current),
                 {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
         },
     .key = "guestBase.id",
@@ -113,7 +116,7 @@ const RecordStore<GuestFile> guests{
 
 bool isInUse(const GuestFile &file) { return file.guestType.sta == u"I"; }
 
-// Finds guests by their birthday, in any year unless "withYear" is set.
+// Fetches the list's rows. A birthday is found in any year, unless the user has also ticked "withYear".
 void queryGuests(ListQuery query, const ListCallback &answer)
 {
     const auto birth = query.fields.take("birth").toDateTime();
@@ -137,10 +140,10 @@ private:
 
 GuestClient::GuestClient()
 {
-    begin(listTable(), formTable(),
-          {{"b.name like ?%", "guestBase.name"},
-           {phoneCondition("c.mobile").toUtf8(), "guestLinkBase.mobile"},
-           {"b.id_no = ?", "guestBase.idNo"}});
+    setUpList(listTable(), formTable(),
+              {{"b.name like ?%", "guestBase.name"},
+               {phoneCondition("c.mobile").toUtf8(), "guestLinkBase.mobile"},
+               {"b.id_no = ?", "guestBase.idNo"}});
     connectNameCompletion(form->fields, "guest", [this] { return form->shownRecord().isNew(); });
     connectMemberCardCheck(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
@@ -158,7 +161,7 @@ ListView::Table GuestClient::listTable()
     return {
         .source = queryGuests,
         .columns = {{"name", "name", 130},
-                    choiceColumn("sys_cat", "guest_info1_type", 75, kinds),
+                    choiceColumn("sys_cat", "guest_info1_type", 75, guestKinds),
                     codeColumn("sex", "sex_gridColumn", 45, "sex"),
                     {"birth", "card_birth", 90, GridColumn::Text, dayFormat},
                     {"id_no", "id_no_gridColumn", 150},
@@ -185,7 +188,7 @@ ListView::Table GuestClient::listTable()
               .condition = "a.saleman = ?",
               .isAdvanced = true},
              {.caption = "guest_info1_type",
-              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + kinds),
+              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + guestKinds),
               .condition = "a.sys_cat = ?",
               .isAdvanced = true},
              {.caption = "status",
@@ -203,7 +206,7 @@ GuestClient::Form::Table GuestClient::formTable()
                                           "guestBase.sex", "guestBase.idCode", "guestBase.idNo", "guestBase.birth",
                                           "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation",
                                           "guestType.saleman", "guestType.membershipNo"}) +
-                QList<FormField>{{"street", "address_colon", line()}}, // the quick form has no room for more
+                QList<FormField>{{"street", "address_colon", createLineEdit()}}, // one line, to save space
             .newRecord =
                 [] {
                     GuestFile file;
@@ -266,7 +269,7 @@ void GuestClient::findExistingGuest(const QString &idNo)
                          .copyFromGroup = copy}));
 }
 
-MasterGuest personOf(const GuestFile &file)
+MasterGuest toMasterGuest(const GuestFile &file)
 {
     auto person = MasterUtil::guestFromSource(GuestSource::Profile, QVariant::fromValue(file));
     person.idNo = file.guestBase.idNo;
@@ -338,15 +341,16 @@ public:
                     .call =
                         [this](const GuestFile &, const CompletionHandler &done) {
                             registerAsMember(guests, QVariant::fromValue(currentProfile()), "guest",
-                                             personOf(currentProfile()), done);
+                                             toMasterGuest(currentProfile()), done);
                         }}}})
     {
-        auto *base = findForm("guestBase.name"), *contact = findForm("street");
-        connectNameCompletion(base, "guest", [base] { return base->text("guestType.manualNo").isEmpty(); });
-        connectMemberCardCheck(base, "guest", [this] { return currentProfile().guestType.membershipNo; });
-        connect(base, &FieldTable::edited, this, [=](const QByteArray &field) {
+        auto *personForm = findForm("guestBase.name"), *contactForm = findForm("street");
+        connectNameCompletion(personForm, "guest",
+                              [personForm] { return personForm->text("guestType.manualNo").isEmpty(); });
+        connectMemberCardCheck(personForm, "guest", [this] { return currentProfile().guestType.membershipNo; });
+        connect(personForm, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
-                completeFromIdNo(base, "guestBase.", contact);
+                completeFromIdNo(personForm, "guestBase.", contactForm);
         });
     }
 

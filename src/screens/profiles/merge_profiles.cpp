@@ -13,47 +13,47 @@
 namespace {
 
 constexpr auto candidateLimit = "50";
-QVariant kind(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
+QVariant candidateKind(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
 
 constexpr CodeList SuggestGuestFile{.key = "id",
                                     .descript = "name",
                                     .columns = {{{"name", "name", 130},
                                                  {"id_no", "id_no_gridColumn", 160},
                                                  {"mobile", "cellphone", 110},
-                                                 {"sys_cat", "guest_info1_type", 75, kind},
+                                                 {"sys_cat", "guest_info1_type", 75, candidateKind},
                                                  {"times_in", "check_in_times", 60}}},
                                     .isServerSearch = true,
                                     .hidesCode = true};
 
 QString profileSummary(const QVariant &row)
 {
-    QStringList known;
+    QStringList parts;
     for (const auto *field : {"name", "id_no", "mobile"})
         if (const auto text = value(row, field).toString(); !text.isEmpty())
-            known << text;
+            parts << text;
     if (value(row, "sys_cat") == "B")
-        known << MivoUtil::guestKindText("B");
-    return known.join(QStringLiteral(" · "));
+        parts << MivoUtil::guestKindText("B");
+    return parts.join(QStringLiteral(" · "));
 }
 
-// Returns a warning if the profile that will be removed has a blacklisted ID number. This number would be lost, because
-// the remaining profile has another one.
-QString blacklistWarning(const QVariant &goes, const QString &keptNumber)
+// Returns a warning if the duplicate is blacklisted under another ID number than the target's. The merge deletes the
+// duplicate and keeps only the target's number.
+QString blacklistWarning(const QVariant &duplicate, const QString &targetIdNo)
 {
-    const auto idNo = value(goes, "id_no").toString();
-    if (value(goes, "sys_cat") != "B" || idNo.isEmpty() || keptNumber.isEmpty() || idNo == keptNumber)
+    const auto idNo = value(duplicate, "id_no").toString();
+    if (value(duplicate, "sys_cat") != "B" || idNo.isEmpty() || targetIdNo.isEmpty() || idNo == targetIdNo)
         return {};
-    return u'\n' +
-           LanguageUtil::getMessage(Language::text("profile_merge_unwanted"), value(goes, "name").toString(), idNo);
+    return u'\n' + LanguageUtil::getMessage(Language::text("profile_merge_unwanted"),
+                                            value(duplicate, "name").toString(), idNo);
 }
 
-void findMergeCandidates(Num guest, const QString &typed, const SuggestCallback &answer)
+void findMergeCandidates(Num targetId, const QString &typed, const SuggestCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
         {}, "list_guest_f", "1", candidateLimit,
         bindSqlValues("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + phoneCondition("c.mobile") +
                           " OR b.id_no = ?)",
-                      {guest.orZero(), typed + '%', typed, typed}),
+                      {targetId.orZero(), typed + '%', typed, typed}),
         {answer, [answer](const Container &page) { answer(page.results); }});
 }
 
@@ -61,39 +61,40 @@ void findMergeCandidates(Num guest, const QString &typed, const SuggestCallback 
 
 void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done)
 {
-    const auto id = target.guestBase.id;
-    auto *other = new SuggestDataInput(SuggestGuestFile, [id](const QString &typed, const SuggestCallback &answer) {
-        findMergeCandidates(id, typed, answer);
-    });
-    const QVariantMap kept{{"name", target.guestBase.name},
-                           {"id_no", target.guestBase.idNo},
-                           {"mobile", target.guestLinkBase.mobile},
-                           {"sys_cat", target.guestType.sysCat}};
-    auto *dialog =
-        new FormDialog("merge_files", QVariantMap{{"kept", profileSummary(kept)}, {"other", QString()}},
-                       {{"other",
-                         "profile_that_goes",
-                         other,
-                         {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
-                        {"kept", "profile_that_stays", new QLabel}}, // below the other field, whose list opens upwards
-                       [=](const QVariantMap &, const CompletionHandler &merged) {
-                           const auto goes = other->selectedItem();
-                           GuestFile source;
-                           source.guestBase.id = value(goes, "id").toDouble();
-                           TheAlert::confirm(LanguageUtil::getMessage(Language::text("profile_merge_question"),
-                                                                      profileSummary(kept), profileSummary(goes)) +
-                                                 blacklistWarning(goes, target.guestBase.idNo),
-                                             {other, inCallContext([=] {
-                                                  guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
-                                                      guests.fetchCurrent(source, [=](const GuestFile &currentSource) {
-                                                          auto mergedProfile = currentTarget;
-                                                          mergedProfile.mergeFrom(currentSource);
-                                                          GuestInfoFacadeService::updateMergedProfiles(
-                                                              mergedProfile.toProfile(currentTarget),
-                                                              currentSource.guestBase.id, merged);
-                                                      });
-                                                  });
-                                              })});
-                       });
+    const auto targetId = target.guestBase.id;
+    auto *duplicateInput =
+        new SuggestDataInput(SuggestGuestFile, [targetId](const QString &typed, const SuggestCallback &answer) {
+            findMergeCandidates(targetId, typed, answer);
+        });
+    const QVariantMap targetRow{{"name", target.guestBase.name},
+                                {"id_no", target.guestBase.idNo},
+                                {"mobile", target.guestLinkBase.mobile},
+                                {"sys_cat", target.guestType.sysCat}};
+    auto *dialog = new FormDialog(
+        "merge_files", QVariantMap{{"kept", profileSummary(targetRow)}, {"other", QString()}},
+        {{"other",
+          "profile_that_goes",
+          duplicateInput,
+          {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
+         {"kept", "profile_that_stays", new QLabel}}, // below the other field, whose list opens upwards
+        [=](const QVariantMap &, const CompletionHandler &merged) {
+            const auto duplicate = duplicateInput->selectedItem();
+            GuestFile source;
+            source.guestBase.id = value(duplicate, "id").toDouble();
+            TheAlert::confirm(LanguageUtil::getMessage(Language::text("profile_merge_question"),
+                                                       profileSummary(targetRow), profileSummary(duplicate)) +
+                                  blacklistWarning(duplicate, target.guestBase.idNo),
+                              {duplicateInput, inCallContext([=] {
+                                   guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
+                                       guests.fetchCurrent(source, [=](const GuestFile &currentSource) {
+                                           auto mergedProfile = currentTarget;
+                                           mergedProfile.mergeFrom(currentSource);
+                                           GuestInfoFacadeService::updateMergedProfiles(
+                                               mergedProfile.toProfile(currentTarget), currentSource.guestBase.id,
+                                               merged);
+                                       });
+                                   });
+                               })});
+        });
     dialog->open(done);
 }

@@ -4,5 +4,5 @@
 #include "hotel/guest/guest_file.h"
 #include "ui/forms/record_store.h"
 
-// Asks the user for another profile of the same guest, and merges that profile into `target`.
+// Asks the user for a duplicate profile of the same guest. Merges the duplicate into `target`, and deletes it.
 void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done);

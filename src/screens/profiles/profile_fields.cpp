@@ -91,30 +91,33 @@ ProfileField keepForeverField(const QByteArray &name)
             "guest_forver",
             [] { return new CheckBoxX; },
             {},
-            [](const QVariant &kept) { return Language::text(kept == QVariant("T") ? "yesLabel" : "noLabel"); }};
+            [](const QVariant &isProtected) {
+                return Language::text(isProtected == QVariant("T") ? "yesLabel" : "noLabel");
+            }};
 }
 
-QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknown)
+QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknownCodeError)
 {
-    const auto several = [&](const char *name, const char *caption, const SuggestSource &source, const auto &meaning,
-                             const CodeList &list = SuggestMultCodeDescript) {
+    const auto codeListField = [&](const char *name, const char *caption, const SuggestSource &source,
+                                   const auto &summary, const CodeList &list = SuggestMultCodeDescript) {
         const auto control = [source, list] { return new SuggestDataInput(list, source); };
-        return ProfileField{part + name, caption, control, {.unknownCodeError = unknown}, meaning};
+        return ProfileField{part + name, caption, control, {.unknownCodeError = unknownCodeError}, summary};
     };
-    const auto coded = [&](const char *name, const char *caption, const char *catalogue) {
-        const auto codes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
-        return several(name, caption, codes, describeCodes(catalogue));
+    const auto catalogueField = [&](const char *name, const char *caption, const char *catalogue) {
+        const auto fetchCodes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
+        return codeListField(name, caption, fetchCodes, describeCodes(catalogue));
     };
-    // The rows have the column names of the database.
-    static constexpr CodeList specials{.descript = "descript|descript_en",
-                                       .match = {"descript_en", "descript"},
-                                       .columns = {{SuggestLists::code, {"descript|descript_en", "descript", 230}}},
-                                       .multiple = true};
-    return {coded("Prefer.amenity", "guest_house_fix_colon", "amenities"),
-            coded("Prefer.feature", "guest_info4_feather", "room_feature"),
-            coded("Prefer.interest", "guest_info4_interest", "interest"),
-            several("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
-                    translateCodes("code_rsv_special"), specials),
+    // These codes are rows of the database, so the texts have its column names.
+    static constexpr CodeList specialRequests{
+        .descript = "descript|descript_en",
+        .match = {"descript_en", "descript"},
+        .columns = {{SuggestLists::code, {"descript|descript_en", "descript", 230}}},
+        .multiple = true};
+    return {catalogueField("Prefer.amenity", "guest_house_fix_colon", "amenities"),
+            catalogueField("Prefer.feature", "guest_info4_feather", "room_feature"),
+            catalogueField("Prefer.interest", "guest_info4_interest", "interest"),
+            codeListField("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
+                          translateCodes("code_rsv_special"), specialRequests),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
             {part + "Prefer.preferFront", "guest_info4_front", note},
             {part + "Prefer.preferFb", "guest_info4_pos", note},
@@ -129,36 +132,39 @@ QList<QByteArray> preferenceFieldNames(const QByteArray &part)
     return names;
 }
 
-void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers)
+void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &needsNumber)
 {
-    const auto name = part + "Base.name", latin = part + "Base.name2", number = part + "Type.manualNo";
+    const auto nameField = part + "Base.name", latinField = part + "Base.name2", numberField = part + "Type.manualNo";
     QObject::connect(
-        fields, &FieldTable::edited, fields, [=, latest = StaleReplyFilter()](const QByteArray &edited) mutable {
-            if (edited != name)
+        fields, &FieldTable::edited, fields, [=, latest = StaleReplyFilter()](const QByteArray &editedField) mutable {
+            if (editedField != nameField)
                 return;
-            const auto typed = fields->text(name);
-            if (typed.isEmpty())
-                return fields->set(latin, QString());
+            const auto enteredName = fields->text(nameField);
+            if (enteredName.isEmpty())
+                return fields->set(latinField, QString());
             const IgnoreFailures background;
             NameSplitUtil::splitName(
-                typed, {fields, latest([=, before = fields->text(latin)](const TextInputEvent &split) {
-                            if (fields->text(name) == typed && fields->text(latin) == before) // not edited meanwhile
-                                fields->set(latin, split.latinName());
-                        })});
-            if (numbers && numbers())
-                CodePinYinFacadeService::splitName(typed, true, {fields, [=](const QVariantMap &split) {
-                                                                     if (fields->text(number).isEmpty() &&
-                                                                         fields->text(name) == typed)
-                                                                         fields->set(number, split["shortCut"]);
-                                                                 }});
+                enteredName,
+                {fields, latest([=, previousLatinName = fields->text(latinField)](const TextInputEvent &split) {
+                     // The user may have edited one of the names during the request.
+                     if (fields->text(nameField) == enteredName && fields->text(latinField) == previousLatinName)
+                         fields->set(latinField, split.latinName());
+                 })});
+            if (needsNumber && needsNumber())
+                CodePinYinFacadeService::splitName(enteredName, true, {fields, [=](const QVariantMap &split) {
+                                                                           if (fields->text(numberField).isEmpty() &&
+                                                                               fields->text(nameField) == enteredName)
+                                                                               fields->set(numberField,
+                                                                                           split["shortCut"]);
+                                                                       }});
         });
 }
 
 static void applyIdCardHolder(FieldTable *fields, const QByteArray &part, FieldTable *address,
-                              const QVariantMap &holder, const QVariantMap &asked)
+                              const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
 {
     for (const auto *field : {"birth", "sex"})
-        if (!holder[field].toString().isEmpty() && fields->value(part + field) == asked[field])
+        if (!holder[field].toString().isEmpty() && fields->value(part + field) == valuesBeforeRequest[field])
             fields->set(part + field, holder[field]);
     const auto street = holder["address"].toString().isEmpty() ? holder["divisionDescript"] : holder["address"];
     if (address && address->text("street").isEmpty() && !street.toString().isEmpty())
@@ -168,44 +174,46 @@ static void applyIdCardHolder(FieldTable *fields, const QByteArray &part, FieldT
 void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address)
 {
     const IgnoreFailures background;
-    const auto typed = fields->text(part + "idNo");
-    const QVariantMap asked{{"birth", fields->value(part + "birth")}, {"sex", fields->value(part + "sex")}};
-    if (!typed.isEmpty())
-        GuestInfoFacadeService::validateIdCardNo(typed, {fields, [=](const QVariantMap &holder) {
-                                                             if (fields->text(part + "idNo") == typed)
-                                                                 applyIdCardHolder(fields, part, address, holder,
-                                                                                   asked);
-                                                         }});
+    const auto idNo = fields->text(part + "idNo");
+    const QVariantMap valuesBeforeRequest{{"birth", fields->value(part + "birth")},
+                                          {"sex", fields->value(part + "sex")}};
+    if (!idNo.isEmpty())
+        GuestInfoFacadeService::validateIdCardNo(idNo, {fields, [=](const QVariantMap &holder) {
+                                                            if (fields->text(part + "idNo") == idNo)
+                                                                applyIdCardHolder(fields, part, address, holder,
+                                                                                  valuesBeforeRequest);
+                                                        }});
 }
 
-void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored)
+void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber)
 {
-    const auto number = part + "Type.membershipNo";
-    QObject::connect(fields, &FieldTable::edited, fields, [=](const QByteArray &edited) {
-        const auto typed = fields->text(number);
-        if (edited != number || typed.isEmpty())
+    const auto numberField = part + "Type.membershipNo";
+    QObject::connect(fields, &FieldTable::edited, fields, [=](const QByteArray &editedField) {
+        const auto enteredNumber = fields->text(numberField);
+        if (editedField != numberField || enteredNumber.isEmpty())
             return;
-        fields->set(number, stored()); // restores the stored number until the user selects a card
-        ListMemberQueryWnd::open(typed, {fields, [=](const QString &action, const QVariant &card) {
-                                             if (action == u"close")
-                                                 return;
-                                             const auto state = value(card, "sta").toString();
-                                             if (state == u"I" || state == u"Y")
-                                                 fields->set(number, value(card, "card_no"));
-                                             else
-                                                 TheAlert::show(Language::text("card_unavailable"));
-                                         }});
+        fields->set(numberField, storedNumber()); // restores the stored number until the user selects a card
+        ListMemberQueryWnd::open(enteredNumber, {fields, [=](const QString &action, const QVariant &card) {
+                                                     if (action == u"close")
+                                                         return;
+                                                     const auto state = value(card, "sta").toString();
+                                                     if (state == u"I" || state == u"Y")
+                                                         fields->set(numberField, value(card, "card_no"));
+                                                     else
+                                                         TheAlert::show(Language::text("card_unavailable"));
+                                                 }});
     });
 }
 
 bool mayBecomeMember(const QString &membershipNo) { return membershipNo.isEmpty() && isVipSystemAvailable(); }
 
-void registerAsMember(const UntypedRecordStore &files, const QVariant &file, const QByteArray &part,
+void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &part,
                       const MasterGuest &person, const CompletionHandler &done)
 {
     const auto storeNumber = [=](const QString &cardNo) {
-        files.modify(
-            file, [=](QVariant &current) { setValue(current, part + "Type.membershipNo", cardNo); }, done);
+        store.modify(
+            profile, [=](QVariant &current) { setValue(current, part + "Type.membershipNo", cardNo); }, done);
     };
-    registerMember(person, value(file, part + "Type.saleman").toString(), {UserManager::sessionContext(), storeNumber});
+    registerMember(person, value(profile, part + "Type.saleman").toString(),
+                   {UserManager::sessionContext(), storeNumber});
 }

@@ -37,32 +37,33 @@ private:
 inline const ChoiceBox::Choices fileStates{
     {"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}, {"N", "no_know_type"}};
 
-// Return functions that convert stored codes to their names, for display in a summary. The names come from a catalogue
-// of the hotel or from the list `names`.
+// Return functions that convert the codes in a record to their names, for display in a summary. The names come from a
+// catalogue of the hotel or from the list `names`.
 std::function<QString(const QVariant &codes)> describeCodes(const QString &catalogue);
 std::function<QString(const QVariant &codes)> translateCodes(const QString &names);
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules);
 QWidget *createSalespersonField();
 QWidget *sexes();
 QWidget *note(); // a text field with several lines
-// Creates the field that protects a profile from being deleted after the guest hasn't stayed for a long time.
+// Creates the field for protecting a profile from automatic deletion. Otherwise, a profile is deleted if the guest
+// hasn't stayed for a long time.
 ProfileField keepForeverField(const QByteArray &name);
 // Returns the fields for the preferences of a guest or company. `part` is "guest" or "company".
-QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknown);
+QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknownCodeError);
 QList<QByteArray> preferenceFieldNames(const QByteArray &part);
 
-// When the user enters a name, also sets its spelling in Latin letters. If `numbers` returns true and the profile has
-// no number yet, the name's short code is used as the number. `part` is "guest" or "company".
-void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers = {});
-// When the user enters an ID card number, sets the birthday, the sex and a missing address that can be derived from it.
-// Doesn't overwrite values that the user has edited during the request. `part` is the prefix of the field names:
-// "guestBase." or empty.
+// When the user enters a name, fills in its Latin spelling. If `needsNumber` returns true and the profile has no
+// number yet, also fills in the name's short code as the number. `part` is "guest" or "company".
+void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &needsNumber = {});
+// When the user enters an ID card number, fills in the birthday and the sex that it contains, and the address if that
+// is empty. Doesn't overwrite values that the user has edited during the request. `part` is the prefix of the field
+// names: "guestBase." or empty.
 void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address);
-// When the user enters a member card number, opens the search for this card. The stored number is only replaced if the
-// user selects a valid card.
-void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored);
+// When the user enters a member card number, opens a window that searches for this card. The field keeps its stored
+// number until the user selects a valid card.
+void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber);
 // Whether the hotel has a membership programme that the person hasn't joined yet.
 bool mayBecomeMember(const QString &membershipNo);
 // Registers a person as a member and stores the card number in the profile.
-void registerAsMember(const UntypedRecordStore &files, const QVariant &file, const QByteArray &part,
+void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &part,
                       const MasterGuest &person, const CompletionHandler &done);

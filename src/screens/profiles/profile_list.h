@@ -21,14 +21,14 @@ protected:
     // Each pair contains a search condition and the profile field that provides its value.
     using SearchKeys = QList<std::pair<QByteArray, QByteArray>>;
 
-    void begin(const ListView::Table &rows, const typename Form::Table &table, const SearchKeys &keys)
+    void setUpList(const ListView::Table &rows, const typename Form::Table &table, const SearchKeys &keys)
     {
         identityField = table.stored.key;
         pageSize = rows.pageSize;
         searchKeys = keys;
         RecordScreen<T>::setUp(rows, table);
         form->bindToSelection(list->grid, "detail");
-        // Hides the search bar while a profile is edited, to make room for the list.
+        // Hides the search bar while the user edits a profile, to make room for the list.
         this->connect(form, &ActionList::refreshed, list->searchBar, [this] {
             list->searchBar->setHidden(form->isEdited());
             if (!form->isEdited() && std::exchange(isSearchEmpty, false))
@@ -39,9 +39,9 @@ protected:
         this->connect(form, &ActionList::outcomeUnknown, this, [this] {
             if (!form->fields->isOutcomeUnknown())
                 return;
-            auto typed = form->shownRecord();
-            form->fields->writeTo(typed);
-            searchFor(QVariant::fromValue(typed));
+            auto enteredProfile = form->shownRecord();
+            form->fields->writeTo(enteredProfile);
+            searchFor(QVariant::fromValue(enteredProfile));
         });
         this->connect(form, &ActionList::done, this, [this](const QString &action) {
             if (action != u"save" || form->isEdited())
@@ -59,18 +59,18 @@ protected:
         Column{{list, 1}, form->page(3)}.attachTo(this);
     }
 
-    // Selects the profile in the list. If it isn't listed, searches for it first. The server doesn't return the id of a
-    // new profile, so the newest match is selected.
-    void showProfile(const T &file)
+    // Selects the profile in the list. If the list doesn't contain the profile, searches for it first. The server
+    // doesn't return the id of a new profile, so the newest match is selected.
+    void showProfile(const T &profile)
     {
-        const auto record = QVariant::fromValue(file);
-        const auto isFile = [id = value(record, identityField).toDouble()](const QVariant &row) {
+        const auto record = QVariant::fromValue(profile);
+        const auto isSameProfile = [id = value(record, identityField).toDouble()](const QVariant &row) {
             return value(row, "id").toDouble() == id;
         };
         if (form->isEdited())
-            form->show(file);
-        if (std::ranges::any_of(list->rows(), isFile))
-            return list->grid->selectWhere(isFile);
+            form->show(profile);
+        if (std::ranges::any_of(list->rows(), isSameProfile))
+            return list->grid->selectWhere(isSameProfile);
         searchFor(record);
     }
 
@@ -79,26 +79,27 @@ protected:
     struct ExistingProfileRule
     {
         QByteArray searchField;                  // the field by which the existing profile was found
-        const char *permission;                  // the user right for editing the existing profile instead
-        const char *hotelMessage, *groupMessage; // keys of messages with a placeholder for the entered value
+        const char *permission;                  // the user right that is required for editing the existing profile
+        const char *hotelMessage, *groupMessage; // keys of texts with a placeholder for the entered value
         std::function<T(const QVariantMap &found)> toProfile;
         std::function<void(const QVariantMap &found)> copyFromGroup;
     };
-    Callback<QVariantMap> handleExistingProfile(const QString &typed, const ExistingProfileRule &known)
+    Callback<QVariantMap> handleExistingProfile(const QString &enteredValue, const ExistingProfileRule &rule)
     {
         return {this, [=, this](const QVariantMap &found) {
                     if (!form->isEdited() || !form->shownRecord().isNew() ||
-                        form->fields->text(known.searchField) != typed)
+                        form->fields->text(rule.searchField) != enteredValue)
                         return;
-                    const auto where = found["location"].toString();
-                    if (where == u"HOTEL") {
-                        const T file = known.toProfile(found);
-                        UserManager::checkAuth(known.permission) == u"1" ? editExistingProfile(file, known.searchField)
-                                                                         : showProfile(file);
-                        TheAlert::show(LanguageUtil::getMessage(Language::text(known.hotelMessage), typed));
-                    } else if (where == u"GROUP") {
-                        TheAlert::confirm(LanguageUtil::getMessage(Language::text(known.groupMessage), typed),
-                                          {this, [=] { known.copyFromGroup(found); }});
+                    const auto location = found["location"].toString();
+                    if (location == u"HOTEL") {
+                        const T existingProfile = rule.toProfile(found);
+                        UserManager::checkAuth(rule.permission) == u"1"
+                            ? editExistingProfile(existingProfile, rule.searchField)
+                            : showProfile(existingProfile);
+                        TheAlert::show(LanguageUtil::getMessage(Language::text(rule.hotelMessage), enteredValue));
+                    } else if (location == u"GROUP") {
+                        TheAlert::confirm(LanguageUtil::getMessage(Language::text(rule.groupMessage), enteredValue),
+                                          {this, [=] { rule.copyFromGroup(found); }});
                     }
                 }};
     }
@@ -108,41 +109,42 @@ protected:
     // profile.
     void restoreNewProfile()
     {
-        const auto before = std::exchange(replacedDraft, std::nullopt);
-        if (!before || !form->isEdited() ||
-            value(QVariant::fromValue(form->shownRecord()), identityField) != value(before->known, identityField))
+        const auto draft = std::exchange(replacedDraft, std::nullopt);
+        if (!draft || !form->isEdited() ||
+            value(QVariant::fromValue(form->shownRecord()), identityField) !=
+                value(draft->existingProfile, identityField))
             return;
-        const auto typed = form->fields->value(before->field);
-        if (typed == value(before->known, before->field)) {
-            replacedDraft = before;
+        const auto enteredValue = form->fields->value(draft->field);
+        if (enteredValue == value(draft->existingProfile, draft->field)) {
+            replacedDraft = draft;
             return;
         }
-        auto record = QVariant::fromValue(before->typed);
-        setValue(record, before->field, typed);
-        const QPointer<QWidget> here = QApplication::focusWidget();
+        auto record = QVariant::fromValue(draft->newProfile);
+        setValue(record, draft->field, enteredValue);
+        const QPointer<QWidget> focusedWidget = QApplication::focusWidget();
         form->edit(record.template value<T>());
-        if (here)
-            here->setFocus(Qt::OtherFocusReason);
+        if (focusedWidget)
+            focusedWidget->setFocus(Qt::OtherFocusReason);
         showToast(Language::text("profile_new_again"));
     }
 
     using RecordScreen<T>::list, RecordScreen<T>::form;
 
 private:
-    // Switches the form from the new profile to the existing one that has the same value in `field`. Remembers the new
-    // profile for restoreNewProfile().
-    void editExistingProfile(const T &known, const QByteArray &field)
+    // The user has entered a value in `field` that belongs to an existing profile. Switches the form from the new
+    // profile to the existing one. Keeps the new profile for restoreNewProfile().
+    void editExistingProfile(const T &existingProfile, const QByteArray &field)
     {
-        T typed = form->shownRecord();
-        form->fields->writeAllTo(typed);
-        replacedDraft = {typed, QVariant::fromValue(known), field};
-        form->edit(known);
+        T newProfile = form->shownRecord();
+        form->fields->writeAllTo(newProfile);
+        replacedDraft = {newProfile, QVariant::fromValue(existingProfile), field};
+        form->edit(existingProfile);
     }
 
     struct ReplacedDraft
     {
-        T typed;
-        QVariant known;
+        T newProfile;
+        QVariant existingProfile;
         QByteArray field;
     };
     std::optional<ReplacedDraft> replacedDraft;
@@ -166,12 +168,12 @@ private:
                 list->grid->select(newest);
                 isSearchEmpty = list->rows().isEmpty();
             },
-            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // after the first row is selected
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // the list selects a row first
         list->search(query);
     }
 
     QByteArray identityField;
     int pageSize = 0;
-    bool isSearchEmpty = false; // the search for a profile found nothing
+    bool isSearchEmpty = false; // the last search for a profile found nothing
     SearchKeys searchKeys;
 };

@@ -71,7 +71,7 @@ public:
             contents << step;
         }
         steps->setStepContent(contents);
-        new UnsavedChanges(this, {.isModified = [this] { return isTyped(); },
+        new UnsavedChanges(this, {.isModified = [this] { return hasUnsavedEdits(); },
                                   .discard = [this] { show(profile); },
                                   .save =
                                       [this](const Callback<> &saved) {
@@ -98,9 +98,9 @@ public:
     void opened() override
     {
         steps->setSelected(table.pages.last().step);
-        forms.last()->focusFirst(); // necessary if this step was selected already
+        forms.last()->focusFirst(); // setSelected() moves the focus only if another step was selected
         if (!profile.isNew())
-            reloadProfile({}, true); // the user may have changed it in another screen
+            reloadProfile({}, true); // the user may have edited the profile on another screen
     }
     void closed() override { stays->resetSearch(); }
     void refresh() override
@@ -112,9 +112,9 @@ public:
 
 protected:
     const T &currentProfile() const { return profile; }
-    void show(const T &now, bool keepsEdits = false)
+    void show(const T &newProfile, bool keepsEdits = false)
     {
-        profile = now;
+        profile = newProfile;
         for (auto *form : forms) {
             keepsEdits ? form->showExternalChanges(profile) : form->show(profile);
             form->lockAll("read", !table.mayEdit(profile));
@@ -133,24 +133,24 @@ protected:
         const auto found = std::ranges::find_if(forms, [&](const FieldTable *form) { return form->control(field); });
         return found == forms.end() ? nullptr : *found;
     }
-    void reloadProfile(const Callback<> &then, bool keepsEdits = false)
+    void reloadProfile(const Callback<> &done, bool keepsEdits = false)
     {
         table.stored.find(profile,
-                          {this, latest([=, this](const std::optional<T> &now) {
-                               if (now) {
-                                   show(*now, keepsEdits);
+                          {this, latest([=, this](const std::optional<T> &reloadedProfile) {
+                               if (reloadedProfile) {
+                                   show(*reloadedProfile, keepsEdits);
                                    // Doesn't change the step if the user has continued typing during the request.
                                    if (!keepsEdits && UserAction::current().isLast() && !TypeAhead::isQueueing())
                                        steps->setSelected(table.pages.last().step);
                                } else {
                                    TheAlert::show(Language::text("find_fault_data_exists"));
                                }
-                               then();
+                               done();
                            })});
     }
 
 private:
-    bool isTyped() const
+    bool hasUnsavedEdits() const
     {
         return std::ranges::any_of(forms, [](const FieldTable *form) { return form->isModified(); });
     }
@@ -160,12 +160,12 @@ private:
     }
     void save(const CompletionHandler &done)
     {
-        auto stored = table.stored;
-        stored.unchangedMessage = "not_find_modify";
-        stored.save(forms, {this, [this, done, then = std::exchange(afterSave, {})](const T &) {
-                                done();
-                                reloadProfile(then);
-                            }});
+        auto store = table.stored;
+        store.unchangedMessage = "not_find_modify";
+        store.save(forms, {this, [this, done, then = std::exchange(afterSave, {})](const T &) {
+                               done();
+                               reloadProfile(then);
+                           }});
     }
 
     const Table table;

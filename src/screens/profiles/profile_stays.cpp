@@ -19,7 +19,7 @@ double sum(const QVariantList &rows, const char *field)
     return total;
 }
 
-void openStayOf(const QVariant &row)
+void openListedStay(const QVariant &row)
 {
     const auto stay = value(row, "accnt");
     if (valueToText(stay).isEmpty())
@@ -36,7 +36,7 @@ void openStayOf(const QVariant &row)
 
 } // namespace
 
-ProfileStays::ProfileStays(const char *from, const char *until)
+ProfileStays::ProfileStays(const char *fromCondition, const char *untilCondition)
     : list(new ListView(
           {.source =
                [this](const ListQuery &query, const ListCallback &answer) {
@@ -55,8 +55,11 @@ ProfileStays::ProfileStays(const char *from, const char *until)
                        amountColumn("production_rm", "profile_room_revenue", 95),
                        amountColumn("production_ttl", "profile_revenue", 70)},
            .identity = "accnt",
-           .search = {{"begin_date", new DateField, from},
-                      {"end_date", new DateField, until, {.rangeBegin = {.field = from, .limitsBothFields = true}}}},
+           .search = {{"begin_date", new DateField, fromCondition},
+                      {"end_date",
+                       new DateField,
+                       untilCondition,
+                       {.rangeBegin = {.field = fromCondition, .limitsBothFields = true}}}},
            .loadsWhenOpened = true,
            .summaries = {
                {"profile_room_revenue",
@@ -67,7 +70,7 @@ ProfileStays::ProfileStays(const char *from, const char *until)
                 [](const QVariantList &rows) { return QVariant::fromValue(Money(sum(rows, "production_ttl"))); }}}}))
 {
     Column{noMargin, {list, 1}}.attachTo(this);
-    connect(list->grid, &Grid::picked, this, openStayOf);
+    connect(list->grid, &Grid::picked, this, openListedStay);
 }
 
 void ProfileStays::setCondition(const QString &condition)
@@ -75,7 +78,7 @@ void ProfileStays::setCondition(const QString &condition)
     if (std::exchange(staysCondition, condition) == condition)
         return;
     resetSearch();
-    if (isVisible()) // otherwise, the list loads when it is opened
+    if (isVisible()) // a hidden list loads its rows when it is shown
         list->search();
 }
 

@@ -8,9 +8,9 @@ class ProfileStays : public QWidget
     Q_OBJECT
 
 public:
-    // `from` and `until` are SQL conditions for the start and the end of a period. They use the column names of the
-    // server's list.
-    ProfileStays(const char *from, const char *until);
+    // `fromCondition` and `untilCondition` are SQL conditions for the start and the end of a period. They use the
+    // column names of the server's list.
+    ProfileStays(const char *fromCondition, const char *untilCondition);
     // Sets the SQL condition that finds the profile's stays. If it is empty, the list is empty, too.
     void setCondition(const QString &condition);
     void reload();
