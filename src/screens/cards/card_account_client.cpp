@@ -25,12 +25,12 @@ QVariant accountState(const QVariant &row)
     return CardAccountMaster::of(row).isClosed() ? Language::text("card_account_closed") : QString();
 }
 
-// Shows the amount of an entry or, for prepaid uses, their number.
-GridColumn bookedColumn(const char *title, const char *money, const char *uses)
+// Creates a column for the amount that an entry adds or deducts. For prepaid uses, the column shows their number.
+GridColumn entryAmountColumn(const char *title, const char *moneyField, const char *usesField)
 {
     return {.title = title, .width = 80, .text = [=](const QVariant &row) {
-                const int count = value(row, uses).toInt();
-                const Money amount = value(row, money).toDouble();
+                const int count = value(row, usesField).toInt();
+                const Money amount = value(row, moneyField).toDouble();
                 return count != 0 ? QVariant(count) : amount == Money(0) ? QVariant() : QVariant::fromValue(amount);
             }};
 }
@@ -67,20 +67,21 @@ CardAccountClient::CardAccountClient()
                     },
                     {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
                      {"ta_descript|ta_descript_en", "descript", 120},
-                     bookedColumn("card_paid_in", "pay", "times_pay"),
-                     bookedColumn("card_paid_out", "charge", "times_charge"),
+                     entryAmountColumn("card_paid_in", "pay", "times_pay"),
+                     entryAmountColumn("card_paid_out", "charge", "times_charge"),
                      {"ta_remark", "remark", 110},
                      {"create_user", "user", 60}});
     connect(accounts->grid, &Grid::rowsSelected, this, &CardAccountClient::loadSelectedAccount);
-    auto *uses = new QWidget;
-    auto *price = new QLabel;
-    Row{noMargin, "price_unin_gridColumn", price, stretch}.attachTo(uses);
-    connect(actions, &ActionList::refreshed, uses, [=, this] {
-        price->setText(cardView.account.chargePt);
-        uses->setVisible(cardView.account.countsUses());
+    auto *unitPriceRow = new QWidget;
+    auto *unitPrice = new QLabel;
+    Row{noMargin, "price_unin_gridColumn", unitPrice, stretch}.attachTo(unitPriceRow);
+    connect(actions, &ActionList::refreshed, unitPriceRow, [=, this] {
+        unitPrice->setText(cardView.account.chargePt);
+        unitPriceRow->setVisible(cardView.account.countsUses());
     });
-    Column{
-        header, new ActionBar(actions, 7), {Row{noMargin, {Column{noMargin, {accounts, 1}, uses}, 2}, {entries, 3}}, 1}}
+    Column{header,
+           new ActionBar(actions, 7),
+           {Row{noMargin, {Column{noMargin, {accounts, 1}, unitPriceRow}, 2}, {entries, 3}}, 1}}
         .attachTo(this);
 }
 
@@ -94,13 +95,13 @@ void CardAccountClient::loadSelectedAccount()
         entries->clear();
         actions->refresh();
     }
-    const auto take = latestAccount([this](const std::optional<CardAccountMaster> &account) {
+    const auto showAccount = latestAccount([this](const std::optional<CardAccountMaster> &account) {
         cardView.account = account.value_or(CardAccountMaster());
         actions->refresh();
         entries->search();
     });
     if (!id.isEmpty())
-        CardFacadeService::findCardAccountMasterById(id, {openContext(), take});
+        CardFacadeService::findCardAccountMasterById(id, {openContext(), showAccount});
 }
 
 void CardAccountClient::cardChanged()

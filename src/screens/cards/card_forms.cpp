@@ -27,18 +27,19 @@
 
 namespace {
 
-using Answer = Callback<>;
-using Failure = Callback<Fault>;
+using SuccessCallback = Callback<>;
+using FailureCallback = Callback<Fault>;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
-QString idOf(const CardView &view) { return view.card.cardBase.id.toString(); }
-QString accountOf(const CardView &view) { return view.account.id.toString(); }
+QString cardIdText(const CardView &view) { return view.card.cardBase.id.toString(); }
+QString accountIdText(const CardView &view) { return view.account.id.toString(); }
 
 constexpr AmountFormat useCountFormat{.floatFigure = 0, .isMoney = false};
 
 QList<CodeTransaction> cardPayments() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
 
-// Returns the preselected payment code for cash. The hotel's setting contains either this code or a category of codes.
+// Returns the code for cash that the form preselects. The hotel's setting contains either a payment code or a category
+// of codes.
 QString defaultCashCode()
 {
     const auto cash = LocalDBUtil::getRMBWayItem("In");
@@ -52,13 +53,14 @@ void topUp(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *code = cardPaymentField();
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &paid) {
-        const auto sum = Money(amount->value()).toString();
-        auto change = view.makeChange("card_top_up_of", sum, startedAt, typed);
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &paid) {
+        const auto amountText = Money(amount->value()).toString();
+        auto change = view.makeChange("card_top_up_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.account, amount->value());
-        change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), "", "", "",
-                                              "", typed["remark"].toString(), done, failed);
+        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+            CardFacadeService::saveAccountPay(cardIdText(view), accountIdText(view), amountText,
+                                              formValues["code"].toString(), "", "", "", "",
+                                              formValues["remark"].toString(), done, failed);
         };
         change(paid, paid);
     };
@@ -71,7 +73,7 @@ void topUp(const CardView &view, const CompletionHandler &done)
         ->open(done);
 }
 
-// Deducts an amount from the card's balance. The card's holder isn't verified.
+// Deducts an amount from the card's balance. Doesn't check that the guest is the card's holder.
 void charge(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
@@ -80,60 +82,60 @@ void charge(const CardView &view, const CompletionHandler &done)
     auto *note = new QLabel;
     setLook(note, "muted");
     note->setWordWrap(true);
-    const auto remind = [note](const QString &limit) {
+    const auto showLowBalance = [note](const QString &limit) {
         note->setText(LanguageUtil::getMessage(Language::text("card_low_balance"), limit));
     };
-    const auto isRoomFee = [](const QVariant &code) {
+    const auto codeError = [](const QVariant &code) {
         const auto roomFees = optionValue("audit", "ta_code_for_room_fee").split(u',');
         return code.toString().isEmpty()                                 ? QStringLiteral("select_codeTransaction")
                : roomFees.contains(code.toString(), Qt::CaseInsensitive) ? QStringLiteral("card_not_allow_taCode")
                                                                          : QString();
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &charged) {
-        const auto sum = Money(amount->value()).toString();
-        auto change = view.makeChange("card_charge_of", sum, startedAt, typed);
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &charged) {
+        const auto amountText = Money(amount->value()).toString();
+        auto change = view.makeChange("card_charge_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.account, -amount->value());
-        change.send = [=](const Answer &done, const Failure &failed) {
+        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeOwn(
-                view.card.cardBase.innerCardNo, accountOf(view), view.card.cardBase.password, sum,
-                typed["code"].toString(), {}, "", {}, {}, startedAt, "", typed["remark"].toString(),
+                view.card.cardBase.innerCardNo, accountIdText(view), view.card.cardBase.password, amountText,
+                formValues["code"].toString(), {}, "", {}, {}, startedAt, "", formValues["remark"].toString(),
                 {sessionContext(), [done](const CardAccount &) { done(); }}, failed);
         };
         const auto showSuccess = [=] {
             charged();
-            showToast(LanguageUtil::getMessage(Language::text("card_charge_success"), sum));
+            showToast(LanguageUtil::getMessage(Language::text("card_charge_success"), amountText));
         };
         change({sessionContext(), showSuccess}, charged);
     };
     auto *dialog = new FormDialog("card_charge_tile", QVariantMap(),
                                   {view.cardField(),
                                    {"code", "charge_code_colon", code,
-                                    FieldRules{.check = isRoomFee, .unknownCodeError = "select_codeTransaction"}},
+                                    FieldRules{.check = codeError, .unknownCodeError = "select_codeTransaction"}},
                                    {"amount", "money_colon", amount, requireAboveZero(amount, "amount_unavailable")},
                                    {"remark", "remark", new QLineEdit},
                                    {"", nullptr, note, FieldRules{.wide = true}}},
                                   send);
-    MemberCardRules::checkBalanceLimit(view.card, {note, remind});
+    MemberCardRules::checkBalanceLimit(view.card, {note, showLowBalance});
     dialog->open(done);
 }
 
 void chargeUses(const CardView &view, const CompletionHandler &done)
 {
     auto *count = new NumericTextinput(useCountFormat);
-    const auto isLeft = [count, left = view.account.remainingUses()](const QVariant &) {
-        return count->value() > 0 && count->value() <= left ? QString() : QStringLiteral("card_uses_wrong");
+    const auto countError = [count, remaining = view.account.remainingUses()](const QVariant &) {
+        return count->value() > 0 && count->value() <= remaining ? QString() : QStringLiteral("card_uses_wrong");
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &charged) {
-        const auto sum = QString::number(int(count->value()));
-        auto change = view.makeChange("card_uses_of", sum, startedAt, typed);
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &charged) {
+        const auto amountText = QString::number(int(count->value()));
+        auto change = view.makeChange("card_uses_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.account);
-        change.send = [=](const Answer &done, const Failure &failed) {
+        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeTimes(
-                view.account.cardId, accountOf(view), "OWN", sum, "", typed["remark"].toString(),
+                view.account.cardId, accountIdText(view), "OWN", amountText, "", formValues["remark"].toString(),
                 {sessionContext(),
-                 [done](Num left) {
+                 [done](Num remaining) {
                      done();
-                     showToast(LanguageUtil::getMessage(Language::text("card_time_balance"), left.toString()));
+                     showToast(LanguageUtil::getMessage(Language::text("card_time_balance"), remaining.toString()));
                  }},
                 failed);
         };
@@ -143,7 +145,7 @@ void chargeUses(const CardView &view, const CompletionHandler &done)
                     {view.cardField(),
                      {{}, "price_unin_gridColumn", new QLabel(view.account.chargePt)},
                      {{}, "card_availBalance_times", new QLabel(QString::number(view.account.remainingUses()))},
-                     {"uses", "card_uses", count, FieldRules{.check = isLeft}},
+                     {"uses", "card_uses", count, FieldRules{.check = countError}},
                      {"remark", "remark", new QLineEdit}},
                     send))
         ->open(done);
@@ -152,28 +154,30 @@ void chargeUses(const CardView &view, const CompletionHandler &done)
 // Corrects the card's balance. A negative value reduces it.
 void adjust(const CardView &view, const CompletionHandler &done)
 {
-    const bool counts = view.account.countsUses();
-    auto *by = new NumericTextinput(counts ? useCountFormat : AmountFormat());
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &adjusted) {
-        const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
-        const auto reason = typed["reason"].toString();
-        auto change = view.makeChange("card_adjustment_of", sum, startedAt, typed);
-        change.entryQuery =
-            CardEntryQuery::forAccount(view.account, counts ? std::nullopt : std::optional<Money>(by->value()));
-        change.send = [=](const Answer &done, const Failure &failed) {
-            if (counts)
-                CardFacadeService::adjustAccountTimes(idOf(view), accountOf(view), sum, "", "", "", "", reason, done,
-                                                      failed);
+    const bool countsUses = view.account.countsUses();
+    auto *difference = new NumericTextinput(countsUses ? useCountFormat : AmountFormat());
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                      const CompletionHandler &adjusted) {
+        const auto amountText =
+            countsUses ? QString::number(int(difference->value())) : Money(difference->value()).toString();
+        const auto reason = formValues["reason"].toString();
+        auto change = view.makeChange("card_adjustment_of", amountText, startedAt, formValues);
+        change.entryQuery = CardEntryQuery::forAccount(
+            view.account, countsUses ? std::nullopt : std::optional<Money>(difference->value()));
+        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+            if (countsUses)
+                CardFacadeService::adjustAccountTimes(cardIdText(view), accountIdText(view), amountText, "", "", "", "",
+                                                      reason, done, failed);
             else
-                CardFacadeService::adjustAccount(idOf(view), accountOf(view), sum, "", UserManager::getHotelId(), "",
-                                                 "", reason, done, failed);
+                CardFacadeService::adjustAccount(cardIdText(view), accountIdText(view), amountText, "",
+                                                 UserManager::getHotelId(), "", "", reason, done, failed);
         };
         change(adjusted, adjusted);
     };
     (new FormDialog("folio_adjust", QVariantMap(),
                     {view.cardField(),
-                     {"by", counts ? "card_uses" : "money_colon", by,
-                      requireNonZero(by, counts ? "card_entry_times_adgust" : "mem_entry_amount")},
+                     {"by", countsUses ? "card_uses" : "money_colon", difference,
+                      requireNonZero(difference, countsUses ? "card_entry_times_adgust" : "mem_entry_amount")},
                      {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
                     send))
         ->open(done);
@@ -185,27 +189,29 @@ void transfer(const CardView &view, const CompletionHandler &done)
     auto *amount = new NumericTextinput;
     auto *target = new MemberCardInput;
     target->purpose = "account";
-    const auto amountError = [=, usable = view.account.balance() - view.account.freeze](const QVariant &) {
-        return !(amount->value() > 0)            ? QStringLiteral("mem_entry_amount")
-               : Money(amount->value()) > usable ? QStringLiteral("card_account_not_enough")
-                                                 : QString();
+    const auto amountError = [=, available = view.account.balance() - view.account.freeze](const QVariant &) {
+        return !(amount->value() > 0)               ? QStringLiteral("mem_entry_amount")
+               : Money(amount->value()) > available ? QStringLiteral("card_account_not_enough")
+                                                    : QString();
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &moved) {
-        const auto sum = Money(amount->value()).toString();
-        const auto to = target->member().cardInfoDto.cardBase;
-        const auto found = [=](const std::optional<CardAccountMaster> &account) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                      const CompletionHandler &transferred) {
+        const auto amountText = Money(amount->value()).toString();
+        const auto targetCard = target->member().cardInfoDto.cardBase;
+        const auto sendTransfer = [=](const std::optional<CardAccountMaster> &account) {
             if (!account)
                 return void(rejectField(target, "card_target_missing"));
-            auto change = view.makeChange("card_transfer_of", sum, startedAt, typed);
-            change.entryQuery = CardEntryQuery::forAccount(view.account, -Money(sum.toDouble()));
-            change.send = [=](const Answer &done, const Failure &failed) {
-                CardFacadeService::transferAccount(idOf(view), accountOf(view), account->cardId.toString(),
-                                                   account->id.toString(), sum, "", typed["remark"].toString(),
-                                                   startedAt, done, failed);
+            auto change = view.makeChange("card_transfer_of", amountText, startedAt, formValues);
+            change.entryQuery = CardEntryQuery::forAccount(view.account, -Money(amountText.toDouble()));
+            change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+                CardFacadeService::transferAccount(cardIdText(view), accountIdText(view), account->cardId.toString(),
+                                                   account->id.toString(), amountText, "",
+                                                   formValues["remark"].toString(), startedAt, done, failed);
             };
-            change(moved, moved);
+            change(transferred, transferred);
         };
-        CardFacadeService::findCardAccountMasterBaseByCardId(to.innerCardNo, {target, found}, moved.failed());
+        CardFacadeService::findCardAccountMasterBaseByCardId(targetCard.innerCardNo, {target, sendTransfer},
+                                                             transferred.failed());
     };
     (new FormDialog("trans_account_lable", QVariantMap(),
                     {view.cardField(),
@@ -229,21 +235,22 @@ void reverse(const CardView &view, const CompletionHandler &done)
     const auto entryValue = [entry = view.entry](const char *field) { return value(entry, field).toDouble(); };
     const auto uses = entryValue("times_charge") + entryValue("times_pay"),
                money = entryValue("charge") != 0 ? entryValue("charge") : entryValue("pay");
-    const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &reversed) {
+    const auto amountText = uses != 0 ? QString::number(uses) : Money(money).toString();
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                      const CompletionHandler &reversed) {
         const auto entry = valueToText(value(view.entry, "id"));
-        auto change = view.makeChange("card_reversal_of", sum, startedAt, {{"entry", entry}});
+        auto change = view.makeChange("card_reversal_of", amountText, startedAt, {{"entry", entry}});
         change.entryQuery = CardEntryQuery::forAccount(view.account, entryValue("charge") - entryValue("pay"));
-        change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::strikeAccount(idOf(view), accountOf(view), "", entry, "", typed["remark"].toString(),
-                                             done, failed);
+        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+            CardFacadeService::strikeAccount(cardIdText(view), accountIdText(view), "", entry, "",
+                                             formValues["remark"].toString(), done, failed);
         };
         change(reversed, reversed);
     };
     const auto description = localizedValue(view.entry, "ta_descript|ta_descript_en").toString();
     (new FormDialog("card_reverse", QVariantMap(),
                     {view.cardField(),
-                     {{}, "money_colon", new QLabel(description + "  " + sum)},
+                     {{}, "money_colon", new QLabel(description + "  " + amountText)},
                      {"remark", "folio_reason", new QLineEdit}},
                     send))
         ->open(done);
@@ -278,29 +285,31 @@ bool canHoldMoney(const CardView &view) { return isOpen(view) && view.account.ac
 
 QString chargeError(const CardView &view)
 {
-    const bool isBarred = optionValue("other", "allowedInvalidCardUse") == u'F' &&
-                          MemberCardRules::isExpired(view.card.cardBase, DateUtils::serverTime());
-    return isBarred ? Language::text("card_expired") : QString();
+    const bool isRefused = optionValue("other", "allowedInvalidCardUse") == u'F' &&
+                           MemberCardRules::isExpired(view.card.cardBase, DateUtils::serverTime());
+    return isRefused ? Language::text("card_expired") : QString();
 }
 
-void printEntries(const CardPrintDefinition &paper, const CardView &view)
+void printEntries(const CardPrintDefinition &definition, const CardView &view)
 {
-    const auto isRange = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
-    const auto print = [=](const QVariantMap &typed, const CompletionHandler &printed) {
+    const auto isPeriodSelected = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
+    const auto print = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
         printed();
-        if (typed["what"] == "selBill") {
-            const auto has = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
-            if (!has(paper.creditField) && !has(paper.debitField))
+        if (formValues["what"] == "selBill") {
+            const auto hasAmount = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
+            if (!hasAmount(definition.creditField) && !hasAmount(definition.debitField))
                 return void(TheAlert::show(Language::text("choise_a_exp_note")));
-            return BillUtil::print({.code = has(paper.creditField) ? paper.creditBill : paper.debitBill,
-                                    .dataId = "-1",
-                                    .parameters = {{"id", valueToText(value(view.entry, "id"))}}});
+            return BillUtil::print(
+                {.code = hasAmount(definition.creditField) ? definition.creditBill : definition.debitBill,
+                 .dataId = "-1",
+                 .parameters = {{"id", valueToText(value(view.entry, "id"))}}});
         }
-        const bool all = typed["what"] == "allBill";
+        const bool printsAllEntries = formValues["what"] == "allBill";
         ReportUtil::previewByReportCenterCode(
-            paper.report, {.paramMap = QVariantMap{{paper.cardParameter, paper.cardValue(view)},
-                                                   {"BEGIN_DATE", all ? QVariant() : typed["begin"]},
-                                                   {"END_DATE", all ? QVariant() : typed["end"]}}});
+            definition.report,
+            {.paramMap = QVariantMap{{definition.cardParameter, definition.cardValue(view)},
+                                     {"BEGIN_DATE", printsAllEntries ? QVariant() : formValues["begin"]},
+                                     {"END_DATE", printsAllEntries ? QVariant() : formValues["end"]}}});
     };
     (new FormDialog(
          "print_label", QVariantMap{{"what", "selBill"}},
@@ -310,9 +319,9 @@ void printEntries(const CardPrintDefinition &paper, const CardView &view)
                           {"allBill", "card_print_all_label"},
                           {"dateBill", "card_print_days"}})},
           {"begin", "begin_date", new DateField,
-           FieldRules{.check = required("card_select_dateBegin"), .isShown = isRange}},
+           FieldRules{.check = required("card_select_dateBegin"), .isShown = isPeriodSelected}},
           {"end", "end_date", new DateField,
-           FieldRules{.check = required("card_select_dateEnd"), .rangeBegin = {"begin"}, .isShown = isRange}}},
+           FieldRules{.check = required("card_select_dateEnd"), .rangeBegin = {"begin"}, .isShown = isPeriodSelected}}},
          print))
         ->open();
 }
@@ -332,13 +341,13 @@ FieldRules requireNonZero(const NumericTextinput *amount, const char *reason)
 
 FormField targetCardField(MemberCardInput *target, const CardView &view)
 {
-    const auto isOther = [=, own = view.card.cardBase.innerCardNo](const QVariant &) {
-        const auto &picked = target->member().cardInfoDto.cardBase;
-        return picked.cardNo.isEmpty()     ? QStringLiteral("card_target_missing")
-               : picked.innerCardNo == own ? QStringLiteral("card_target_same")
-                                           : QString();
+    const auto targetError = [=, sourceCardNo = view.card.cardBase.innerCardNo](const QVariant &) {
+        const auto &targetCard = target->member().cardInfoDto.cardBase;
+        return targetCard.cardNo.isEmpty()              ? QStringLiteral("card_target_missing")
+               : targetCard.innerCardNo == sourceCardNo ? QStringLiteral("card_target_same")
+                                                        : QString();
     };
-    return {"target", "card_target", target, FieldRules{.check = isOther}};
+    return {"target", "card_target", target, FieldRules{.check = targetError}};
 }
 
 Action<CardView> openScreenAction(const char *caption, const char *icon, const QString &screen)
@@ -349,25 +358,25 @@ Action<CardView> openScreenAction(const char *caption, const char *icon, const Q
             .call = [screen](const CardView &view, const CompletionHandler &) { Views::openClient(screen, view.row); }};
 }
 
-Action<CardView> printAction(const CardPrintDefinition &paper)
+Action<CardView> printAction(const CardPrintDefinition &definition)
 {
     return {.caption = "print_label",
             .icon = "print",
             .isEnabled = &CardView::isLoaded,
-            .call = [paper](const CardView &view, const CompletionHandler &) { printEntries(paper, view); }};
+            .call = [definition](const CardView &view, const CompletionHandler &) { printEntries(definition, view); }};
 }
 
 SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestTransaction, cardPayments); }
 
-// Only immediate payments can put money on a card. Excludes payments with another card, deferred payments, held amounts
-// and refunds.
+// Accepts only immediate payments, because the guest can spend the money on the card at once. Rejects payments with
+// another card, deferred payments, held amounts and refunds.
 FieldRules cardPaymentRules()
 {
-    const auto isMoney = [](const QVariant &typed) {
-        if (typed.toString().isEmpty())
+    const auto paymentError = [](const QVariant &selectedCode) {
+        if (selectedCode.toString().isEmpty())
             return QStringLiteral("mem_select_pay_ment");
         for (const auto &code : cardPayments())
-            if (code.code == typed.toString())
+            if (code.code == selectedCode.toString())
                 return QList{PaymentKind::Points, PaymentKind::StoredValue, PaymentKind::ReceivableAccount}.contains(
                            paymentKindByCategory(code)) ||
                                !LocalDBUtil::isImmediatePayment(code)
@@ -375,7 +384,7 @@ FieldRules cardPaymentRules()
                            : QString();
         return QStringLiteral("mem_pay_code_not_exist");
     };
-    return {.check = isMoney, .unknownCodeError = "mem_pay_code_not_exist"};
+    return {.check = paymentError, .unknownCodeError = "mem_pay_code_not_exist"};
 }
 
 QList<Action<CardView>> cardMoneyActions()
@@ -439,7 +448,8 @@ QList<Action<CardView>> cardMoneyActions()
         withCardPermissions(
             Adjust, "member!accountadjust",
             {.caption = "credit_label", .icon = "wallet", .isEnabled = canHoldMoney, .call = changeLimit}),
-        printAction({"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountOf}),
+        printAction(
+            {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountIdText}),
         openScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
         quitAction<CardView>(),
     };

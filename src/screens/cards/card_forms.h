@@ -15,12 +15,12 @@ FieldRules cardPaymentRules();
 // Defines how a card's entries are printed: the bill for a single entry, and the report of all entries.
 struct CardPrintDefinition
 {
-    const char *creditField, *debitField; // amount fields of an entry
-    const char *creditBill, *debitBill;   // the bill for each of these amounts
-    const char *report, *cardParameter;   // the report of all entries
+    const char *creditField, *debitField; // the fields of an entry that contain its amount
+    const char *creditBill, *debitBill;   // the bill that is printed if this amount isn't zero
+    const char *report, *cardParameter;   // the report that lists all entries, and its parameter for the card
     QString (*cardValue)(const CardView &view);
 };
-Action<CardView> printAction(const CardPrintDefinition &paper);
+Action<CardView> printAction(const CardPrintDefinition &definition);
 
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
 FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);

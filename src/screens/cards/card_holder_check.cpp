@@ -14,7 +14,7 @@ namespace {
 using SecretVerifier = std::function<void(const QString &secret, const Callback<bool> &answer)>;
 
 void promptSecret(const char *title, const char *caption, const MemberWithCardDto &member, Money money,
-                  const SecretVerifier &check, const Callback<> &passed)
+                  const SecretVerifier &verify, const Callback<> &passed)
 {
     const auto &card = member.cardInfoDto.cardBase.cardNo;
     const auto &name = member.memberInfoDto.memberBase.name;
@@ -26,12 +26,12 @@ void promptSecret(const char *title, const char *caption, const MemberWithCardDt
                                    {{}, "money_colon", new QLabel(money.toString()), {.isShown = hasAmount}},
                                    {"secret", caption, secret, {.check = required("edit_card_entry_password")}}},
                                   [=](const QVariantMap &, const CompletionHandler &done) {
-                                      check(secret->text(), {secret, [=](bool isRight) {
-                                                                 if (isRight)
-                                                                     return done();
-                                                                 secret->clear();
-                                                                 rejectField(secret, "password_error");
-                                                             }});
+                                      verify(secret->text(), {secret, [=](bool isCorrect) {
+                                                                  if (isCorrect)
+                                                                      return done();
+                                                                  secret->clear();
+                                                                  rejectField(secret, "password_error");
+                                                              }});
                                   });
     dialog->addLink("supervisor_title", [=] {
         CheckUserAuth::check("member!chargeNoPwd", {QStringList{card}, QStringList{name}}, passed);
@@ -55,16 +55,18 @@ void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money a
 void CheckCardPwdWnd::open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed)
 {
     // The password can be compared here, because the card's data contains it.
-    const auto check = [password = vipDto.cardInfoDto.cardBase.password](
-                           const QString &typed, const Callback<bool> &answer) { answer(typed == password); };
-    promptSecret("check_card_pwd", "basic:password", vipDto, money, check, passed);
+    const auto verify = [password = vipDto.cardInfoDto.cardBase.password](const QString &enteredPassword,
+                                                                          const Callback<bool> &answer) {
+        answer(enteredPassword == password);
+    };
+    promptSecret("check_card_pwd", "basic:password", vipDto, money, verify, passed);
 }
 
 void EditVerifyCardPayCodeWnd::open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed)
 {
-    const auto check = [member = vipDto.memberInfoDto.memberBase.id](const QString &typed,
-                                                                     const Callback<bool> &answer) {
-        CardFacadeService::findAndCheckCardPayCodeByMemberId(member, typed, answer);
+    const auto verify = [memberId = vipDto.memberInfoDto.memberBase.id](const QString &enteredCode,
+                                                                        const Callback<bool> &answer) {
+        CardFacadeService::findAndCheckCardPayCodeByMemberId(memberId, enteredCode, answer);
     };
-    promptSecret("card_holder_check", "card_pay_code", vipDto, money, check, passed);
+    promptSecret("card_holder_check", "card_pay_code", vipDto, money, verify, passed);
 }

@@ -10,8 +10,8 @@
 static ListSummary pointSum(const char *caption, const char *field, const char *source = nullptr)
 {
     return sumOf(caption, [=](const QVariant &entry) {
-        const bool counts = !source || value(entry, "src").toString() == QLatin1String(source);
-        return Money(counts ? value(entry, field).toDouble() : 0);
+        const bool isIncluded = !source || value(entry, "src").toString() == QLatin1String(source);
+        return Money(isIncluded ? value(entry, field).toDouble() : 0);
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "screens/cards/card_screen.h"
 
+// Shows the points of a member card: the balance, and the entries that added or deducted points.
 class CardPointClient : public CardScreen
 {
     Q_OBJECT

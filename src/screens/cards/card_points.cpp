@@ -14,27 +14,27 @@
 
 namespace {
 
-void enterPoints(const CardView &view, const CompletionHandler &done, bool adjusts)
+void enterPoints(const CardView &view, const CompletionHandler &done, bool isAdjustment)
 {
     auto *points = new NumericTextinput;
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &entered) {
-        const auto sum = Money(points->value()).toString(), reason = typed["reason"].toString();
-        auto change = view.makeChange("card_points_of", sum, startedAt, typed);
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &entered) {
+        const auto amountText = Money(points->value()).toString(), reason = formValues["reason"].toString();
+        auto change = view.makeChange("card_points_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, points->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, sum, adjusts ? "ADJUST" : "INPUT", reason,
-                                           DateUtils::bizDate, done, failed);
+            CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, amountText,
+                                           isAdjustment ? "ADJUST" : "INPUT", reason, DateUtils::bizDate, done, failed);
         };
         change(entered, entered);
     };
-    (new FormDialog(
-         adjusts ? "card_points_adjust" : "card_points_enter", QVariantMap(),
-         {view.cardField(),
-          {"points", "mem_point_amount", points,
-           adjusts ? requireNonZero(points, "adjust_point_entry") : requireAboveZero(points, "mem_point_entry_amount")},
-          {"reason", adjusts ? "folio_reason" : "remark", new QLineEdit,
-           FieldRules{.check = adjusts ? required("folio_reason_missing") : nullptr}}},
-         send))
+    (new FormDialog(isAdjustment ? "card_points_adjust" : "card_points_enter", QVariantMap(),
+                    {view.cardField(),
+                     {"points", "mem_point_amount", points,
+                      isAdjustment ? requireNonZero(points, "adjust_point_entry")
+                                   : requireAboveZero(points, "mem_point_entry_amount")},
+                     {"reason", isAdjustment ? "folio_reason" : "remark", new QLineEdit,
+                      FieldRules{.check = isAdjustment ? required("folio_reason_missing") : nullptr}}},
+                    send))
         ->open(done);
 }
 
@@ -43,21 +43,22 @@ void transferPoints(const CardView &view, const CompletionHandler &done)
     auto *points = new NumericTextinput;
     auto *target = new MemberCardInput;
     target->purpose = "point";
-    const auto amountError = [=, held = view.card.cardBase.points()](const QVariant &) {
-        return !(points->value() > 0)          ? QStringLiteral("mem_point_entry_amount")
-               : Money(points->value()) > held ? QStringLiteral("trans_point_not_enough")
-                                               : QString();
+    const auto amountError = [=, balance = view.card.cardBase.points()](const QVariant &) {
+        return !(points->value() > 0)             ? QStringLiteral("mem_point_entry_amount")
+               : Money(points->value()) > balance ? QStringLiteral("trans_point_not_enough")
+                                                  : QString();
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &moved) {
-        const auto sum = Money(points->value()).toString();
-        const auto to = target->member().cardInfoDto.cardBase.innerCardNo;
-        auto change = view.makeChange("card_points_of", sum, startedAt, typed);
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                      const CompletionHandler &transferred) {
+        const auto amountText = Money(points->value()).toString();
+        const auto targetCardNo = target->member().cardInfoDto.cardBase.innerCardNo;
+        auto change = view.makeChange("card_points_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -points->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, to, sum, "", typed["remark"].toString(),
-                                             DateUtils::bizDate, done, failed);
+            CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, targetCardNo, amountText, "",
+                                             formValues["remark"].toString(), DateUtils::bizDate, done, failed);
         };
-        change(moved, moved);
+        change(transferred, transferred);
     };
     (new FormDialog("jifen_move", QVariantMap(),
                     {view.cardField(),
@@ -75,33 +76,34 @@ void exchangePoints(const CardView &view, const CompletionHandler &done)
 {
     auto *article = new SuggestDataInput(exchangeItems, serverList("exchange_item_list_f"));
     auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    auto *needed = new QLabel;
+    auto *costLabel = new QLabel;
     const auto cost = [=] { return Money(value(article->selectedItem(), "point").toDouble() * count->value()); };
-    const auto show = [=] { needed->setText(cost().toString()); };
-    QObject::connect(article, &SuggestDataInput::selectedItemChanged, needed, [=] {
+    const auto showCost = [=] { costLabel->setText(cost().toString()); };
+    QObject::connect(article, &SuggestDataInput::selectedItemChanged, costLabel, [=] {
         count->setValue(1);
-        show();
+        showCost();
     });
-    QObject::connect(count, &NumericTextinput::valueChanged, needed, show);
-    const auto amountError = [=, held = view.card.cardBase.points()](const QVariant &) {
+    QObject::connect(count, &NumericTextinput::valueChanged, costLabel, showCost);
+    const auto amountError = [=, balance = view.card.cardBase.points()](const QVariant &) {
         return !(count->value() > 0) ? QStringLiteral("exchange_entry_number")
-               : cost() > held       ? QStringLiteral("card_point_not_enough")
+               : cost() > balance    ? QStringLiteral("card_point_not_enough")
                                      : QString();
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &exchanged) {
-        CardExchange wanted;
-        wanted.cardId = view.card.cardBase.id.toString();
-        wanted.itemCode = typed["article"].toString();
-        wanted.itemName = localizedValue(article->selectedItem(), "descript|descriptEn").toString();
-        wanted.amount = QString::number(int(count->value()));
-        wanted.channel = typed["channel"].toString();
-        wanted.addr = typed["addr"].toString();
-        wanted.remark = typed["remark"].toString();
-        wanted.disHotel = "";
-        auto change = view.makeChange("card_points_of", cost().toString(), startedAt, typed);
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                      const CompletionHandler &exchanged) {
+        CardExchange exchange;
+        exchange.cardId = view.card.cardBase.id.toString();
+        exchange.itemCode = formValues["article"].toString();
+        exchange.itemName = localizedValue(article->selectedItem(), "descript|descriptEn").toString();
+        exchange.amount = QString::number(int(count->value()));
+        exchange.channel = formValues["channel"].toString();
+        exchange.addr = formValues["addr"].toString();
+        exchange.remark = formValues["remark"].toString();
+        exchange.disHotel = "";
+        auto change = view.makeChange("card_points_of", cost().toString(), startedAt, formValues);
         change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -cost());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::pointExchange(wanted, "front", done, failed);
+            CardFacadeService::pointExchange(exchange, "front", done, failed);
         };
         change(exchanged, exchanged);
     };
@@ -113,7 +115,7 @@ void exchangePoints(const CardView &view, const CompletionHandler &done)
           {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
            FieldRules{.check = required("exchange_select_channel"), .unknownCodeError = "exchange_channel_not_exist"}},
           {"count", "exchange_number_label", count, FieldRules{.check = amountError}},
-          {"", "exchange_use_point_label", needed},
+          {"", "exchange_use_point_label", costLabel},
           {"addr", "exchange_address_label", new QLineEdit},
           {"remark", "remark", new QLineEdit}},
          send))

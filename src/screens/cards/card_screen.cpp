@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr CodeList hotels{.multiple = true};
+constexpr CodeList hotelList{.multiple = true};
 
 QString cardState(const CardInfoDto &card)
 {
@@ -42,28 +42,28 @@ QString CardView::displayName() const
 FormField CardView::cardField() const { return {{}, "card_no", new QLabel(displayName())}; }
 
 CardChange CardView::makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
-                                const QVariantMap &typed) const
+                                const QVariantMap &formValues) const
 {
     return {.card = card.cardBase.innerCardNo,
             .text = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
             .begun = startedAt,
-            .formValues = typed};
+            .formValues = formValues};
 }
 
 Action<CardView> withCardPermissions(CardOperation operation, const char *right, Action<CardView> action)
 {
     action.permission = right;
-    action.isEnabled = [works = action.isEnabled](const CardView &view) {
-        return view.isLoaded() && (!works || works(view));
+    action.isEnabled = [isActionEnabled = action.isEnabled](const CardView &view) {
+        return view.isLoaded() && (!isActionEnabled || isActionEnabled(view));
     };
     action.refusalReason = [=, refusal = action.refusalReason](const CardView &view) {
-        const auto ofGroup = MemberCardRules::rejectionReason(view.card.cardType, operation);
-        return ofGroup.isEmpty() ? refusal(view) : ofGroup;
+        const auto groupRefusal = MemberCardRules::rejectionReason(view.card.cardType, operation);
+        return groupRefusal.isEmpty() ? refusal(view) : groupRefusal;
     };
     return action;
 }
 
-CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table)
+CardScreen::CardScreen(const QList<Fact> &additionalFacts, const QList<Action<CardView>> &table)
     : actions(new Actions<CardView>(this, table, [this] { return cardView; }))
     , header(new QFrame)
     , facts(QList<Fact>{{"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
@@ -77,7 +77,7 @@ CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &ta
                              return codeWithDescription(card.cardLevel.code, QVariant::fromValue(card.cardLevel));
                          }},
                         {"status", cardState}} +
-            own)
+            additionalFacts)
 {
     setRefreshEnable(true);
     setLook(header, "card");
@@ -123,17 +123,17 @@ void CardScreen::closed()
 
 void CardScreen::refresh()
 {
-    const auto inner = valueToText(value(cardView.row, "inner_card_no")),
-               number = value(cardView.row, "card_no").toString();
-    const auto take = latest([this](const std::optional<CardInfoDto> &card) {
+    const auto innerCardNo = valueToText(value(cardView.row, "inner_card_no")),
+               cardNo = value(cardView.row, "card_no").toString();
+    const auto showCard = latest([this](const std::optional<CardInfoDto> &card) {
         cardView.card = card && card->isComplete() ? *card : CardInfoDto();
         showCardHeader();
         cardChanged();
     });
-    if (!inner.isEmpty())
-        CardFacadeService::findCardInfoDtoByInnerCardNo(inner, {openContext(), take});
-    else if (!number.isEmpty())
-        CardFacadeService::findCardInfoDtoByCardNo(number, {openContext(), take});
+    if (!innerCardNo.isEmpty())
+        CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {openContext(), showCard});
+    else if (!cardNo.isEmpty())
+        CardFacadeService::findCardInfoDtoByCardNo(cardNo, {openContext(), showCard});
 }
 
 void CardScreen::showCardHeader()
@@ -144,35 +144,35 @@ void CardScreen::showCardHeader()
 }
 
 void CardScreen::createEntryList(const char *hotelField, const char *list, const std::function<QString()> &condition,
-                                 const QList<GridColumn> &columns, const QList<ListSummary> &figures)
+                                 const QList<GridColumn> &columns, const QList<ListSummary> &totals)
 {
     const auto source = [list, condition](const ListQuery &query, const ListCallback &answer) {
         const auto cardCondition = condition();
         if (cardCondition.isEmpty())
             return answer(QVariantList());
-        const auto typed = query.condition.isEmpty() ? QString() : " and " + query.condition;
-        FCommonFacadeService::listBySyslistMeta({}, list, cardCondition + typed, answer);
+        const auto searchCondition = query.condition.isEmpty() ? QString() : " and " + query.condition;
+        FCommonFacadeService::listBySyslistMeta({}, list, cardCondition + searchCondition, answer);
     };
-    const auto ownHotel = [] {
-        const bool isOwn =
+    const auto defaultHotel = [] {
+        const bool isLimitedToHotel =
             SysOptionUtil::getStringSysOptionByCatalogAndItem("member", "account_point_hotel_filtrate") == "1";
-        return isOwn ? QVariant(UserManager::getHotelId().toString()) : QVariant();
+        return isLimitedToHotel ? QVariant(UserManager::getHotelId().toString()) : QVariant();
     };
-    const auto isOfDay = [](const QVariant &row, const QVariant &day) {
+    const auto isPostedOn = [](const QVariant &row, const QVariant &day) {
         return DateUtils::dateCompare(value(row, "biz_date").toDateTime(), day.toDateTime()) == 0;
     };
     entries = new ListView({.source = source,
                             .columns = columns,
                             .search = {{"hotel_gridColumn",
-                                        new SuggestDataInput(hotels, serverList("hotelGroupHelp")),
+                                        new SuggestDataInput(hotelList, serverList("hotelGroupHelp")),
                                         QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
                                         {},
-                                        ownHotel,
+                                        defaultHotel,
                                         {},
                                         true},
-                                       {.caption = "biz_date", .field = new DateField, .matches = isOfDay}},
+                                       {.caption = "biz_date", .field = new DateField, .matches = isPostedOn}},
                             .startsUnselected = true,
-                            .summaries = figures});
+                            .summaries = totals});
     connect(entries->grid, &Grid::rowsSelected, this, [this] {
         cardView.entry = entries->selected().value(0);
         actions->refresh();

@@ -8,7 +8,8 @@
 
 class ElidedLabel;
 
-// The card that a screen displays, and the user's selection in this screen. The screen's actions receive it.
+// The card that a screen displays, and the account and entry that the user has selected. The actions of the screen
+// receive this record.
 struct CardView
 {
     CardInfoDto card;
@@ -23,7 +24,7 @@ struct CardView
     // Returns the request for a change that the user entered in a form. `text` is the key of a message with
     // placeholders for the amount and the card number.
     CardChange makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
-                          const QVariantMap &typed = {}) const;
+                          const QVariantMap &formValues = {}) const;
 };
 
 // Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
@@ -48,14 +49,14 @@ protected:
         const char *caption;
         QString (*text)(const CardInfoDto &card);
     };
-    CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table);
-    // Called when the card has loaded or was cleared.
+    CardScreen(const QList<Fact> &additionalFacts, const QList<Action<CardView>> &table);
+    // Called after the card was loaded or cleared.
     virtual void cardChanged() = 0;
     void showCardHeader();
     // Creates the list of the card's entries, which the user can filter by hotel and day. `condition` returns an SQL
     // condition that finds the entries of the current card, or an empty text if no card is open.
     void createEntryList(const char *hotelField, const char *list, const std::function<QString()> &condition,
-                         const QList<GridColumn> &columns, const QList<ListSummary> &figures = {});
+                         const QList<GridColumn> &columns, const QList<ListSummary> &totals = {});
 
     CardView cardView;
     ListView *entries = nullptr;

@@ -28,15 +28,15 @@ Money minimumPayment(const QVariant &type)
 }
 
 CardChange makeFirstPayment(const CardView &view, const CardAccountMaster &account, const QVariant &type,
-                            const QVariantMap &typed, const QDateTime &startedAt)
+                            const QVariantMap &formValues, const QDateTime &startedAt)
 {
-    const auto sum = minimumPayment(type).toString(), code = typed["code"].toString(),
-               remark = typed["remark"].toString();
+    const auto amountText = minimumPayment(type).toString(), code = formValues["code"].toString(),
+               remark = formValues["remark"].toString();
     const auto card = account.cardId.toString(), id = account.id.toString();
-    const auto send = [=, counts = account.countsUses()](const Callback<> &done, const Callback<Fault> &failed) {
-        if (counts)
+    const auto send = [=, countsUses = account.countsUses()](const Callback<> &done, const Callback<Fault> &failed) {
+        if (countsUses)
             CardFacadeService::saveAccountPayTimes(
-                card, id, sum, code, "", "", "", remark,
+                card, id, amountText, code, "", "", "", remark,
                 {UserManager::sessionContext(),
                  [done](Num left) {
                      done();
@@ -44,51 +44,54 @@ CardChange makeFirstPayment(const CardView &view, const CardAccountMaster &accou
                  }},
                 failed);
         else
-            CardFacadeService::saveAccountPay(card, id, sum, code, "", "", "", "", remark, done, failed);
+            CardFacadeService::saveAccountPay(card, id, amountText, code, "", "", "", "", remark, done, failed);
     };
-    auto change = view.makeChange("card_top_up_of", sum, startedAt, typed);
+    auto change = view.makeChange("card_top_up_of", amountText, startedAt, formValues);
     change.entryQuery = CardEntryQuery::forAccount(account);
     change.send = send;
     return change;
 }
 
-const char *missingPermission(const QVariant &frozen)
+// Returns the error if the user doesn't have the right to release this frozen amount, or null.
+const char *missingPermission(const QVariant &frozenAmount)
 {
-    if (value(frozen, "create_user").toString() == UserManager::getUserCode())
+    if (value(frozenAmount, "create_user").toString() == UserManager::getUserCode())
         return nullptr;
-    const bool isHere = value(frozen, "hotel_id").toDouble() == UserManager::getHotelId().toDouble();
-    if (UserManager::checkAuth(isHere ? "member!unfreezeThisHotel" : "member!unfreezeOtherHotel") == "1")
+    const bool isFrozenHere = value(frozenAmount, "hotel_id").toDouble() == UserManager::getHotelId().toDouble();
+    if (UserManager::checkAuth(isFrozenHere ? "member!unfreezeThisHotel" : "member!unfreezeOtherHotel") == "1")
         return nullptr;
-    return isHere ? "card_auth_cur" : "card_auth_other";
+    return isFrozenHere ? "card_auth_cur" : "card_auth_other";
 }
 
-// If the hotel requires that, verifies the holder of the card.
+// Checks that the guest is the card's holder, if the hotel requires this.
 void verifyHolder(const CardView &view, Money amount, const Callback<> &passed)
 {
     if (!MemberCardRules::requiresHolderVerification(
             view.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
             isOptionOn("member", "password_empty")))
         return passed();
-    const auto ask = [=](const std::optional<MemberWithCardDto> &member) {
+    const auto promptHolder = [=](const std::optional<MemberWithCardDto> &member) {
         if (member)
             (isOptionOn("member", "use_pay_code_validate") ? EditVerifyCardPayCodeWnd::open
                                                            : CheckCardPwdWnd::open)(*member, amount, passed);
     };
-    CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, "F", {UserManager::sessionContext(), ask});
+    CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, "F",
+                                                  {UserManager::sessionContext(), promptHolder});
 }
 
 void freeze(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &frozen) {
-        const auto sum = Money(amount->value()).toString(), account = view.account.id.toString();
-        auto change = view.makeChange("card_freeze_of", sum, startedAt, typed);
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &frozen) {
+        const auto amountText = Money(amount->value()).toString(), account = view.account.id.toString();
+        auto change = view.makeChange("card_freeze_of", amountText, startedAt, formValues);
         change.entryQuery = {"ListCardAccountFreeze_f",
                              bindSqlValues(u" tag = 'R' and accnt = ? ", {account}),
                              {{"amount", amount->value()}}};
         change.send = [=, number = view.card.cardBase.cardNo](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::saveAccountFreeze("", "", number, account, sum, typed["billNo"].toString(),
-                                                 typed["until"].toDateTime(), typed["remark"].toString(), done, failed);
+            CardFacadeService::saveAccountFreeze("", "", number, account, amountText, formValues["billNo"].toString(),
+                                                 formValues["until"].toDateTime(), formValues["remark"].toString(),
+                                                 done, failed);
         };
         verifyHolder(view, amount->value(), {amount, [=] { change(frozen, frozen); }});
     };
@@ -112,40 +115,40 @@ void openAccount(const CardView &view, const CompletionHandler &done)
     auto *name = new QLineEdit;
     auto *amount = new QLabel;
     auto *code = cardPaymentField();
-    const auto isSold = [type](const QVariant &typed) {
-        return typed.toString().isEmpty()                         ? QStringLiteral("card_type_missing")
+    const auto typeError = [type](const QVariant &formValues) {
+        return formValues.toString().isEmpty()                    ? QStringLiteral("card_type_missing")
                : value(type->selectedItem(), "tag") == "TREAT"    ? QStringLiteral("card_treat_new")
                : minimumPayment(type->selectedItem()) == Money(0) ? QStringLiteral("mem_entry_amont_not_allow")
                                                                   : QString();
     };
     // The account is created before the payment. If only the payment fails, a retry uses this account instead of
     // creating another one.
-    const auto made = std::make_shared<std::optional<CardAccountMaster>>();
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &opened) {
-        const auto pay = [=, chosen = type->selectedItem()](const CardAccountMaster &account) {
-            *made = account;
-            setLocked(type, "made");
-            setLocked(name, "made");
-            makeFirstPayment(view, account, chosen, typed, startedAt)(opened, opened);
+    const auto createdAccount = std::make_shared<std::optional<CardAccountMaster>>();
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &opened) {
+        const auto pay = [=, selectedType = type->selectedItem()](const CardAccountMaster &account) {
+            *createdAccount = account;
+            setLocked(type, "created");
+            setLocked(name, "created");
+            makeFirstPayment(view, account, selectedType, formValues, startedAt)(opened, opened);
         };
-        if (*made)
-            return pay(**made);
-        openCardAccount(view.card.cardBase, typed["type"].toString(), typed["name"].toString(),
-                        typed["remark"].toString(), startedAt, {type, pay}, opened);
+        if (*createdAccount)
+            return pay(**createdAccount);
+        openCardAccount(view.card.cardBase, formValues["type"].toString(), formValues["name"].toString(),
+                        formValues["remark"].toString(), startedAt, {type, pay}, opened);
     };
     auto *dialog = new FormDialog(
         "card_new_accnt", QVariantMap(),
         {{{}, "card_no", new QLabel(view.card.cardBase.cardNo + "  " + view.card.cardBase.cardName)},
-         {"type", "card_accnt_type", type, FieldRules{.check = isSold, .unknownCodeError = "card_type_missing"}},
+         {"type", "card_accnt_type", type, FieldRules{.check = typeError, .unknownCodeError = "card_type_missing"}},
          {"name", "card_accnt_name", name, FieldRules{.check = required("card_entry_accnt_name")}},
          {"", "money_colon", amount},
          {"code", "payment_colon", code, cardPaymentRules()},
          {"remark", "remark", new QLineEdit}},
         send);
     QObject::connect(type, &SuggestDataInput::selectedItemChanged, dialog, [=] {
-        const auto chosen = type->selectedItem();
-        dialog->fields->set("name", localizedValue(chosen, "descript|descriptEn"));
-        amount->setText(chosen.isValid() ? minimumPayment(chosen).toString() : QString());
+        const auto selectedType = type->selectedItem();
+        dialog->fields->set("name", localizedValue(selectedType, "descript|descriptEn"));
+        amount->setText(selectedType.isValid() ? minimumPayment(selectedType).toString() : QString());
     });
     dialog->open(done);
 }
@@ -157,9 +160,9 @@ void openCardList(const char *title, const CardView &view, ListView *list, const
     const Action<QVariant> close{.caption = "close_label",
                                  .icon = "close",
                                  .call = [window](const QVariant &, const CompletionHandler &) { window->close(); }};
-    auto *all = new ListActions<>(list, actions + QList{close});
-    QObject::connect(all, &ActionList::done, window, [done] { done(); }); // not if the window is closed with Esc
-    Column{new QLabel(view.displayName()), list, new ActionBar(all)}.attachTo(window->content());
+    auto *allActions = new ListActions<>(list, actions + QList{close});
+    QObject::connect(allActions, &ActionList::done, window, [done] { done(); }); // not emitted after Esc
+    Column{new QLabel(view.displayName()), list, new ActionBar(allActions)}.attachTo(window->content());
     window->open();
 }
 
@@ -183,8 +186,8 @@ void showFrozenAmounts(const CardView &view, const CompletionHandler &done)
                    .isEnabled = &QVariant::isValid,
                    .refusalReason =
                        [](const QVariant &row) {
-                           const auto *why = missingPermission(row);
-                           return why ? Language::text(why) : QString();
+                           const auto *refusal = missingPermission(row);
+                           return refusal ? Language::text(refusal) : QString();
                        },
                    .call =
                        [number = view.card.cardBase.cardNo](const QVariant &row, const CompletionHandler &released) {

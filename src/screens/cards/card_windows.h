@@ -2,10 +2,11 @@
 
 #include "screens/cards/card_screen.h"
 
+// Opens a window with a list that belongs to the card. Calls `done` after each successful action.
 void openCardList(const char *title, const CardView &view, ListView *list, const QList<Action<QVariant>> &actions,
                   const CompletionHandler &done);
 
-// Opens a new account on the card. The first payment into the account is part of this.
+// Creates a new account on the card, and posts the guest's first payment into it.
 void openAccount(const CardView &view, const CompletionHandler &done);
 // Lists the amounts on the card that can't be spent before a certain date.
 void showFrozenAmounts(const CardView &view, const CompletionHandler &done);

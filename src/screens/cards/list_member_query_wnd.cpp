@@ -26,14 +26,14 @@ struct MemberSearchWnd : AbstractWnd
             Column{memberList, Row{noMargin, {new ActionBar(links), 1}, cancel}}.attachTo(content());
             return;
         }
-        // If the card is used for a payment, the window doesn't ask whether the guest is its holder, because only the
-        // number is necessary.
-        const bool asksWhose = wndType.isEmpty() || wndType == u"use";
+        // For a payment, only the number of the card is necessary. The window doesn't ask then whether the guest is
+        // the card's holder.
+        const bool asksForHolder = wndType.isEmpty() || wndType == u"use";
         auto *selfBtn =
-            pushButton(asksWhose ? "list_mem_charge_self_label" : "okLabel", this, [this] { selectCard("self"); });
+            pushButton(asksForHolder ? "list_mem_charge_self_label" : "okLabel", this, [this] { selectCard("self"); });
         setDefaultButton(selfBtn);
         Row buttons{stretch, selfBtn};
-        if (asksWhose)
+        if (asksForHolder)
             buttons->addWidget(pushButton("list_mem_charge_not_self_label", this, [this] { selectCard("notSelf"); }));
         buttons->addWidget(cancel);
         Column{memberList, buttons}.attachTo(content());
@@ -46,19 +46,19 @@ struct MemberSearchWnd : AbstractWnd
     void selectCard(const QString &action)
     {
         const auto card = memberList->selected().value(0);
-        const auto fault = !card.isValid()        ? Language::text("list_mem_card_prompt")
+        const auto error = !card.isValid()        ? Language::text("list_mem_card_prompt")
                            : wndType == u"coupon" ? QString()
                                                   : MivoUtil::cardError(card, DateUtils::serverTime());
-        if (fault.isEmpty())
+        if (error.isEmpty())
             finish(action, card);
         else
-            memberList->showStatus(fault);
+            memberList->showStatus(error);
     }
     void finish(const QString &action, const QVariant &card = {})
     {
-        const auto answer = std::exchange(picked, {});
+        const auto callback = std::exchange(handleSelection, {});
         close(false);
-        answer(action, card);
+        callback(action, card);
     }
 
     ListView::Table searchTable()
@@ -75,17 +75,17 @@ struct MemberSearchWnd : AbstractWnd
     const QString wndType;
     QLineEdit *searchInput = new QLineEdit;
     ListView *memberList = new ListView(searchTable());
-    ListMemberQueryWnd::Picked picked;
+    ListMemberQueryWnd::Picked handleSelection;
 };
 
 } // namespace
 
-Popup *ListMemberQueryWnd::open(const QString &searchStr, const Picked &picked, const QString &wndType)
+Popup *ListMemberQueryWnd::open(const QString &searchStr, const Picked &handleSelection, const QString &wndType)
 {
     static QPointer<MemberSearchWnd> window;
     if (!window || !window->isOpen() || window->wndType != wndType)
         window = new MemberSearchWnd(wndType);
-    window->picked = picked;
+    window->handleSelection = handleSelection;
     window->searchInput->setText(searchStr.trimmed());
     window->AbstractWnd::open();
     if (!searchStr.trimmed().isEmpty())

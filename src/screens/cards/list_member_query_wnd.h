@@ -16,5 +16,5 @@ using Picked = Callback<QString, QVariant>;
 // "account" finds only cards with stored value, and "list" offers actions that open the card's screens. If it is empty
 // or "use", the window asks whether the guest is the holder of the card. Invalid cards are accepted only for "coupon",
 // because their coupons remain valid.
-Popup *open(const QString &searchStr, const Picked &picked, const QString &wndType = {});
+Popup *open(const QString &searchStr, const Picked &handleSelection, const QString &wndType = {});
 } // namespace ListMemberQueryWnd

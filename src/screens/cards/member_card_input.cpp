@@ -10,13 +10,13 @@
 MemberCardInput::MemberCardInput(QWidget *parent)
     : CardNumberInput(parent)
 {
-    connect(this, &CardNumberInput::fieldLeft, this, &MemberCardInput::find);
+    connect(this, &CardNumberInput::fieldLeft, this, &MemberCardInput::searchCard);
 }
 
 const MemberWithCardDto &MemberCardInput::member() const
 {
-    static const MemberWithCardDto nobody;
-    return text().trimmed() == selectedMember.cardInfoDto.cardBase.cardNo ? selectedMember : nobody;
+    static const MemberWithCardDto noMember;
+    return text().trimmed() == selectedMember.cardInfoDto.cardBase.cardNo ? selectedMember : noMember;
 }
 
 void MemberCardInput::clear()
@@ -26,14 +26,14 @@ void MemberCardInput::clear()
     QLineEdit::clear();
 }
 
-void MemberCardInput::find()
+void MemberCardInput::searchCard()
 {
-    const auto typed = text().trimmed();
-    if (typed.isEmpty())
+    const auto enteredNumber = text().trimmed();
+    if (enteredNumber.isEmpty())
         return clear();
-    if (typed == selectedMember.cardInfoDto.cardBase.cardNo)
+    if (enteredNumber == selectedMember.cardInfoDto.cardBase.cardNo)
         return;
-    ListMemberQueryWnd::open(typed,
+    ListMemberQueryWnd::open(enteredNumber,
                              {this,
                               [this](const QString &action, const QVariant &card) {
                                   if (action == u"close")

@@ -4,7 +4,7 @@
 
 #include "ui/fields/inputs.h"
 
-// Input field for the member card that a guest pays with. When the field loses the focus, it searches for the entered
+// Input field for the member card with which a guest pays. When the user leaves the field, it searches for the entered
 // number. The user has to select a card from the result; the number alone isn't accepted.
 class MemberCardInput : public CardNumberInput
 {
@@ -21,7 +21,7 @@ public:
     void setCard(const QVariant &card);
 
 private:
-    void find();
+    void searchCard();
 
     MemberWithCardDto selectedMember;
     StaleReplyFilter latest;

@@ -15,7 +15,7 @@
 
 namespace {
 
-QString state(const QVariant &card)
+QString cardStateText(const QVariant &card)
 {
     const auto states = Language::list("cardSta_arr");
     for (const auto &state : states)
@@ -24,21 +24,21 @@ QString state(const QVariant &card)
     return value(card, "sta").toString();
 }
 
-QVariant idNo(const QVariant &card) { return maskNumbers(value(card, "id_no").toString()); }
+QVariant maskedIdNo(const QVariant &card) { return maskNumbers(value(card, "id_no").toString()); }
 
 QString missingAccountError(const QVariant &card)
 {
     return value(card, "isAccount") == "T" ? QString() : Language::text("card_without_account");
 }
 
-QVariantMap rowOf(const MemberWithCardDto &found)
+QVariantMap toListRow(const MemberWithCardDto &found)
 {
     const auto &card = found.cardInfoDto.cardBase;
     const auto &member = found.memberInfoDto;
     return {{"card_no", card.cardNo},
             {"inner_card_no", card.innerCardNo},
             {"sta", card.sta},
-            {"isAccount", "T"}, // shown by the account list
+            {"isAccount", "T"}, // without it, the search for a paying card would omit the card
             {"memberId", member.memberBase.id.toId()},
             {"date_end", card.dateEnd},
             {"name", member.memberBase.name},
@@ -46,30 +46,30 @@ QVariantMap rowOf(const MemberWithCardDto &found)
             {"mobile", member.memberLinkBase.mobile}};
 }
 
-// On some servers, the list of member cards has other columns, so that the normal search fails. Then, finds members by
-// the number of their identity document or card.
-void findByNumber(const QString &typed, const ListCallback &answer, const Fault &fault)
+// Fallback for servers on which the list of member cards has other columns, so that the normal search fails. Finds
+// members by the number of their identity document or card.
+void findByNumber(const QString &searchText, const ListCallback &answer, const Fault &fault)
 {
     const auto showCards = [=](const QList<VipGuestInfoDto> &members) {
         QStringList numbers;
         for (const auto &member : members)
             numbers << member.cardNo;
         if (numbers.isEmpty())
-            numbers << typed;
-        const auto open = std::make_shared<qsizetype>(numbers.size());
+            numbers << searchText;
+        const auto pendingReplies = std::make_shared<qsizetype>(numbers.size());
         const auto cards = std::make_shared<QVariantList>();
-        const auto add = [=](const std::optional<MemberWithCardDto> &found) {
+        const auto addCard = [=](const std::optional<MemberWithCardDto> &found) {
             if (found && !found->cardInfoDto.cardBase.cardNo.isEmpty())
-                *cards << rowOf(*found);
-            if (--*open == 0)
+                *cards << toListRow(*found);
+            if (--*pendingReplies == 0)
                 cards->isEmpty() ? void(MivoUtil::showFaultMessage(fault)) : answer(*cards);
         };
         for (const auto &number : std::as_const(numbers))
-            CardFacadeService::findPersonWithCardByCardNo(number, "F", {answer.owner(), add},
-                                                          {answer.owner(), [add](const Fault &) { add({}); }});
+            CardFacadeService::findPersonWithCardByCardNo(number, "F", {answer.owner(), addCard},
+                                                          {answer.owner(), [addCard](const Fault &) { addCard({}); }});
     };
     MemberQueryDto query;
-    query.idNo = typed;
+    query.idNo = searchText;
     FMemberFacadeService::listByMemberQueryDto({}, {}, query, {answer.owner(), showCards});
 }
 
@@ -80,7 +80,7 @@ void showLog(const QVariant &card)
     const auto open = [=](const QVariantList &cards) {
         if (cards.size() < 2)
             return ChangeLog::open(StaticConst::MEMBER_CARD_LOG, member);
-        const auto openOne = [=](TheAlert::Button pressed) {
+        const auto openSelectedLog = [=](TheAlert::Button pressed) {
             if (pressed == TheAlert::YES)
                 ChangeLog::open(StaticConst::MEMBER_LOG, member);
             else if (pressed == TheAlert::NO)
@@ -88,7 +88,7 @@ void showLog(const QVariant &card)
         };
         TheAlert::show(Language::text("member_log_whose"), Language::text("log"),
                        TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                       {UserManager::sessionContext(), openOne},
+                       {UserManager::sessionContext(), openSelectedLog},
                        {.defaultButtonFlag = TheAlert::YES,
                         .yesLabel = Language::text("mem_gridColumn"),
                         .noLabel = value(card, "card_no").toString()});
@@ -100,21 +100,21 @@ void showLog(const QVariant &card)
 
 ListView::Table memberCardTable(QLineEdit *searchInput)
 {
-    const auto ask = [searchInput](const ListQuery &query, const ListCallback &answer) {
-        const auto orByNumber = [=, typed = searchInput->text().trimmed()](const Fault &fault) {
-            if (fault.kind == Fault::Server && !typed.isEmpty())
-                return findByNumber(typed, answer, fault);
+    const auto fetchCards = [searchInput](const ListQuery &query, const ListCallback &answer) {
+        const auto retryByNumber = [=, searchText = searchInput->text().trimmed()](const Fault &fault) {
+            if (fault.kind == Fault::Server && !searchText.isEmpty())
+                return findByNumber(searchText, answer, fault);
             MivoUtil::showFaultMessage(fault);
         };
-        fetchList("ListMemberCard", query, answer, {answer.owner(), orByNumber});
+        fetchList("ListMemberCard", query, answer, {answer.owner(), retryByNumber});
     };
-    return {.source = ask,
+    return {.source = fetchCards,
             .columns = {{"card_no", "card_no_gridColumn", 120},
                         {"name", "name", 110},
-                        {.title = "id_card_no", .width = 110, .text = idNo},
+                        {.title = "id_card_no", .width = 110, .text = maskedIdNo},
                         {"mobile", "mobile_gridColumn_vy_list_mem_title", 110},
                         {"level_descript|level_descript_en", "card_level_gridColumn", 90},
-                        {.title = "cardSta", .width = 80, .text = state}},
+                        {.title = "cardSta", .width = 80, .text = cardStateText}},
             .identity = "card_no",
             .search = {{"list_mem_query_prompt", searchInput,
                         "c.card_no = ? OR m.id_no = ? OR " + phoneCondition("m.mobile") +
@@ -123,17 +123,17 @@ ListView::Table memberCardTable(QLineEdit *searchInput)
             .emptyText = "member_notfind"};
 }
 
-QList<Action<QVariant>> cardActions(const std::function<void()> &leave)
+QList<Action<QVariant>> cardActions(const std::function<void()> &closeWindow)
 {
-    const auto link = [leave](const char *caption, const char *icon, const QString &screen, const char *right = "",
-                              ActionText<QVariant> refusal = {}) {
+    const auto link = [closeWindow](const char *caption, const char *icon, const QString &screen,
+                                    const char *right = "", ActionText<QVariant> refusal = {}) {
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
                                 .isEnabled = &QVariant::isValid,
                                 .permission = right,
                                 .refusalReason = refusal,
                                 .call = [=](const QVariant &card, const CompletionHandler &) {
-                                    leave();
+                                    closeWindow();
                                     Views::openClient(screen, card);
                                 }};
     };

@@ -33,30 +33,32 @@ constexpr Channel channels[] = {{"ALIPAY", "card_by_alipay", "alipay_pay_code", 
                                 {"WEIXIN", "card_by_wechat", "wx_pay_code", "wx_pay_platForm"},
                                 {"UNIONPAY", "card_by_unionpay", "union_pay_code", "union_pay_platForm"}};
 
-QString setting(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
+QString paymentOption(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
 
-QString payCodeOf(const QString &channel)
+QString findPayCode(const QString &channel)
 {
     for (const auto &candidate : channels)
         if (channel == QLatin1String(candidate.name))
-            return setting(candidate.payCode);
+            return paymentOption(candidate.payCode);
     return {};
 }
 
-// Each payment channel has two codes, and the server may store a payment with either of them.
+// Returns an SQL condition that finds the card's payments by phone. Each payment channel has two codes, and the server
+// may store a payment with either of them.
 QString phonePaymentCondition(const CardView &view, const QString &channel = {})
 {
     QVariantList codes;
     for (const auto &candidate : channels)
         for (const auto *item : {candidate.payCode, candidate.platformCode})
-            if (const auto code = setting(item);
+            if (const auto code = paymentOption(item);
                 !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(candidate.name)))
                 codes << code;
     return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)",
                          {view.card.cardBase.innerCardNo.toLongLong(), QVariant(codes)});
 }
 
-// Handles the server's reply. While the guest still has to confirm on the phone, the outcome is unknown.
+// Handles the server's reply to a payment by phone. If the guest still has to confirm the payment, reports a timeout,
+// because the outcome is unknown.
 void handlePaymentResult(const QString &answer, const Callback<> &paid, const Callback<Fault> &failed)
 {
     const auto status = answer.section(u',', 0, 0);
@@ -73,31 +75,32 @@ void handlePaymentResult(const QString &answer, const Callback<> &paid, const Ca
 
 void refund(const CardView &view, const QVariant &payment, const CompletionHandler &done)
 {
-    const auto ask = [=](Num remaining) {
+    const auto openRefundForm = [=](Num remaining) {
         auto *amount = new NumericTextinput;
-        const auto isLeft = [=, most = Money(remaining.orZero())](const QVariant &) {
-            return !(amount->value() > 0)          ? QStringLiteral("mem_entry_amount")
-                   : Money(amount->value()) > most ? QStringLiteral("card_refund_too_much")
-                                                   : QString();
+        const auto amountError = [=, maximum = Money(remaining.orZero())](const QVariant &) {
+            return !(amount->value() > 0)             ? QStringLiteral("mem_entry_amount")
+                   : Money(amount->value()) > maximum ? QStringLiteral("card_refund_too_much")
+                                                      : QString();
         };
         const auto send = [=, startedAt = newTimestamp()](const QVariantMap &, const CompletionHandler &refunded) {
-            const auto sum = Money(amount->value()).toString();
-            auto change = view.makeChange("card_refund_of", sum, startedAt);
+            const auto amountText = Money(amount->value()).toString();
+            auto change = view.makeChange("card_refund_of", amountText, startedAt);
             change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view), {{"pay", -amount->value()}}};
             change.send = [=, id = valueToText(value(payment, "id"))](const Callback<> &done,
                                                                       const Callback<Fault> &failed) {
-                CardFacadeService::saveReturnScanPay({}, id, sum, done, failed);
+                CardFacadeService::saveReturnScanPay({}, id, amountText, done, failed);
             };
             change(refunded, refunded);
         };
         (new FormDialog("card_refund", QVariantMap(),
                         {view.cardField(),
                          {{}, "card_refund_left", new QLabel(Money(remaining.orZero()).toString())},
-                         {"amount", "money_colon", amount, FieldRules{.check = isLeft}}},
+                         {"amount", "money_colon", amount, FieldRules{.check = amountError}}},
                         send))
             ->open(done);
     };
-    CardFacadeService::getRemainFee({}, value(payment, "ta_remark").toString(), {UserManager::sessionContext(), ask});
+    CardFacadeService::getRemainFee({}, value(payment, "ta_remark").toString(),
+                                    {UserManager::sessionContext(), openRefundForm});
 }
 
 void showPayments(const CardView &view, const CompletionHandler &done)
@@ -126,21 +129,21 @@ void pay(const CardView &view, const CompletionHandler &done)
     ChoiceBox::Choices choices;
     for (const auto &channel : channels)
         choices << std::pair(QString(channel.name), QString(channel.caption));
-    auto *way = new ChoiceBox(choices);
+    auto *channelBox = new ChoiceBox(choices);
     auto *amount = new NumericTextinput;
-    auto *phone = new QLineEdit;
-    phone->setEchoMode(QLineEdit::Password); // confidential
-    phone->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
-    TypeAhead::acceptScannedCodes(phone);
-    const auto isSet = [](const QVariant &channel) {
-        const auto code = payCodeOf(channel.toString());
+    auto *codeInput = new QLineEdit;
+    codeInput->setEchoMode(QLineEdit::Password); // hides the code, because it authorises a payment
+    codeInput->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
+    TypeAhead::acceptScannedCodes(codeInput);
+    const auto channelError = [](const QVariant &channel) {
+        const auto code = findPayCode(channel.toString());
         return code.isEmpty()                                        ? QStringLiteral("card_phone_no_code")
                : !LocalDBUtil::getCodeTransactionScanpayByCode(code) ? QStringLiteral("card_phone_wrong_code")
                                                                      : QString();
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &paid) {
-        const auto channel = typed["way"].toString(), sum = Money(amount->value()).toString();
-        const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOf(channel));
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &paid) {
+        const auto channel = formValues["way"].toString(), amountText = Money(amount->value()).toString();
+        const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(findPayCode(channel));
         const auto &card = view.card.cardBase;
         CardAccount entry;
         entry.cardNo = card.cardNo;
@@ -152,20 +155,20 @@ void pay(const CardView &view, const CompletionHandler &done)
         entry.taDescriptEn = code.descriptEn;
         entry.genDate = startedAt;
         entry.pay = amount->value();
-        auto change = view.makeChange("card_top_up_of", sum, startedAt);
+        auto change = view.makeChange("card_top_up_of", amountText, startedAt);
         change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view, channel), {{"pay", amount->value()}}};
         change.isPhonePayment = true;
         const auto description =
             QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
-        change.send = [=, code = phone->text().trimmed()](const Callback<> &done, const Callback<Fault> &failed) {
+        change.send = [=, code = codeInput->text().trimmed()](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard(
-                entry, channel, {}, code, description, "", entry.cardId, sum,
+                entry, channel, {}, code, description, "", entry.cardId, amountText,
                 {UserManager::sessionContext(),
                  [=](const QString &answer) { handlePaymentResult(answer, done, failed); }},
                 failed);
         };
-        phone->clear(); // valid for one payment only
-        phone->setFocus();
+        codeInput->clear(); // each code is valid for one payment only
+        codeInput->setFocus();
         const auto showSuccess = [paid] {
             paid();
             showToast(Language::text("alert_pay_success"));
@@ -175,44 +178,45 @@ void pay(const CardView &view, const CompletionHandler &done)
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", channels[0].name}},
         {view.cardField(),
-         {"way", "payment_colon", way, FieldRules{.check = isSet}},
+         {"way", "payment_colon", channelBox, FieldRules{.check = channelError}},
          {"amount", "money_colon", amount,
           FieldRules{.check = required("mem_entry_amount", [amount] { return amount->value() > 0; })}},
-         {"", "card_phone_code", phone,
-          FieldRules{.check = required("card_phone_scan", [phone] { return !phone->text().trimmed().isEmpty(); })}}},
+         {"", "card_phone_code", codeInput,
+          FieldRules{.check =
+                         required("card_phone_scan", [codeInput] { return !codeInput->text().trimmed().isEmpty(); })}}},
         send);
     dialog->addLink("card_phone_payments", [=] { showPayments(view, done); });
     dialog->open(done);
-    ScanPayFacadeService::isConfigured({}, {dialog, [](bool isSetUp) {
-                                                if (!isSetUp)
+    ScanPayFacadeService::isConfigured({}, {dialog, [](bool isConfigured) {
+                                                if (!isConfigured)
                                                     TheAlert::show(Language::text("card_phone_unset"));
                                             }});
 }
 
 } // namespace
 
-// The money always goes to the card's main account, regardless of the selected one.
+// The money always goes to the card's main account, even if the user has selected another account.
 void topUpByPhone(const CardView &view, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
-    const auto begin = [=](const std::optional<CardAccountMaster> &main) {
-        auto to = view;
-        to.account = main.value_or(view.account);
-        pay(to, done);
+    const auto startPayment = [=](const std::optional<CardAccountMaster> &main) {
+        auto mainAccountView = view;
+        mainAccountView.account = main.value_or(view.account);
+        pay(mainAccountView, done);
     };
     const Callback<> payNow{login, [=] {
-                                CardFacadeService::findCardAccountMasterBaseByCardId(view.card.cardBase.innerCardNo,
-                                                                                     {login, begin}, done.failed());
+                                CardFacadeService::findCardAccountMasterBaseByCardId(
+                                    view.card.cardBase.innerCardNo, {login, startPayment}, done.failed());
                             }};
-    const auto arrived = [done] {
+    const auto showArrival = [done] {
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
     CardChange::resolveEarlierPhonePayment(view.card.cardBase.innerCardNo,
-                                           {payNow, {login, arrived}, showFault(login)});
+                                           {payNow, {login, showArrival}, showFault(login)});
 }
 
-void ifNotRefunded(const CardView &view, const Callback<> &whole, const Callback<Fault> &failed)
+void ifNotRefunded(const CardView &view, const Callback<> &notRefunded, const Callback<Fault> &failed)
 {
     const auto findPayment = [=](const QVariantList &payments) {
         const auto isSelected = [&](const QVariant &payment) {
@@ -220,10 +224,10 @@ void ifNotRefunded(const CardView &view, const Callback<> &whole, const Callback
         };
         const auto payment = std::ranges::find_if(payments, isSelected);
         if (payment == payments.end())
-            return whole();
+            return notRefunded();
         const auto checkRefund = [=, paid = Money(value(*payment, "pay").toDouble())](Num remaining) {
             if (paid > Money(0) && Money(remaining.orZero()) == paid)
-                whole();
+                notRefunded();
             else
                 TheAlert::show(Language::text("card_phone_refunded"));
         };

@@ -2,7 +2,8 @@
 
 #include "screens/cards/card_screen.h"
 
-// Puts money on a card that the guest pays by phone. If this payment is refunded, the money is returned by phone, too.
+// Puts money on a card. The guest pays by phone, and a refund of this payment goes back to the guest's phone, too.
 void topUpByPhone(const CardView &view, const CompletionHandler &done);
-// Calls `whole` if no part of the selected payment has been refunded yet. Otherwise, calls `failed`.
-void ifNotRefunded(const CardView &view, const Callback<> &whole, const Callback<Fault> &failed);
+// Calls `notRefunded` if no part of the selected payment has been refunded yet. Otherwise, shows an error.
+// Calls `failed` if the server doesn't reply.
+void ifNotRefunded(const CardView &view, const Callback<> &notRefunded, const Callback<Fault> &failed);

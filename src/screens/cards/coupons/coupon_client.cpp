@@ -26,15 +26,15 @@ QString text(const QVariant &row, const char *field) { return value(row, field).
 
 bool hasSelectedCard(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
 
-QString validateMobile(const QVariant &typed)
+QString validateMobile(const QVariant &input)
 {
-    const auto number = typed.toString();
+    const auto number = input.toString();
     return number.isEmpty() || RegStatic::MOBILE_PHONE_REG.match(number).hasMatch() ? "" : "coupon_wrong_mobile";
 }
 
-QString validateEmail(const QVariant &typed)
+QString validateEmail(const QVariant &input)
 {
-    const auto address = typed.toString();
+    const auto address = input.toString();
     return address.isEmpty() || RegStatic::MAIL_REG.match(address).hasMatch() ? "" : "coupon_wrong_email";
 }
 
@@ -49,19 +49,19 @@ struct Buyer
     bool isMember() const { return kind->value() == u"0"; }
     QList<FormField> fields() const
     {
-        const auto member = [*this] { return isMember(); };
-        const auto other = [*this] { return !isMember(); };
-        const auto cardFault = [*this](const QVariant &) {
+        const auto isMemberSelected = [*this] { return isMember(); };
+        const auto isOtherSelected = [*this] { return !isMember(); };
+        const auto cardError = [*this](const QVariant &) {
             return hasSelectedCard(card) ? QString() : QStringLiteral("coupon_no_card");
         };
-        const auto mobileFault = [*this](const QVariant &number) {
+        const auto mobileError = [*this](const QVariant &number) {
             return number.toString().isEmpty() && email->text().trimmed().isEmpty() ? "coupon_no_buyer"
                                                                                     : validateMobile(number);
         };
         return {{"kind", "coupon_buyer", kind},
-                {"card", "card_no", card, FieldRules{.check = cardFault, .isShown = member}},
-                {"mobile", "mobile_gridColumn", mobile, FieldRules{.check = mobileFault, .isShown = other}},
-                {"email", "email", email, FieldRules{.check = validateEmail, .isShown = other}}};
+                {"card", "card_no", card, FieldRules{.check = cardError, .isShown = isMemberSelected}},
+                {"mobile", "mobile_gridColumn", mobile, FieldRules{.check = mobileError, .isShown = isOtherSelected}},
+                {"email", "email", email, FieldRules{.check = validateEmail, .isShown = isOtherSelected}}};
     }
     CardBase cardBase() const { return isMember() ? card->member().cardInfoDto.cardBase : CardBase(); }
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
@@ -80,14 +80,14 @@ struct Buyer
     }
 };
 
-// Opens the form for selling `item`, which is a coupon or a package of coupons. `last` is the last field of the form.
-void openSale(const QVariant &item, const char *caption, const Buyer &buyer, const FormField &last,
-              const std::function<void(const QVariantMap &typed, const CompletionHandler &sold)> &send,
+// Opens the form for selling `item`, which is a coupon or a package of coupons. `lastField` is added below the buyer.
+void openSale(const QVariant &item, const char *caption, const Buyer &buyer, const FormField &lastField,
+              const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
               const CompletionHandler &done)
 {
     auto *name = new QLabel(text(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
     (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
-                    QList<FormField>{{{}, caption, name}} + buyer.fields() + QList<FormField>{last}, send))
+                    QList<FormField>{{{}, caption, name}} + buyer.fields() + QList<FormField>{lastField}, send))
         ->open(done);
 }
 
@@ -95,7 +95,7 @@ void sellCoupon(const Coupon &coupon, const CompletionHandler &done)
 {
     const Buyer buyer;
     auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &sold) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &sold) {
         CouponSalesDto sale;
         sale.hotelGroupId = UserManager::getHotelGroupId();
         sale.saleHotelId = UserManager::getHotelId();
@@ -106,7 +106,7 @@ void sellCoupon(const Coupon &coupon, const CompletionHandler &done)
         sale.email = buyer.emailAddress();
         auto change =
             buyer.makeChange(coupon.code + QStringLiteral(" × ") + sale.num, startedAt, {{"coupon_code", coupon.code}});
-        change.formValues = typed;
+        change.formValues = formValues;
         change.send = [sale](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(sale, true, true, done, failed);
         };
@@ -125,9 +125,9 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Com
     const bool isVariable = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
         return text(detail, "is_variable") == u'T' && text(detail, "is_halt") == u'F';
     });
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &sold) {
+    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &sold) {
         auto change = buyer.makeChange(pack.code, startedAt);
-        change.formValues = typed;
+        change.formValues = formValues;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
         const auto price = base->text().isEmpty() || !isVariable ? QVariant() : QVariant(*base->amount());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -160,11 +160,11 @@ struct CouponTypeList : ListScreen<>
     CouponTypeList()
         : ListScreen({.source =
                           [this](const ListQuery &, const ListCallback &answer) {
-                              const auto named = [this, answer](const QVariantList &found) {
-                                  kinds = found;
+                              const auto fetchTypes = [this, answer](const QVariantList &rows) {
+                                  couponKinds = rows;
                                   FCommonFacadeService::listBySyslistMeta({}, "couponList", "1=1", answer);
                               };
-                              FCommonFacadeService::listBySyslistMeta({}, "couponConfig", "", {answer, named});
+                              FCommonFacadeService::listBySyslistMeta({}, "couponConfig", "", {answer, fetchTypes});
                           },
                       .columns = {{"code", "code", 110},
                                   {"descript|descript_en", "descript", 260},
@@ -205,7 +205,7 @@ struct CouponTypeList : ListScreen<>
         static_cast<QBoxLayout *>(layout())->addWidget(soldCoupons, 1);
     }
 
-    // Clears the phone number of the last search.
+    // Clears the search, because it may contain a guest's phone number.
     void closed() override
     {
         soldCoupons->searchBar->reset();
@@ -215,22 +215,23 @@ struct CouponTypeList : ListScreen<>
     QString kindText(const QVariant &type) const
     {
         const auto code = text(type, "coupon_type");
-        const auto kind = std::ranges::find(kinds, code, [](const QVariant &kind) { return text(kind, "code"); });
-        return kind == kinds.end() ? code : localizedValue(*kind, "descript|descriptEn").toString();
+        const auto kind = std::ranges::find(couponKinds, code, [](const QVariant &kind) { return text(kind, "code"); });
+        return kind == couponKinds.end() ? code : localizedValue(*kind, "descript|descriptEn").toString();
     }
 
     static void sell(const QVariant &type, const CompletionHandler &done)
     {
-        const auto found = [done](const std::optional<CouponInfoDto> &type) {
+        const auto sellIfValid = [done](const std::optional<CouponInfoDto> &type) {
             if (!type || type->coupon.isHalt == u'T')
                 return void(TheAlert::show(Language::text("coupon_halted")));
             if (UserManager::checkAuthAndAlert("coupon!saleCoupon"))
                 sellCoupon(type->coupon, done);
         };
-        CouponFacadeService::findCouponInfoDtoByCouponId(value(type, "id"), {UserManager::sessionContext(), found});
+        CouponFacadeService::findCouponInfoDtoByCouponId(value(type, "id"),
+                                                         {UserManager::sessionContext(), sellIfValid});
     }
 
-    QVariantList kinds;
+    QVariantList couponKinds;
     ListView *soldCoupons;
 };
 
@@ -262,10 +263,10 @@ struct CouponPackageList : ListScreen<>
 
     static void sell(const QVariant &row, const CompletionHandler &done)
     {
-        const auto found = [done](const std::optional<CouponPacks> &pack) {
+        const auto fetchContents = [done](const std::optional<CouponPacks> &pack) {
             if (!pack)
                 return;
-            const auto open = [=, pack = *pack](const QVariantList &details) {
+            const auto sellIfValid = [=, pack = *pack](const QVariantList &details) {
                 if (pack.isHalt == u'T')
                     return void(TheAlert::show(Language::text("coupon_package_halted")));
                 if (!UserManager::checkAuthAndAlert("coupon!saleCoupon"))
@@ -276,12 +277,13 @@ struct CouponPackageList : ListScreen<>
             };
             FCommonFacadeService::listBySyslistMeta({}, "couponPacksDetailList",
                                                     bindSqlValues(u"cpd.coupon_pack_code = ?", {pack->code}),
-                                                    {UserManager::sessionContext(), open});
+                                                    {UserManager::sessionContext(), sellIfValid});
         };
-        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::sessionContext(), found});
+        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::sessionContext(), fetchContents});
     }
 };
 
+// Searches for sold coupons. Users redeem them here, or undo this.
 struct CouponUseList : ListScreen<QVariantList>
 {
     CouponUseList()
@@ -296,7 +298,8 @@ struct CouponUseList : ListScreen<QVariantList>
                        if (!card->text().isEmpty())
                            conditions << bindSqlValues(u"a.sale_card_id = ?",
                                                        {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
-                       // Without a condition, the result would be too large.
+                       // Lists nothing until the user searches for a coupon number or a buyer, because the hotel has
+                       // too many coupons.
                        const auto condition = conditions.join(u' ');
                        if (!condition.contains("a.no =") && !condition.contains("a.sno =") &&
                            !condition.contains("a.sale_card_"))
@@ -357,12 +360,12 @@ struct CouponUseList : ListScreen<QVariantList>
 
     static QList<SearchField> searchFields(MemberCardInput *card)
     {
-        const auto cardFault = [card](const QVariant &) {
+        const auto cardError = [card](const QVariant &) {
             return card->text().isEmpty() || hasSelectedCard(card) ? QString() : QStringLiteral("coupon_no_card");
         };
         QList<SearchField> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
-            {"card_no", card, "card", FieldRules{.check = cardFault, .locks = {"number"}}},
+            {"card_no", card, "card", FieldRules{.check = cardError, .locks = {"number"}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
              FieldRules{.check = validateMobile, .locks = {"number"}}},
             {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
@@ -375,9 +378,9 @@ struct CouponUseList : ListScreen<QVariantList>
         return fields;
     }
 
-    void restrictSearchToNumber(bool only)
+    void restrictSearchToNumber(bool isRestricted)
     {
-        list->searchBar->fields->lock("number", only);
+        list->searchBar->fields->lock("number", isRestricted);
         actions->refresh();
     }
 
@@ -388,13 +391,13 @@ struct CouponUseList : ListScreen<QVariantList>
         for (const auto &coupon : coupons)
             numbers << text(coupon, "no");
         const auto &first = coupons.first();
-        const auto isForRoom = [isIt = text(first, "suit_cashier_point") == u"RM"] { return isIt; };
-        const auto send = [=](const QVariantMap &typed, const CompletionHandler &used) {
+        const auto isForRoom = [isRoomCoupon = text(first, "suit_cashier_point") == u"RM"] { return isRoomCoupon; };
+        const auto send = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
             CouponFacadeService::saveCouponUse({}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"),
-                                               StringUtils::nullToEmpty(typed["rmtype"].toString()),
-                                               StringUtils::nullToEmpty(typed["ratecode"].toString()), {},
-                                               StringUtils::nullToEmpty(typed["remark"].toString()), "", "", "BACKUSE",
-                                               used);
+                                               StringUtils::nullToEmpty(formValues["rmtype"].toString()),
+                                               StringUtils::nullToEmpty(formValues["ratecode"].toString()), {},
+                                               StringUtils::nullToEmpty(formValues["remark"].toString()), "", "",
+                                               "BACKUSE", redeemed);
         };
         (new FormDialog("coupon_use", QVariantMap(),
                         {{{}, "coupon", new QLabel(text(first, "coupon_name") + "  " + numbers.join(", "))},
@@ -424,9 +427,9 @@ struct CouponUseList : ListScreen<QVariantList>
         QVariantList ids;
         for (const auto &coupon : coupons)
             ids << value(coupon, "id");
-        const auto send = [ids](const QVariantMap &typed, const CompletionHandler &isBack) {
-            CouponFacadeService::saveCancelCouponUse({}, ids, StringUtils::nullToEmpty(typed["remark"].toString()), "",
-                                                     isBack);
+        const auto send = [ids](const QVariantMap &formValues, const CompletionHandler &cancelled) {
+            CouponFacadeService::saveCancelCouponUse({}, ids, StringUtils::nullToEmpty(formValues["remark"].toString()),
+                                                     "", cancelled);
         };
         (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}}, send))
             ->open(done);

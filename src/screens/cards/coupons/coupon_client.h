@@ -2,6 +2,7 @@
 
 #include "app/records/list_screen.h"
 
+// The screen on which users sell and redeem coupons.
 class CouponClient : public TabScreen
 {
     Q_OBJECT

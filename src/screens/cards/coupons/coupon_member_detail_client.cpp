@@ -9,41 +9,41 @@
 #include "ui/lists/list_search.h"
 #include "ui/theme/label.h"
 
-static QVariant level(const QVariant &card)
+static QVariant cardLevelText(const QVariant &card)
 {
     const auto code = value(card, "cardLevel").toString();
-    const auto known = LocalDBUtil::getCardLevelExtraInfo(code);
-    return known.code.isEmpty() ? code : localizedValue(QVariant::fromValue(known), "descript|descriptEn");
+    const auto cardLevel = LocalDBUtil::getCardLevelExtraInfo(code);
+    return cardLevel.code.isEmpty() ? code : localizedValue(QVariant::fromValue(cardLevel), "descript|descriptEn");
 }
 
-static constexpr CodeList ownCards{
+static constexpr CodeList memberCards{
     .key = "innerCardNo",
     .descript = "cardNo",
     .match = {"cardNo"},
-    .columns = {{{"cardNo", "card_no", 160}, {"cardLevel", "card_level_gridColumn", 90, level}}},
+    .columns = {{{"cardNo", "card_no", 160}, {"cardLevel", "card_level_gridColumn", 90, cardLevelText}}},
     .hidesCode = true};
 
 CouponMemberDetailClient::CouponMemberDetailClient()
     : TabScreen({{"coupon_current", [this] { return makeList(0); }}, {"history_lable", [this] { return makeList(1); }}})
 {}
 
-ListView *CouponMemberDetailClient::makeList(int history)
+ListView *CouponMemberDetailClient::makeList(int showsHistory)
 {
-    auto *card = new SuggestDataInput(ownCards, [this](const SuggestCallback &cards) {
+    auto *card = new SuggestDataInput(memberCards, [this](const SuggestCallback &cards) {
         CardFacadeService::listCardByMemberId(valueToText(value(member, "memberId")), cards);
     });
-    const auto find = [=, this](const ListQuery &query, const ListCallback &answer) {
-        const auto owner = valueToText(value(member, "memberId")), ofCard = query.fields["card"].toString();
-        if (owner.isEmpty())
+    const auto fetchCoupons = [=, this](const ListQuery &query, const ListCallback &answer) {
+        const auto memberId = valueToText(value(member, "memberId")), innerCardNo = query.fields["card"].toString();
+        if (memberId.isEmpty())
             return answer(QVariantList());
         CouponFacadeService::findCouponDetailByMerMemberId(
-            UserManager::getHotelGroupId(), ofCard.isEmpty() ? owner : ofCard, ofCard.isEmpty() ? 1 : 2, history,
-            StringUtils::nullToEmpty(query.fields["sta"].toString()),
+            UserManager::getHotelGroupId(), innerCardNo.isEmpty() ? memberId : innerCardNo,
+            innerCardNo.isEmpty() ? 1 : 2, showsHistory, StringUtils::nullToEmpty(query.fields["sta"].toString()),
             StringUtils::nullToEmpty(query.fields["code"].toString()), QString::number(std::max(1, query.page)),
             QString::number(query.size), answer);
     };
     return new ListView(
-        {.source = find,
+        {.source = fetchCoupons,
          .columns = {{"no", "couponno", 130},
                      {"couponCode", "code", 90},
                      {"couponName", "coupon", 220},
@@ -63,7 +63,7 @@ void CouponMemberDetailClient::dealWithData(const QVariant &row)
         member = row;
 }
 
-// Clears the conditions and results of the previous member.
+// Clears the search fields and the results, which belong to the previous member.
 void CouponMemberDetailClient::opened()
 {
     for (int tab = 0; tab < 2; ++tab)

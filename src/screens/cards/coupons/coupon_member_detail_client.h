@@ -14,7 +14,7 @@ public:
     void refresh() override;
 
 private:
-    ListView *makeList(int history);
+    ListView *makeList(int showsHistory);
 
     QVariant member;
 };
