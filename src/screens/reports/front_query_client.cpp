@@ -51,12 +51,12 @@ void fetchBills(const ListQuery &query, const Callback<Container> &show)
         fields.remove("outlet");
     if (!fields.contains("isRange"))
         fields["day"] = fields.take("dateBegin");
-    ListQuery asked;
-    asked.condition = FolioQuery::outletBillCondition(fields);
-    bills(asked, show);
+    ListQuery billQuery;
+    billQuery.condition = FolioQuery::outletBillCondition(fields);
+    bills(billQuery, show);
 }
 
-QVariant remarkOf(const QVariant &line)
+QVariant lineRemark(const QVariant &line)
 {
     return displayRemark(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
 }
@@ -103,13 +103,14 @@ QWidget *FrontQueryClient::createFolioPage()
                      {.field = "ta_remark",
                       .title = "taremark_gridColumn_vy_front_query_label",
                       .width = 95,
-                      .text = remarkOf}},
+                      .text = lineRemark}},
          .pageSize = pageSize});
     auto *queryBtn = new QPushButton;
     setText(queryBtn, "search_label");
     setLook(queryBtn, "primary");
     connect(queryBtn, &QPushButton::clicked, this, [this, queryBtn] {
-        conditionPanel->open(queryBtn, {this, [this](const QVariantMap &asked) { query(asked); }}, false);
+        conditionPanel->open(queryBtn, {this, [this](const QVariantMap &conditions) { searchFolioLines(conditions); }},
+                             false);
     });
     auto *actions =
         new ListActions(dg,
@@ -177,7 +178,7 @@ void FrontQueryClient::opened()
     tabs->setFocus();
 }
 
-// The next time, the screen opens with the folios.
+// Selects the page of folios, so that the screen begins with it the next time.
 void FrontQueryClient::closed() { tabs->open(0); }
 
 void FrontQueryClient::resetOutletPage()
@@ -187,30 +188,30 @@ void FrontQueryClient::resetOutletPage()
     PosInterfaceMap example;
     example.linkType = "ta_code";
     PosInterfaceQuellanFacadeService::infoOfPosInterfaceMap2(
-        example, {openContext(), [this, all = example](QList<PosInterfaceMap> outlets) mutable {
-                      all.code = allOutlets;
-                      all.descript = "全部";
-                      all.descriptEn = "All";
-                      outlets.prepend(all);
+        example, {openContext(), [this, allOutletsChoice = example](QList<PosInterfaceMap> outlets) mutable {
+                      allOutletsChoice.code = allOutlets;
+                      allOutletsChoice.descript = "全部";
+                      allOutletsChoice.descriptEn = "All";
+                      outlets.prepend(allOutletsChoice);
                       outlet->setSuggestDatas(SuggestDatas(outlets).rows);
                       outlet->setText(allOutlets);
                   }});
 }
 
-void FrontQueryClient::query(const QVariantMap &conditions)
+void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
 {
-    ListQuery lines;
-    lines.fields = conditions;
+    ListQuery lineQuery;
+    lineQuery.fields = conditions;
     // Clears the previous result, in case the query fails.
     dg->clear();
     showTotals({});
-    dg->search(lines);
+    dg->search(lineQuery);
     dg->setFocus();
-    AccountDto statement;
-    statement.accnt = FolioQuery::sums(conditions);
-    AccountSubFacadeService::listByCode(statement, {}, {openContext(), latestTotals([this](const QVariantList &rows) {
-                                                            showTotals(rows.value(0, QVariantList{0}).toList());
-                                                        })});
+    AccountDto totalsQuery;
+    totalsQuery.accnt = FolioQuery::sums(conditions);
+    AccountSubFacadeService::listByCode(totalsQuery, {}, {openContext(), latestTotals([this](const QVariantList &rows) {
+                                                              showTotals(rows.value(0, QVariantList{0}).toList());
+                                                          })});
 }
 
 void FrontQueryClient::showTotals(const QVariantList &newTotals)
@@ -230,7 +231,7 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
     openStay(stay, fieldText(line, "his") == u"T" ? OpenStay::History : OpenStay::Any);
 }
 
-// Shows to which account the line was posted.
+// Opens the window that shows to which account the dish was charged.
 void FrontQueryClient::openPosting(const QVariant &dish)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));

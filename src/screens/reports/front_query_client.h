@@ -9,6 +9,8 @@ class QLabel;
 class SuggestDataInput;
 class Tabs;
 
+// The screen on which users search the charges and payments of all folios, and the bills of outlets such as
+// restaurants.
 class FrontQueryClient : public HistroyClient
 {
     Q_OBJECT
@@ -22,7 +24,7 @@ private:
     QWidget *createFolioPage();
     QWidget *createOutletPage();
     void resetOutletPage();
-    void query(const QVariantMap &conditions);
+    void searchFolioLines(const QVariantMap &conditions);
     void showTotals(const QVariantList &newTotals);
     void openStayOfLine(const QVariant &line);
     void openPosting(const QVariant &dish);

@@ -15,11 +15,11 @@ namespace {
 
 constexpr CodeList SuggestUser{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}}, .acceptsAnyText = true};
 
-constexpr const char *names[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
-                                 "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
-                                 "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
+constexpr const char *conditionNames[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
+                                          "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
+                                          "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
 
-QList<CodeTransaction> allCodes() { return LocalDBUtil::getCodeTransaction(); }
+QList<CodeTransaction> transactionCodes() { return LocalDBUtil::getCodeTransaction(); }
 
 } // namespace
 
@@ -33,7 +33,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"accnt", "accounts", new QLineEdit},
                {"dateBegin", "front_query_from", from},
                {"dateEnd", "to", to},
-               {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, allCodes)},
+               {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, transactionCodes)},
                {"taNo", "taNo", new QLineEdit},
                {"createUser", "user_gridColumn_vy_front_query_label", user},
                {"cashier", "cashier_gridColumn_vy_front_query_label",
@@ -47,24 +47,26 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                 new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
                {"grpAccnt", "front_query_group", new QLineEdit}});
     const auto search = [this] {
-        const auto asked = [this](const QVariantMap &, const QVariantMap &typed) { finish(typed); };
-        FieldTable::submit<QVariantMap>({fields}, {this, asked});
+        const auto returnConditions = [this](const QVariantMap &, const QVariantMap &conditions) {
+            finish(conditions);
+        };
+        FieldTable::submit<QVariantMap>({fields}, {this, returnConditions});
     };
-    for (const auto *name : names)
+    for (const auto *name : conditionNames)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
             connect(line, &QLineEdit::returnPressed, this, search);
-    const auto today = [=] {
+    const auto resetDates = [=] {
         from->followBizDate();
         to->followBizDate();
     };
     auto *resetBtn = pushButton("reset_label", this, [=, this] {
         fields->clear();
-        today();
+        resetDates();
         setInitialFocus();
     });
     const auto buttons = okCancel(search);
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);
     Column{fields->form(2), buttons}.attachTo(content());
     content()->setMinimumWidth(Theme::size(560));
-    today();
+    resetDates();
 }

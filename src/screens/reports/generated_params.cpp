@@ -67,10 +67,11 @@ void applyProperty(FormDialog *dialog, const QByteArray &name, Kind kind, const 
 {
     auto *codes = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
     const bool isList = property == u"suggestDatas";
-    const bool isKnown = property.isEmpty() || property == (kind == Day || kind == Moment ? u"selectedDate" : u"text");
-    if (text.isEmpty() || !(isKnown || (isList && codes)))
+    const bool isValueProperty =
+        property.isEmpty() || property == (kind == Day || kind == Moment ? u"selectedDate" : u"text");
+    if (text.isEmpty() || !(isValueProperty || (isList && codes)))
         return;
-    const auto put = [=](const QVariant &value) {
+    const auto setFieldValue = [=](const QVariant &value) {
         const bool isDate = value.typeId() == QMetaType::QDateTime;
         if (kind != Day && kind != Moment)
             return dialog->fields->set(name, isDate ? dateTimeText(value) : valueToText(value));
@@ -78,14 +79,14 @@ void applyProperty(FormDialog *dialog, const QByteArray &name, Kind kind, const 
         dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
     };
     if (!isQuery(text))
-        return isList ? void() : put(fillPlaceholders(text));
+        return isList ? void() : setFieldValue(fillPlaceholders(text));
     FCommonFacadeService::listBySql(fillPlaceholders(text),
                                     {dialog, [=](const QVariantList &rows) {
                                          if (isList)
                                              return codes->setSuggestDatas(rows);
                                          for (const auto &value : toMap(rows.value(0)))
                                              if (!value.toString().isEmpty() && value != QVariant(0))
-                                                 put(value);
+                                                 setFieldValue(value);
                                      }});
 }
 
@@ -94,7 +95,7 @@ void applyProperty(FormDialog *dialog, const QByteArray &name, Kind kind, const 
 ParamDialogSpec promptSpec(const ReportParams &data)
 {
     ParamDialogSpec spec;
-    // The keys are numbered, because a definition may contain a name twice.
+    // Uses numbers as keys, because a report's definition may contain the same parameter name twice.
     for (const auto &prompt : data) {
         const auto key = QByteArray::number(spec.params.size());
         if (!prompt.isPrompt) {
@@ -107,9 +108,9 @@ ParamDialogSpec promptSpec(const ReportParams &data)
             .key = key, .createControl = [kind] { return createField(kind); }, .rules = {.header = caption}};
     }
     spec.onOpened = [data](FormDialog *dialog) {
-        int place = 0;
+        int index = 0;
         for (const auto &prompt : data) {
-            const auto key = QByteArray::number(place++);
+            const auto key = QByteArray::number(index++);
             const auto kind = promptKind(prompt.className);
             if (!prompt.isPrompt)
                 continue;
@@ -119,11 +120,11 @@ ParamDialogSpec promptSpec(const ReportParams &data)
         }
     };
     spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
-        QVariantMap named;
-        int place = 0;
+        QVariantMap namedValues;
+        int index = 0;
         for (const auto &prompt : data)
-            named[prompt.paramName] = values[QString::number(place++)];
-        ready(named);
+            namedValues[prompt.paramName] = values[QString::number(index++)];
+        ready(namedValues);
     };
     return spec;
 }
@@ -150,10 +151,10 @@ ParamDialogSpec remoteSpec(const ReportParams &data)
                 }
     };
     spec.completeValues = [=](const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready) {
-        for (const auto &[setting, missing] :
+        for (const auto &[setting, missingError] :
              {std::pair("remoteUrl", "report_no_remote_url"), std::pair("remoteMode", "report_no_remote_mode")})
             if (settings->value(setting).toString().isEmpty())
-                return void(TheAlert::show(Language::text(missing)));
+                return void(TheAlert::show(Language::text(missingError)));
         values.insert({{"REMOTE_URL", settings->value("remoteUrl")},
                        {"REMOTE_DATA_SOURCE", settings->value("remoteMode")},
                        {"PAGE_SIZE", settings->value("pageSize")}});
@@ -166,9 +167,9 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
 {
     static constexpr CodeList shifts{
         .columns = {{{"code", "code", 60}, {"opened", "books_open", 150}, {"closed", "books_close", 150}}}};
-    const auto chosen = std::make_shared<QVariant>();
+    const auto selectedShift = std::make_shared<QVariant>();
     const auto date = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
-    const auto find = [date](const SuggestCallback &answer) {
+    const auto fetchShifts = [date](const SuggestCallback &answer) {
         if (!date->isValid())
             return answer(QVariantList());
         FCommonFacadeService::listBySyslistMeta(
@@ -176,45 +177,46 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
             bindSqlValues(u"close_user = ? and close_datetime >= ? and close_datetime <= ?",
                           {UserManager::getUserCode(), *date, date->addDays(1)}),
             {answer, [answer](const QVariantList &rows) {
-                 QVariantList shifts;
+                 QVariantList shiftRows;
                  for (const auto &row : rows) {
                      const auto time = [&row](const char *field) { return value(row, field).toDateTime(); };
                      const auto hours = DateUtils::format(time("open_datetime"), "JJ:NN") + " - " +
                                         DateUtils::format(time("close_datetime"), "JJ:NN");
-                     shifts << QVariantMap{{"code", QString::number(shifts.size() + 1)},
-                                           {"opened", dateTimeText(time("open_datetime"))},
-                                           {"closed", dateTimeText(time("close_datetime"))},
-                                           {"open_datetime", time("open_datetime")},
-                                           {"close_datetime", time("close_datetime")},
-                                           {"descript", hours},
-                                           {"descriptEn", hours}};
+                     shiftRows << QVariantMap{{"code", QString::number(shiftRows.size() + 1)},
+                                              {"opened", dateTimeText(time("open_datetime"))},
+                                              {"closed", dateTimeText(time("close_datetime"))},
+                                              {"open_datetime", time("open_datetime")},
+                                              {"close_datetime", time("close_datetime")},
+                                              {"descript", hours},
+                                              {"descriptEn", hours}};
                  }
-                 answer(shifts);
+                 answer(shiftRows);
              }});
     };
-    // The field doesn't display seconds. If the user hasn't edited the time, the exact end of the shift is sent,
-    // because its last postings may have been made within the last minute.
-    const auto exact = [chosen](const char *end) {
-        return [=](const QVariant &typed) {
-            const auto own = value(*chosen, end).toDateTime();
-            const bool isOwn =
-                own.isValid() && own.toSecsSinceEpoch() / 60 == typed.toDateTime().toSecsSinceEpoch() / 60;
-            return dateTimeText(isOwn ? own : typed);
+    // The fields don't display seconds. If the user hasn't edited a time, sends the exact time of the shift.
+    // Otherwise, the report could omit postings of the shift's last minute.
+    const auto exactTime = [selectedShift](const char *timeField) {
+        return [=](const QVariant &fieldTime) {
+            const auto shiftTime = value(*selectedShift, timeField).toDateTime();
+            const bool isUnedited = shiftTime.isValid() &&
+                                    shiftTime.toSecsSinceEpoch() / 60 == fieldTime.toDateTime().toSecsSinceEpoch() / 60;
+            return dateTimeText(isUnedited ? shiftTime : fieldTime);
         };
     };
-    ParamDialogSpec spec{.params = {{.key = "_date",
-                                     .caption = "date_colon",
-                                     .createControl = [] { return new DateField; },
-                                     .initialValue = [date] { return *date; }},
-                                    {.key = "_shift",
-                                     .caption = "classes_colon",
-                                     .createControl = [find] { return new SuggestDataInput(shifts, find); }},
-                                    dateTimeParam("BIZ_DATE_START", "begin_date", NoDay),
-                                    dateTimeParam("BIZ_DATE_END", "end_date", NoDay),
-                                    userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true)}};
+    ParamDialogSpec spec{
+        .params = {{.key = "_date",
+                    .caption = "date_colon",
+                    .createControl = [] { return new DateField; },
+                    .initialValue = [date] { return *date; }},
+                   {.key = "_shift",
+                    .caption = "classes_colon",
+                    .createControl = [fetchShifts] { return new SuggestDataInput(shifts, fetchShifts); }},
+                   dateTimeParam("BIZ_DATE_START", "begin_date", NoDay),
+                   dateTimeParam("BIZ_DATE_END", "end_date", NoDay),
+                   userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true)}};
     spec.firstField = "_shift";
-    spec.params[2].toReportValue = exact("open_datetime");
-    spec.params[3].toReportValue = exact("close_datetime");
+    spec.params[2].toReportValue = exactTime("open_datetime");
+    spec.params[3].toReportValue = exactTime("close_datetime");
     spec.params[3].rules = limitedRangeRules("BIZ_DATE_START");
     spec.onOpened = [=](FormDialog *dialog) {
         auto *fields = dialog->fields;
@@ -226,13 +228,13 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
                 list->invalidateSuggestDatas();
             }
             if (name == "_shift" && list->selectedItem().isValid())
-                *chosen = list->selectedItem();
+                *selectedShift = list->selectedItem();
             else if (name != "_date" || date->isValid())
                 return;
             else
-                *chosen = {};
-            fields->set("BIZ_DATE_START", value(*chosen, "open_datetime"));
-            fields->set("BIZ_DATE_END", value(*chosen, "close_datetime"));
+                *selectedShift = {};
+            fields->set("BIZ_DATE_START", value(*selectedShift, "open_datetime"));
+            fields->set("BIZ_DATE_END", value(*selectedShift, "close_datetime"));
         });
     };
     return spec;
@@ -248,10 +250,12 @@ QVariant endOfDay(const QVariant &day)
 ParamDialogSpec cardProductionSpec(const ReportParams &)
 {
     const auto today = DateUtils::localTime();
-    const auto type = std::make_shared<QString>();
-    const auto levels = [type](const SuggestCallback &answer) { SuggestLists::fetchCardLevels(*type, answer); };
-    ParamField level{.key = "CARD_LEVEL", .caption = "VIP_grade_colom", .createControl = [levels] {
-                         return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), levels);
+    const auto cardType = std::make_shared<QString>();
+    const auto fetchLevels = [cardType](const SuggestCallback &answer) {
+        SuggestLists::fetchCardLevels(*cardType, answer);
+    };
+    ParamField level{.key = "CARD_LEVEL", .caption = "VIP_grade_colom", .createControl = [fetchLevels] {
+                         return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), fetchLevels);
                      }};
     ParamField source{.key = "CARD_SRC",
                       .caption = "create_card_source_colon",
@@ -288,15 +292,15 @@ ParamDialogSpec cardProductionSpec(const ReportParams &)
             QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
                 if (name != "CARD_TYPE")
                     return;
-                *type = fields->text("CARD_TYPE");
+                *cardType = fields->text("CARD_TYPE");
                 list->invalidateSuggestDatas();
-                // A new card type has other levels; the first one is selected.
-                if (type->isEmpty())
+                // Another card type has other levels, so its first level is selected.
+                if (cardType->isEmpty())
                     fields->set("CARD_LEVEL", {});
                 else if (!fields->text("CARD_LEVEL").isEmpty())
-                    levels({dialog, [=](const SuggestDatas &available) {
-                                fields->set("CARD_LEVEL", value(available.rows.value(0), "code").toString());
-                            }});
+                    fetchLevels({dialog, [=](const SuggestDatas &available) {
+                                     fields->set("CARD_LEVEL", value(available.rows.value(0), "code").toString());
+                                 }});
             });
         }};
 }

@@ -32,17 +32,17 @@ QVariantMap toFolioLine(const ArAccount &entry)
 // The card number is displayed in place of a guest's name.
 QVariantMap toCardLine(const QVariant &entry)
 {
-    const auto either = [&](const char *money, const char *points) {
-        const auto found = value(entry, money);
-        return found.isValid() ? found : value(entry, points);
+    const auto moneyOrPoints = [&](const char *moneyField, const char *pointsField) {
+        const auto moneyValue = value(entry, moneyField);
+        return moneyValue.isValid() ? moneyValue : value(entry, pointsField);
     };
     return {{"id", value(entry, "id")},
-            {"gen_date", either("gen_date", "biz_date")},
+            {"gen_date", moneyOrPoints("gen_date", "biz_date")},
             {"ta_code", value(entry, "ta_code")},
-            {"ta_descript", either("ta_descript", "descript")},
-            {"ta_descriptEn", either("ta_descript_en", "descript_en")},
-            {"charge", either("charge", "apply")},
-            {"pay", either("pay", "produce")},
+            {"ta_descript", moneyOrPoints("ta_descript", "descript")},
+            {"ta_descriptEn", moneyOrPoints("ta_descript_en", "descript_en")},
+            {"charge", moneyOrPoints("charge", "apply")},
+            {"pay", moneyOrPoints("pay", "produce")},
             {"create_user", value(entry, "create_user")},
             {"name", value(entry, "card_no")}};
 }
@@ -88,19 +88,20 @@ void ListPosMenuAccntCT::fetchPostings(const ListCallback &show)
         return AccountFacadeService::findByCondition(
             FolioQuery::condition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
             "compositeAccoutQuery_f", 0, maxLinesPerDay, show);
-    const auto ofDay = [this, show](const auto &entries, const char *date, auto lineOf) {
-        QVariantList day;
+    const auto showLinesOfDay = [this, show](const auto &entries, const char *dateField, auto toLine) {
+        QVariantList lines;
         for (const auto &entry : entries)
-            if (value(QVariant::fromValue(entry), date).toDateTime().date() == bizDate.date())
-                day.append(lineOf(entry));
-        show(day);
+            if (value(QVariant::fromValue(entry), dateField).toDateTime().date() == bizDate.date())
+                lines.append(toLine(entry));
+        show(lines);
     };
     if (ctType == u"AR")
-        return ArAccountFacade::findArAccountByAccnt(
-            accnt, {openContext(), [=](const QList<ArAccount> &entries) { ofDay(entries, "bizDate", toFolioLine); }});
-    const bool isOfPoints = ctType == u"CARDPOINT";
+        return ArAccountFacade::findArAccountByAccnt(accnt, {openContext(), [=](const QList<ArAccount> &entries) {
+                                                                 showLinesOfDay(entries, "bizDate", toFolioLine);
+                                                             }});
+    const bool isPointAccount = ctType == u"CARDPOINT";
     FCommonFacadeService::listBySyslistMeta(
-        {}, isOfPoints ? "ListCardPoint_f" : "ListCardAccount_f",
-        bindSqlValues(isOfPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
-        {openContext(), [=](const QVariantList &entries) { ofDay(entries, "biz_date", toCardLine); }});
+        {}, isPointAccount ? "ListCardPoint_f" : "ListCardAccount_f",
+        bindSqlValues(isPointAccount ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
+        {openContext(), [=](const QVariantList &entries) { showLinesOfDay(entries, "biz_date", toCardLine); }});
 }

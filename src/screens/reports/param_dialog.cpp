@@ -9,7 +9,7 @@
 #include <QPushButton>
 
 // The server expects empty texts instead of null, but null for empty dates.
-static QVariant asSent(const QVariant &value)
+static QVariant toServerValue(const QVariant &value)
 {
     if (value.typeId() == QMetaType::QString && value.toString().isEmpty())
         return QStringLiteral("");
@@ -27,17 +27,17 @@ static QVariantMap reportValues(const ParamDialogSpec &spec, const FieldTable &f
             values[key] = param.initialValue();
             continue;
         }
-        const auto value = asSent(fields.value(param.key));
+        const auto value = toServerValue(fields.value(param.key));
         if (param.descriptionKey) {
             auto name = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
             if (name.isEmpty() && param.initialDescription && !value.toString().isEmpty() &&
                 value == param.initialValue())
                 name = param.initialDescription();
-            values[QLatin1String(param.descriptionKey)] = asSent(name);
+            values[QLatin1String(param.descriptionKey)] = toServerValue(name);
         }
-        const auto given = param.toReportValue ? param.toReportValue(value) : value;
-        if (!key.startsWith(u'_') && !(param.omitsIfEmpty && !StringUtils::isNotEmpty(given.toString())))
-            values[key] = given;
+        const auto reportValue = param.toReportValue ? param.toReportValue(value) : value;
+        if (!key.startsWith(u'_') && !(param.omitsIfEmpty && !StringUtils::isNotEmpty(reportValue.toString())))
+            values[key] = reportValue;
     }
     return values;
 }
@@ -45,11 +45,11 @@ static QVariantMap reportValues(const ParamDialogSpec &spec, const FieldTable &f
 class ParamDialog : public FormDialog
 {
 public:
-    ParamDialog(const ParamDialogSpec &spec, const QVariantMap &begin, const QList<FormField> &controls,
+    ParamDialog(const ParamDialogSpec &spec, const QVariantMap &initialValues, const QList<FormField> &controls,
                 const Callback<QVariantMap> &answer)
         : FormDialog(
-              spec.title, begin, controls, [this](const QVariantMap &, const CompletionHandler &done) { submit(done); },
-              spec.fieldsPerLine)
+              spec.title, initialValues, controls,
+              [this](const QVariantMap &, const CompletionHandler &done) { submit(done); }, spec.fieldsPerLine)
         , spec(spec)
     {
         // Also sets the initial values of fields that appear later.
@@ -57,8 +57,8 @@ public:
             if (param.createControl && param.initialValue && !fields->value(param.key).isValid())
                 fields->set(param.key, param.initialValue());
         open({this, [this, answer] { answer(values); }});
-        // If the user hasn't pressed another key since opening the dialog, they have waited for it and may type
-        // immediately.
+        // If the user hasn't pressed another key since the dialog was requested, they have waited for the dialog.
+        // Their next key can't be meant for something else, so it is accepted immediately.
         if (UserAction::current().isLast())
             markRead();
         if (spec.onOpened)
@@ -66,7 +66,7 @@ public:
     }
 
 protected:
-    // If all values are valid, Enter runs the report at once.
+    // If all values are valid, the OK button gets the focus, so that Enter runs the report at once.
     void setInitialFocus() override
     {
         if (auto *ok = defaultButton(); ok && fields->isValid())
@@ -76,21 +76,22 @@ protected:
         else
             FormDialog::setInitialFocus();
     }
+    // If the user types while the OK button has the focus, the text goes to the first field.
     void keyPressEvent(QKeyEvent *event) override
     {
-        const auto *focus = QApplication::focusWidget();
-        if (event->text().isEmpty() || !event->text()[0].isPrint() || focus != defaultButton())
+        const auto *focusedWidget = QApplication::focusWidget();
+        if (event->text().isEmpty() || !event->text()[0].isPrint() || focusedWidget != defaultButton())
             return FormDialog::keyPressEvent(event);
         fields->focusFirst();
-        if (auto *first = QApplication::focusWidget(); first != focus)
-            QCoreApplication::sendEvent(first, event);
+        if (auto *firstField = QApplication::focusWidget(); firstField != focusedWidget)
+            QCoreApplication::sendEvent(firstField, event);
     }
 
 private:
     void submit(const CompletionHandler &done)
     {
-        const Callback<QVariantMap> ready{this, [this, done](const QVariantMap &all) {
-                                              values = all;
+        const Callback<QVariantMap> ready{this, [this, done](const QVariantMap &reportParams) {
+                                              values = reportParams;
                                               done();
                                           }};
         if (spec.completeValues)
@@ -105,13 +106,13 @@ private:
 
 void promptForParams(const ParamDialogSpec &spec, const Callback<QVariantMap> &answer)
 {
-    QVariantMap begin;
+    QVariantMap initialValues;
     QList<FormField> fields;
     for (const auto &param : spec.params)
         if (param.createControl) {
             if (param.initialValue)
-                begin[QString::fromLatin1(param.key)] = param.initialValue();
+                initialValues[QString::fromLatin1(param.key)] = param.initialValue();
             fields << FormField{param.key, param.caption, param.createControl(), param.rules};
         }
-    new ParamDialog(spec, begin, fields, answer);
+    new ParamDialog(spec, initialValues, fields, answer);
 }

@@ -3,17 +3,18 @@
 #include "hotel/report/report_definition.h"
 #include "ui/forms/form_dialog.h"
 
+// A parameter of a report, and the field in which the user enters it.
 struct ParamField
 {
     QByteArray key; // the parameter's name; if it starts with "_", the value isn't sent to the report
     const char *caption = nullptr;
-    std::function<QWidget *()> createControl{}; // unset if the user isn't asked; `initialValue` is sent instead
+    std::function<QWidget *()> createControl{}; // unset if the parameter has no field; `initialValue` is sent then
     std::function<QVariant()> initialValue{};
     std::function<QVariant(const QVariant &value)> toReportValue{}; // converts the value for the report
     FieldRules rules{};
-    const char *descriptionKey = nullptr;          // another parameter, for the description of the selected code
-    std::function<QString()> initialDescription{}; // the description until the list of codes has loaded
-    bool omitsIfEmpty = false;                     // an empty value isn't sent
+    const char *descriptionKey = nullptr;          // another parameter, which receives the selected code's description
+    std::function<QString()> initialDescription{}; // description that is sent until the codes have loaded
+    bool omitsIfEmpty = false;                     // if the value is empty, the parameter isn't sent
 };
 
 // Defines a dialog in which the user enters the parameters of a report. The report's definition on the server contains
@@ -30,5 +31,6 @@ struct ParamDialogSpec
         completeValues{};
 };
 
-// Opens the dialog. `values` isn't called after Cancel or Esc.
+// Opens the dialog. `values` receives the parameters after the user has confirmed the dialog, and isn't called after
+// Cancel or Esc.
 void promptForParams(const ParamDialogSpec &spec, const Callback<QVariantMap> &values);

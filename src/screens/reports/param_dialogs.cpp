@@ -20,14 +20,15 @@ namespace {
 
 const auto workstation = [] { return QVariant(UserManager::getWorkStationId().toDouble()); };
 const auto userName = [] { return QVariant(UserManager::getUserName()); };
-const auto firstOf = [](const QVariant &day) { return DateUtils::getFisrtDayOfMonth(day.toDateTime()); };
+const auto firstDayOfMonth = [](const QVariant &day) { return DateUtils::getFisrtDayOfMonth(day.toDateTime()); };
 
 FieldRules showIf(const char *field, const char *value, bool isEqual = true)
 {
     return {.isShown = [=](const FieldTable &form) { return (form.text(field) == QLatin1String(value)) == isEqual; }};
 }
 
-QList<ParamField> rangeOrMonth(const QList<ParamField> &more = {})
+// Returns the fields for either a free period or a whole month. applyMonth() converts the month to a period.
+QList<ParamField> periodParams(const QList<ParamField> &additionalParams = {})
 {
     return QList<ParamField>{
                choiceParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
@@ -35,7 +36,7 @@ QList<ParamField> rangeOrMonth(const QList<ParamField> &more = {})
                withRules(dateParam("END_DATE", "end_date"), showIf("_analysis", "R")),
                withRules(dateParam("_month", "month_colon"),
                          {.check = required("choose_month"), .isShown = showIf("_analysis", "R", false).isShown})} +
-           more;
+           additionalParams;
 }
 void applyMonth(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
@@ -74,19 +75,19 @@ struct Profile
 constexpr Profile profiles[] = {
     {"C", "company", "M_COMPANY_ID"}, {"A", "travel", "M_AGENT_ID"}, {"S", "order_center", "M_SOURCE_ID"}};
 
-QList<ParamField> companyParams(const QList<ParamField> &dates, bool orGroup = false)
+QList<ParamField> companyParams(const QList<ParamField> &dates, bool includesGroups = false)
 {
     QList<std::pair<QString, QString>> kinds;
     for (const auto &profile : profiles)
         kinds << std::pair(profile.kind, profile.name);
-    if (orGroup)
+    if (includesGroups)
         kinds << std::pair("G", "group");
     QList<ParamField> params{optionParam("M_CMS_CODE", "type_colon", kinds)};
     for (const auto &profile : profiles) {
-        static const RateKind searched[] = {{.flag = 'C', .optionSuffix = 0, .profileType = 'C'},
-                                            {.flag = 'A', .optionSuffix = 0, .profileType = 'A'},
-                                            {.flag = 'S', .optionSuffix = 0, .profileType = 'S'}};
-        const auto &kind = searched[&profile - profiles];
+        static const RateKind searchKinds[] = {{.flag = 'C', .optionSuffix = 0, .profileType = 'C'},
+                                               {.flag = 'A', .optionSuffix = 0, .profileType = 'A'},
+                                               {.flag = 'S', .optionSuffix = 0, .profileType = 'S'}};
+        const auto &kind = searchKinds[&profile - profiles];
         params << omitIfEmpty(
             {.key = profile.key,
              .caption = "company_lable_colon",
@@ -94,7 +95,7 @@ QList<ParamField> companyParams(const QList<ParamField> &dates, bool orGroup = f
                  [&kind] { return new CompanyInput([&kind]() -> const RateKind & { return kind; }, false); },
              .rules = showIf("M_CMS_CODE", profile.kind)});
     }
-    if (orGroup)
+    if (includesGroups)
         params << ParamField{
             .key = "GRP_ACCNT",
             .caption = "group",
@@ -135,7 +136,8 @@ void fetchFigures(const FieldTable &, QVariantMap values, const Callback<QVarian
          }});
 }
 
-// The server defines when the accounting months and years begin.
+// Creates a dialog for a day, a week, an accounting month or year, or a free period. The server defines on which day
+// each accounting month begins.
 ParamDialogSpec periodSpec(const char *types, int type)
 {
     return {.params =
@@ -147,33 +149,34 @@ ParamDialogSpec periodSpec(const char *types, int type)
                  choiceParam("repType", "analyze_type_colon", types, type)},
             .completeValues = [](const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready) {
                 const auto mode = fields.text("_mode");
-                const auto base = values["beginDate"].toDateTime();
+                const auto selectedDay = values["beginDate"].toDateTime();
                 if (mode == u"interval")
                     return ready(values);
-                values["endDate"] = base;
+                values["endDate"] = selectedDay;
                 if (mode == u"week")
-                    values["beginDate"] = base.addDays(1 - base.date().dayOfWeek());
+                    values["beginDate"] = selectedDay.addDays(1 - selectedDay.date().dayOfWeek());
                 if (mode != u"month" && mode != u"year")
                     return ready(values);
                 BizMonthFacadeService::findBizMonths(
-                    {}, base.date().year(), {UserManager::sessionContext(), [=](const QList<BizMonth> &months) mutable {
-                                                 const int wanted = mode == u"year" ? 1 : base.date().month();
-                                                 for (const auto &month : months)
-                                                     if (month.bizMonth == wanted) {
-                                                         values["beginDate"] = month.beginDate;
-                                                         return ready(values);
-                                                     }
-                                                 TheAlert::show(Language::text("report_no_month"));
-                                             }});
+                    {}, selectedDay.date().year(),
+                    {UserManager::sessionContext(), [=](const QList<BizMonth> &months) mutable {
+                         const int monthNumber = mode == u"year" ? 1 : selectedDay.date().month();
+                         for (const auto &month : months)
+                             if (month.bizMonth == monthNumber) {
+                                 values["beginDate"] = month.beginDate;
+                                 return ready(values);
+                             }
+                         TheAlert::show(Language::text("report_no_month"));
+                     }});
             }};
 }
 
-// Adds the same day of the previous year.
+// Adds the dates for a comparison: the first day of the month and of the year, and the same days of the previous year.
 void applyComparisonDates(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     const auto date = values["bizDate"].toDateTime();
     const QDateTime year(QDate(date.date().year(), 1, 1), {});
-    values.insert({{"dateMonth", firstOf(date)},
+    values.insert({{"dateMonth", firstDayOfMonth(date)},
                    {"dateYear", year},
                    {"bizDateLastMonth", date.addYears(-1)},
                    {"dateLastMonth", year.addYears(-1)}});
@@ -191,8 +194,8 @@ ParamField roomFilter(const char *key, const char *caption, const char *list)
                                                 codeListSource(list, AllHotels));
                 },
             .initialValue = [] { return "*"; },
-            .toReportValue = [](const QVariant &typed) -> QVariant {
-                auto codes = typed.toString().split(u',');
+            .toReportValue = [](const QVariant &enteredCodes) -> QVariant {
+                auto codes = enteredCodes.toString().split(u',');
                 for (auto &code : codes)
                     code = code.trimmed();
                 return codes == QStringList("*") ? QString("*") : u',' + codes.join(u',') + u',';
@@ -203,7 +206,7 @@ const QList<std::pair<QString, QString>> periodLengths{
     {"D", "day_report"}, {"M", "month_report"}, {"Y", "year_report"}};
 
 // The states in which a room can't be used.
-const QList<std::pair<QString, QString>> blockedRooms{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
+const QList<std::pair<QString, QString>> blockedRoomStates{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
 
 constexpr const char *blockedPeriodKeys[] = {"begin", "end", "inbegin", "inend"};
 void applyCurrentDates(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
@@ -370,7 +373,7 @@ const QHash<QString, ParamDialogSpec> &specs()
         {"EditCardParams_csm_det_blk", {cardUsageParams()}},
         {"EditCardParams_csm_sum_blk", {cardUsageParams()}},
         {"EditCardPointExchangeDialog",
-         {.params = rangeOrMonth({{.key = "CHANNEL",
+         {.params = periodParams({{.key = "CHANNEL",
                                    .caption = "exchange_channel_colon",
                                    .createControl = [] { return new CodeBaseInput("exchangeChannel"); }}}),
           .title = "vip_integral_exchange",
@@ -411,9 +414,9 @@ const QHash<QString, ParamDialogSpec> &specs()
               {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)}, true),
           .completeValues = applyCompanyName}},
         {"EditPaySumReportDialog1",
-         {.params = rangeOrMonth(), .title = "set_report_condition", .completeValues = applyMonth}},
+         {.params = periodParams(), .title = "set_report_condition", .completeValues = applyMonth}},
         {"EditPaySumReportDialog2",
-         {.params = rangeOrMonth({codeParam("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, AllHotels)}),
+         {.params = periodParams({codeParam("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, AllHotels)}),
           .title = conditions,
           .completeValues = applyMonth}},
         {"EditSalesmanInputDialog",
@@ -454,7 +457,7 @@ const QHash<QString, ParamDialogSpec> &specs()
         {"EditRoomOutOfOrderServiceDialog",
          {.params =
               {optionParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
-               optionParam("type", "report_sign_colon", blockedRooms),
+               optionParam("type", "report_sign_colon", blockedRoomStates),
                withRules(dateParam(blockedPeriodKeys[0], "begin_date"), showIf("_source", "history")),
                withRules(dateParam(blockedPeriodKeys[1], "end_date"), showIf("_source", "history")),
                withRules(dateParam(blockedPeriodKeys[2], "include_begin_date_colon"), showIf("_source", "history")),
@@ -490,18 +493,18 @@ constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)>
 
 std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParams &data)
 {
-    const auto simple = name.mid(name.lastIndexOf(u'.') + 1);
-    for (const auto &[known, make] : generatedSpecs)
-        if (simple == QLatin1String(known))
-            return make(data);
-    const auto found = specs().find(simple);
+    const auto shortName = name.mid(name.lastIndexOf(u'.') + 1);
+    for (const auto &[dialogName, createSpec] : generatedSpecs)
+        if (shortName == QLatin1String(dialogName))
+            return createSpec(data);
+    const auto found = specs().find(shortName);
     return found == specs().end() ? std::nullopt : std::optional(*found);
 }
 
 QStringList ReportDialogRegistry::names()
 {
     auto names = specs().keys();
-    for (const auto &known : generatedSpecs)
-        names << QString::fromLatin1(known.first);
+    for (const auto &spec : generatedSpecs)
+        names << QString::fromLatin1(spec.first);
     return names;
 }

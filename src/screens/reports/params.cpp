@@ -18,25 +18,27 @@
 
 namespace Params {
 
-static QDateTime relativeDate(int from)
+static QDateTime relativeDate(int initialDay)
 {
     const auto today = DateUtils::bizDate.value();
-    return from == FirstOfMonth ? DateUtils::getFisrtDayOfMonth(today) : DateUtils::addDays(today, from);
+    return initialDay == FirstOfMonth ? DateUtils::getFisrtDayOfMonth(today) : DateUtils::addDays(today, initialDay);
 }
 
-ParamField dateParam(const char *key, const char *caption, int from)
+ParamField dateParam(const char *key, const char *caption, int initialDay)
 {
     ParamField param{.key = key, .caption = caption, .createControl = [] { return new DateField; }};
-    if (from != NoDay)
-        param.initialValue = [from] { return relativeDate(from); };
+    if (initialDay != NoDay)
+        param.initialValue = [initialDay] { return relativeDate(initialDay); };
     return param;
 }
 
-ParamField dateTimeParam(const char *key, const char *caption, int from, bool isEnd)
+ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEnd)
 {
     ParamField param{.key = key, .caption = caption, .createControl = makePastDateTimeField};
-    if (from != NoDay)
-        param.initialValue = [=] { return dateTimeAt(relativeDate(from).date(), isEnd ? QTime(23, 59) : QTime(0, 0)); };
+    if (initialDay != NoDay)
+        param.initialValue = [=] {
+            return dateTimeAt(relativeDate(initialDay).date(), isEnd ? QTime(23, 59) : QTime(0, 0));
+        };
     return param;
 }
 
@@ -46,10 +48,10 @@ ParamField maskedParam(const char *key, const char *caption, const char *mask)
             .caption = caption,
             .createControl = [=] { return new DateTimeInput(mask); },
             .initialValue = [=] { return DateUtils::format(DateUtils::bizDate.value(), mask); },
-            .rules = {.check = [=](const QVariant &typed) {
-                const auto month = typed.toString().section(u'-', 1);
+            .rules = {.check = [=](const QVariant &input) {
+                const auto month = input.toString().section(u'-', 1);
                 const bool isInRange =
-                    !typed.toString().contains(u'_') && (month.isEmpty() || (month.toInt() > 0 && month.toInt() <= 12));
+                    !input.toString().contains(u'_') && (month.isEmpty() || (month.toInt() > 0 && month.toInt() <= 12));
                 return QString(isInRange ? "" : "qod_input_invalid");
             }}};
 }
@@ -59,12 +61,12 @@ ParamField textParam(const char *key, const char *caption)
     return {.key = key, .caption = caption, .createControl = [] { return new QLineEdit; }};
 }
 
-ParamField numberParam(const char *key, const char *caption, int begin)
+ParamField numberParam(const char *key, const char *caption, int initialNumber)
 {
     return {.key = key,
             .caption = caption,
             .createControl = [] { return new CusNumericStepper; },
-            .initialValue = [begin] { return begin; }};
+            .initialValue = [initialNumber] { return initialNumber; }};
 }
 
 ParamField constantParam(const char *key, std::function<QVariant()> value)
@@ -118,13 +120,14 @@ static QVariantList choiceRows(const char *listText)
     return rows;
 }
 
-ParamField choiceParam(const char *key, const char *caption, const char *listText, int begin, const char *nameKey)
+ParamField choiceParam(const char *key, const char *caption, const char *listText, int initialIndex,
+                       const char *nameKey)
 {
     return {
         .key = key,
         .caption = caption,
         .createControl = [=] { return new SuggestDataInput(SuggestCodeLabel, [=] { return choiceRows(listText); }); },
-        .initialValue = [=] { return value(choiceRows(listText).value(begin), "code"); },
+        .initialValue = [=] { return value(choiceRows(listText).value(initialIndex), "code"); },
         .descriptionKey = nameKey};
 }
 
@@ -136,7 +139,7 @@ ParamField optionParam(const char *key, const char *caption, const QList<std::pa
             .initialValue = [=] { return choices.first().first; }};
 }
 
-ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope scope, bool isSelf)
+ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope scope, bool isCurrentUser)
 {
     ParamField param{.key = key,
                      .caption = caption,
@@ -146,14 +149,15 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
                                                          codeListSource("list_user_f", scope));
                          },
                      .descriptionKey = nameKey};
-    if (isSelf) {
+    if (isCurrentUser) {
         param.initialValue = [] { return UserManager::getUserCode(); };
         param.initialDescription = UserManager::getUserName;
     }
     return param;
 }
 
-ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue all, bool isOwn)
+ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue allShifts,
+                      bool isCurrentShift)
 {
     ParamField param{.key = key, .caption = caption, .createControl = [=] {
                          return new SuggestDataInput(SuggestCodeLabel, [=] {
@@ -161,12 +165,12 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
                                     StaticVar::cashiers();
                          });
                      }};
-    if (isOwn)
+    if (isCurrentShift)
         param.initialValue = [] {
-            const int own = UserManager::getCashier();
-            return own > 0 ? QString::number(own) : QString();
+            const int currentShift = UserManager::getCashier();
+            return currentShift > 0 ? QString::number(currentShift) : QString();
         };
-    if (all == EmptyValue)
+    if (allShifts == EmptyValue)
         param.toReportValue = [](const QVariant &shift) { return shift == QVariant("0") ? QStringLiteral("") : shift; };
     return param;
 }
@@ -239,26 +243,26 @@ ParamField allAsEmpty(ParamField param)
     return param;
 }
 
-ParamField withFallback(ParamField param, const QVariant &other)
+ParamField withFallback(ParamField param, const QVariant &fallback)
 {
-    param.toReportValue = [other](const QVariant &value) { return value.toString().isEmpty() ? other : value; };
+    param.toReportValue = [fallback](const QVariant &value) { return value.toString().isEmpty() ? fallback : value; };
     return param;
 }
 
-FieldRules dateRangeRules(const char *begin, int days, const char *tooLong)
+FieldRules dateRangeRules(const char *beginKey, int maxDays, const char *tooLongError)
 {
     return {.check =
                 [=](const QVariant &end, const FieldTable &form) {
-                    const int length = DateUtils::dayDifference(form.value(begin).toDateTime(), end.toDateTime());
-                    return QString(days > 0 && length > days ? tooLong : "");
+                    const int length = DateUtils::dayDifference(form.value(beginKey).toDateTime(), end.toDateTime());
+                    return QString(maxDays > 0 && length > maxDays ? tooLongError : "");
                 },
-            .rangeBegin = {begin}};
+            .rangeBegin = {beginKey}};
 }
 
-FieldRules limitedRangeRules(const char *begin)
+FieldRules limitedRangeRules(const char *beginKey)
 {
     return {.check = [=](const QVariant &end, const FieldTable &form) {
-        const auto from = form.value(begin).toDateTime(), to = end.toDateTime();
+        const auto from = form.value(beginKey).toDateTime(), to = end.toDateTime();
         if (!from.isValid() || !to.isValid())
             return QStringLiteral("card_select_dateBegin");
         const auto limit = SysOptionUtil::getStringSysOptionByCatalogAndItem("system", "repDateLimit", "30");

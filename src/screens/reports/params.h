@@ -5,15 +5,15 @@
 
 namespace Params {
 
-// `from` determines the initial date. It is a number of days relative to the business date, such as -1 for the day
-// before, or one of these constants.
+// `initialDay` determines the date that the field contains at first. It is a number of days relative to the business
+// date, such as -1 for the day before, or one of these constants.
 enum { FirstOfMonth = 1000, NoDay };
-ParamField dateParam(const char *key, const char *caption, int from = 0);
+ParamField dateParam(const char *key, const char *caption, int initialDay = 0);
 // The initial time is midnight or, with `isEnd`, the end of the day.
-ParamField dateTimeParam(const char *key, const char *caption, int from, bool isEnd = false);
+ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEnd = false);
 ParamField maskedParam(const char *key, const char *caption, const char *mask);
 ParamField textParam(const char *key, const char *caption);
-ParamField numberParam(const char *key, const char *caption, int begin = 1);
+ParamField numberParam(const char *key, const char *caption, int initialNumber = 1);
 ParamField constantParam(const char *key, std::function<QVariant()> value);
 
 // Offers the codes from a list of the server. Some lists have to be queried without the id of the hotel.
@@ -21,20 +21,21 @@ enum ListScope { CurrentHotel, AllHotels };
 SuggestSource codeListSource(const QString &list, ListScope scope, const QString &condition = {});
 ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr,
                      ListScope scope = CurrentHotel, const char *condition = "");
-// Sends the number of a company, travel agent or booking centre.
+// The user selects a company, travel agent or booking centre. Sends the number of its profile.
 ParamField profileParam(const char *key, const char *caption);
 // `listText` is the key of a language text that contains the choices, as rows with `code` and with `label` or
-// `descript`. `begin` is the index of the preselected row.
-ParamField choiceParam(const char *key, const char *caption, const char *listText, int begin = -1,
+// `descript`. `initialIndex` is the index of the preselected row.
+ParamField choiceParam(const char *key, const char *caption, const char *listText, int initialIndex = -1,
                        const char *nameKey = nullptr);
 // A fixed set of choices, one of which is always selected.
 ParamField optionParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
 
-ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope scope, bool isSelf = false);
+ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope scope,
+                     bool isCurrentUser = false);
 // The value that the report expects if the user selects all shifts: "0" or an empty text.
 enum AllShiftsValue { ZeroValue, EmptyValue };
-ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue all,
-                      bool isOwn = false);
+ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue allShifts,
+                      bool isCurrentShift = false);
 ParamField transactionParam(const char *key, const char *caption, bool shownOnly = true);
 // Lets users with access to several hotels select one. It depends on `list` whether the value is the hotel's code or
 // its id.
@@ -44,14 +45,15 @@ ParamField withRules(ParamField param, const FieldRules &rules);
 ParamField omitIfEmpty(ParamField param);
 // Sends the date without a time.
 ParamField dateWithoutTime(ParamField param);
-// Sends "ALL" as an empty text.
+// If the user selects "ALL", sends an empty text.
 ParamField allAsEmpty(ParamField param);
-// Sends `value` instead of an empty one.
-ParamField withFallback(ParamField param, const QVariant &value);
-// Rules for the end of a period: it must not be before the beginning, nor more than `days` after it.
-FieldRules dateRangeRules(const char *begin, int days = 0, const char *tooLong = "");
-// Like dateRangeRules(), with the longest period that the hotel allows.
-FieldRules limitedRangeRules(const char *begin);
+// If the field is empty, sends `fallback`.
+ParamField withFallback(ParamField param, const QVariant &fallback);
+// Rules for the end of a period. It must not be before the beginning, which is the field `beginKey`, nor more than
+// `maxDays` after it.
+FieldRules dateRangeRules(const char *beginKey, int maxDays = 0, const char *tooLongError = "");
+// Like dateRangeRules(), but limits the period to the number of days that the hotel allows.
+FieldRules limitedRangeRules(const char *beginKey);
 
 // Returns a text such as "2024-03-05 08:30:00".
 QVariant dateTimeText(const QVariant &moment);

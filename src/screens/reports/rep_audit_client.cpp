@@ -41,9 +41,9 @@ void audit(const QVariantList &rows, const CompletionHandler &done)
         "rmk", QVariantMap{{"verdict", passed}, {"remark", ""}},
         {{"verdict", "shenhe_lable", new ChoiceBox({{passed, "audit_pass"}, {failed, "audit_not_pass"}})},
          {"remark", "rmk", new TextAreaCanEnter}},
-        [ids = unauditedIds(rows)](const QVariantMap &typed, const CompletionHandler &audited) {
-            RepAuditFacadeService::updateRepAuditByIds({}, ids, typed["verdict"].toString(), typed["remark"].toString(),
-                                                       audited);
+        [ids = unauditedIds(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
+            RepAuditFacadeService::updateRepAuditByIds({}, ids, formValues["verdict"].toString(),
+                                                       formValues["remark"].toString(), audited);
         });
     dialog->open(done);
 }
@@ -54,10 +54,10 @@ RepAuditClient::RepAuditClient()
     : ListScreen(
           {.source =
                [](const ListQuery &query, const ListCallback &answer) {
-                   auto like = query.record<RepAudit>();
-                   like.hotelGroupId = UserManager::getHotelGroupId();
-                   like.hotelId = UserManager::getHotelId();
-                   RepAuditFacadeService::listReport(like, answer);
+                   auto filter = query.record<RepAudit>();
+                   filter.hotelGroupId = UserManager::getHotelGroupId();
+                   filter.hotelId = UserManager::getHotelId();
+                   RepAuditFacadeService::listReport(filter, answer);
                },
            .columns = {{"repDescript|repDescriptEn", "report", 220},
                        {.field = "repAudit",

@@ -26,12 +26,12 @@ namespace {
 
 // The screen combines three lists: all reports, those to be audited, and the user's own. Their tabs are in front of the
 // tabs for the hotel's categories.
-constexpr const char *all = "ALL", *audited = "AUDIT", *mine = "MY";
+constexpr const char *allReports = "ALL", *auditReports = "AUDIT", *myReports = "MY";
 
 QString sourceList(const QVariant &row) { return value(row, "list").toString(); }
 QString reportCode(const QVariant &row)
 {
-    return value(row, sourceList(row) == QLatin1String(all) ? "code" : "report_code").toString();
+    return value(row, sourceList(row) == QLatin1String(allReports) ? "code" : "report_code").toString();
 }
 
 QVariantList tagWithList(const char *list, QVariantList rows)
@@ -51,9 +51,9 @@ QVariant recordWithId(const QVariant &row)
 
 void deleteEntry(const QVariant &row, const CompletionHandler &done)
 {
-    const auto record = sourceList(row) == QLatin1String(all)    ? recordWithId<ReportCenter>(row)
-                        : sourceList(row) == QLatin1String(mine) ? recordWithId<ReportMy>(row)
-                                                                 : recordWithId<ReportAudit>(row);
+    const auto record = sourceList(row) == QLatin1String(allReports)  ? recordWithId<ReportCenter>(row)
+                        : sourceList(row) == QLatin1String(myReports) ? recordWithId<ReportMy>(row)
+                                                                      : recordWithId<ReportAudit>(row);
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         ReportFacadeService::deleteGroupData(record, "*", done);
     else
@@ -63,13 +63,13 @@ void deleteEntry(const QVariant &row, const CompletionHandler &done)
 void previewReport(const QVariant &row, const CompletionHandler &)
 {
     const Num id = value(row, "id").toDouble();
-    ReportUtil::RunOptions ofGroup;
+    ReportUtil::RunOptions options;
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
-        ofGroup.hotelId = 0;
-    if (sourceList(row) == QLatin1String(all))
-        ReportUtil::previewByReportCenterId(id, ofGroup);
-    else if (sourceList(row) == QLatin1String(mine))
-        ReportUtil::previewByMyReportId(id, ofGroup);
+        options.hotelId = 0;
+    if (sourceList(row) == QLatin1String(allReports))
+        ReportUtil::previewByReportCenterId(id, options);
+    else if (sourceList(row) == QLatin1String(myReports))
+        ReportUtil::previewByMyReportId(id, options);
     else
         ReportUtil::previewByReportAuditId(id);
 }
@@ -91,7 +91,8 @@ ActionText<QVariant> requirePermission(const char *right, const char *refusal)
     return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
 }
 
-// Enter runs the first report that matches the text. The arrow keys select another one.
+// The field that filters the reports. Enter runs the first report that matches the text. The arrow keys move to the
+// list, where the user can select another report.
 class ReportSearch : public SelectAllInput
 {
 public:
@@ -136,19 +137,19 @@ ReportClient::ReportClient()
          {.caption = "copy_report",
           .icon = "copy",
           .isEnabled = &QVariant::isValid,
-          .call = [this](const QVariant &row, const CompletionHandler &done) { copy(row, done); }},
+          .call = [this](const QVariant &row, const CompletionHandler &done) { copyReport(row, done); }},
          {.caption = "add_label",
           .icon = "add",
           .refusalReason = requirePermission("rep!a", "no_new_report_lim"),
           .call = [this](const QVariant &,
-                         const CompletionHandler &done) { edit(newHotelRecord<ReportCenter>(), done); }},
+                         const CompletionHandler &done) { editReport(newHotelRecord<ReportCenter>(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .refusalReason = requirePermission("rep!m", "no_modify_report_lim"),
           .call =
               [this](const QVariant &row, const CompletionHandler &done) {
-                  fetchDefinition(row, [this, done](const ReportCenter &report) { edit(report, done); });
+                  fetchDefinition(row, [this, done](const ReportCenter &report) { editReport(report, done); });
               }},
          {.caption = "delete_label",
           .icon = "delete",
@@ -169,7 +170,8 @@ ReportClient::ReportClient()
           .refusalReason = requirePermission("rep!a", "no_new_report_lim"),
           .call =
               [this](const QVariant &, const CompletionHandler &done) {
-                  ReportUtil::parseReport(this, {this, [=, this](const ReportCenter &report) { edit(report, done); }});
+                  ReportUtil::parseReport(this,
+                                          {this, [=, this](const ReportCenter &report) { editReport(report, done); }});
               },
           .isInMoreMenu = true},
          {.caption = "report_correct",
@@ -183,7 +185,7 @@ ReportClient::ReportClient()
 
     static_cast<ReportSearch *>(searchText)->list = list->grid;
     setPlaceholder(searchText, "search_label");
-    searchText->setMinimumWidth(Theme::size(180)); // many categories are shortened to make room for it
+    searchText->setMinimumWidth(Theme::size(180)); // if there are many categories, their tabs are shortened instead
     tabs->setMinimumWidth(Theme::size(180));
     connect(searchText, &QLineEdit::textChanged, this, [this] {
         list->updateRows();
@@ -243,46 +245,47 @@ void ReportClient::loadLists(const ListCallback &answer)
                                       }};
     };
     const HotelIds hotel;
-    const auto here = bindSqlValues(u"center.hotel_group_id = ? and center.hotel_id = ?",
-                                    {hotel.group.toDouble(), hotel.hotel.toDouble()});
+    const auto hotelCondition = bindSqlValues(u"center.hotel_group_id = ? and center.hotel_id = ?",
+                                              {hotel.group.toDouble(), hotel.hotel.toDouble()});
     CodeFacadeService::getSysListMetaByCode("reportCenter_f", {this, [=](const std::optional<SysListMeta> &found) {
                                                                    if (found)
                                                                        CodeFacadeService::findListDataByMetaIdAndSql(
-                                                                           found->id, 0, here, collect(all));
+                                                                           found->id, 0, hotelCondition,
+                                                                           collect(allReports));
                                                                }});
-    const auto own = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
-    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", own, collect(mine));
-    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, collect(audited));
+    const auto userCondition = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
+    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", userCondition, collect(myReports));
+    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, collect(auditReports));
 }
 
 QVariantList ReportClient::filterRows(const QVariantList &rows) const
 {
     const int tab = tabs->selectedIndex();
-    const auto *wanted = tab == 1 ? audited : tab == 2 ? mine : all;
+    const auto *selectedList = tab == 1 ? auditReports : tab == 2 ? myReports : allReports;
     const auto category = categories.value(tab - 3).code;
-    const auto typed = searchText->text().trimmed();
-    QSet<QString> known;
+    const auto typedText = searchText->text().trimmed();
+    QSet<QString> availableCodes;
     for (const auto &row : rows)
-        if (sourceList(row) == QLatin1String(all))
-            known << reportCode(row);
+        if (sourceList(row) == QLatin1String(allReports))
+            availableCodes << reportCode(row);
     QVariantList matches;
     for (const auto &row : rows) {
-        const auto has = [&](const char *field) {
-            return value(row, field).toString().contains(typed, Qt::CaseInsensitive);
+        const auto containsText = [&](const char *field) {
+            return value(row, field).toString().contains(typedText, Qt::CaseInsensitive);
         };
-        if (sourceList(row) == QLatin1String(wanted) && known.contains(reportCode(row)) &&
+        if (sourceList(row) == QLatin1String(selectedList) && availableCodes.contains(reportCode(row)) &&
             (category.isEmpty() || value(row, "rep_category") == category) &&
-            (has("alias_code") || has("descript") || has("descript_en")))
+            (containsText("alias_code") || containsText("descript") || containsText("descript_en")))
             matches << row;
     }
-    // Reports whose short code starts with the typed text come first.
-    std::stable_partition(matches.begin(), matches.end(), [&typed](const QVariant &row) {
-        return value(row, "alias_code").toString().startsWith(typed, Qt::CaseInsensitive);
+    // Reports whose short code begins with the typed text come first.
+    std::stable_partition(matches.begin(), matches.end(), [&typedText](const QVariant &row) {
+        return value(row, "alias_code").toString().startsWith(typedText, Qt::CaseInsensitive);
     });
     return matches;
 }
 
-void ReportClient::edit(ReportCenter report, const CompletionHandler &done)
+void ReportClient::editReport(ReportCenter report, const CompletionHandler &done)
 {
     if (report.isHalt.isEmpty())
         report.isHalt = "F";
@@ -297,39 +300,39 @@ void ReportClient::edit(ReportCenter report, const CompletionHandler &done)
     auto *note = new QLabel;
     setText(note, "system_report_not_modify");
     setLook(note, "muted");
-    const auto save = [code](ReportCenter typed, const ReportCenter &before,
+    const auto save = [code](ReportCenter edited, const ReportCenter &loaded,
                              const RecordStore<ReportCenter>::SaveCallback &saved) {
-        typed.modifyDatetime = DateUtils::serverTime();
-        if (typed.isNew())
-            typed.createDatetime = typed.modifyDatetime;
-        const auto store = [=] {
-            if (!typed.isNew())
-                return ReportFacadeService::updateData(QVariant::fromValue(typed), saved);
+        edited.modifyDatetime = DateUtils::serverTime();
+        if (edited.isNew())
+            edited.createDatetime = edited.modifyDatetime;
+        const auto storeReport = [=] {
+            if (!edited.isNew())
+                return ReportFacadeService::updateData(QVariant::fromValue(edited), saved);
             // Gives every role the usual rights for the new report.
             FCommonFacadeService::listBySyslistMeta({}, "roleGrid_f", {},
                                                     {code, [=](const QVariantList &roles) {
                                                          QVariantMap levels;
                                                          for (const auto &role : roles)
                                                              levels[value(role, "code").toString()] = "3";
-                                                         FReportFacadeService::saveReportCenter(typed, levels, saved);
+                                                         FReportFacadeService::saveReportCenter(edited, levels, saved);
                                                      }});
         };
-        if (typed.code == before.code)
-            return store();
-        // The code must be unique.
+        if (edited.code == loaded.code)
+            return storeReport();
+        // Another report may already have the new code.
         ReportFacadeService::getReportCenterByCode(
-            typed.code,
-            {code, [=](const std::optional<ReportCenter> &known) {
-                 if (known)
-                     rejectField(code, LanguageUtil::getMessage(Language::text("yet_exist_code_report"), typed.code));
+            edited.code,
+            {code, [=](const std::optional<ReportCenter> &existing) {
+                 if (existing)
+                     rejectField(code, LanguageUtil::getMessage(Language::text("yet_exist_code_report"), edited.code));
                  else
-                     store();
+                     storeReport();
              }});
     };
-    const RecordStore<ReportCenter> stored{
+    const RecordStore<ReportCenter> reportStore{
         .find = [](const ReportCenter &record,
                    const auto &current) { ReportFacadeService::getReportCenterByCode(record.code, current); },
-        .add = [save](const ReportCenter &typed, const auto &saved) { save(typed, {}, saved); },
+        .add = [save](const ReportCenter &edited, const auto &saved) { save(edited, {}, saved); },
         .change = save};
     auto *dialog = new FormDialog(
         report.isNew() ? "add_report" : "edite_report", report,
@@ -349,17 +352,17 @@ void ReportClient::edit(ReportCenter report, const CompletionHandler &done)
                          {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
                          {"", nullptr, note, FieldRules{.wide = true, .isShown = [isSystem] { return isSystem; }}}} +
             (report.isNew() ? QList<FormField>() : createdAndModifiedFields(QVariant::fromValue(report))),
-        stored, 2);
+        reportStore, 2);
     dialog->fields->lockAll("system", isSystem);
     dialog->open(done);
     dialog->defaultButton()->setEnabled(!isSystem);
 }
 
-void ReportClient::copy(const QVariant &row, const CompletionHandler &done)
+void ReportClient::copyReport(const QVariant &row, const CompletionHandler &done)
 {
-    const auto store = [row](const QString &target, const CompletionHandler &copied) {
+    const auto copyTo = [row](const QString &target, const CompletionHandler &copied) {
         fetchDefinition(row, [=](const ReportCenter &report) {
-            if (target == QLatin1String(mine)) {
+            if (target == QLatin1String(myReports)) {
                 auto entry = newHotelRecord<ReportMy>();
                 entry.hotelId = report.hotelId;
                 entry.reportCode = report.code;
@@ -373,8 +376,8 @@ void ReportClient::copy(const QVariant &row, const CompletionHandler &done)
                 bindSqlValues(
                     u"SELECT id FROM report_audit WHERE hotel_group_id = ? AND hotel_id = ? AND report_code = ?",
                     {entry.hotelGroupId.toDouble(), entry.hotelId.toDouble(), entry.reportCode}),
-                {UserManager::sessionContext(), [=](const QVariantList &known) {
-                     if (known.isEmpty())
+                {UserManager::sessionContext(), [=](const QVariantList &existing) {
+                     if (existing.isEmpty())
                          ReportFacadeService::saveData(QVariant::fromValue(entry), copied);
                      else
                          TheAlert::show(Language::text("rep_audit_rep_hasExist"));
@@ -382,10 +385,10 @@ void ReportClient::copy(const QVariant &row, const CompletionHandler &done)
         });
     };
     auto *dialog = new FormDialog(
-        "copy_report", QVariantMap{{"target", mine}},
-        {{"target", "copy_to_colon", new ChoiceBox({{mine, "my_report"}, {audited, "rep_audit_catalog"}})}},
-        [store](const QVariantMap &chosen, const CompletionHandler &copied) {
-            store(chosen["target"].toString(), copied);
+        "copy_report", QVariantMap{{"target", myReports}},
+        {{"target", "copy_to_colon", new ChoiceBox({{myReports, "my_report"}, {auditReports, "rep_audit_catalog"}})}},
+        [copyTo](const QVariantMap &formValues, const CompletionHandler &copied) {
+            copyTo(formValues["target"].toString(), copied);
         });
     dialog->open(done);
 }

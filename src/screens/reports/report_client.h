@@ -22,12 +22,13 @@ private:
     void showCategories();
     QVariantList filterRows(const QVariantList &rows) const;
 
-    void edit(ReportCenter report, const CompletionHandler &done);
-    void copy(const QVariant &row, const CompletionHandler &done);
+    void editReport(ReportCenter report, const CompletionHandler &done);
+    void copyReport(const QVariant &row, const CompletionHandler &done);
 
     QLineEdit *const searchText;
     ButtonBar *const tabs;
-    QList<ReportCategory> categories; // the remaining tabs, after those for all, audited and own reports
+    // Each category has a tab, after the tabs for all reports, reports to audit and the user's own reports.
+    QList<ReportCategory> categories;
     ListView *list;
     ActionList *actions;
 };

@@ -17,41 +17,41 @@ namespace ReportUtil {
 
 namespace {
 
-void preview(const ReportCenter &report, const RunOptions &run, const QVariant &parameters)
+void preview(const ReportCenter &report, const RunOptions &options, const QVariant &parameters)
 {
     ReportRequest request;
     request.reportDescript = LanguageUtil::localizedName(report.descript, report.descriptEn);
     request.reportCode = report.code;
     request.paramMap = parameters;
-    request.listMetaCode = run.listMetaCode;
-    request.filterSql = run.filterSql;
-    request.hotelId = run.hotelId.value_or(UserManager::getHotelId());
+    request.listMetaCode = options.listMetaCode;
+    request.filterSql = options.filterSql;
+    request.hotelId = options.hotelId.value_or(UserManager::getHotelId());
     Views::openClient(StaticConst::CLIENT_REPORT_VIEWER, QVariant::fromValue(request));
 }
 
-void promptAndPreview(const ReportCenter &report, const RunOptions &run)
+void promptAndPreview(const ReportCenter &report, const RunOptions &options)
 {
     const auto prompt = parameterPrompt(report);
     if (prompt && prompt->parameters.isEmpty())
-        return preview(report, run, {});
+        return preview(report, options, {});
     const auto dialog = prompt ? ReportDialogRegistry::lookup(prompt->dialog, prompt->parameters) : std::nullopt;
     if (!dialog)
         return void(TheAlert::show(Language::text("arg_input_win_mb_no_succ_load")));
     promptForParams(*dialog, {UserManager::sessionContext(),
-                              [=](const QVariantMap &parameters) { preview(report, run, parameters); }});
+                              [=](const QVariantMap &parameters) { preview(report, options, parameters); }});
 }
 
-Callback<std::optional<ReportCenter>> previewWhenLoaded(const RunOptions &run)
+Callback<std::optional<ReportCenter>> previewWhenLoaded(const RunOptions &options)
 {
-    return {UserManager::sessionContext(), [run](const std::optional<ReportCenter> &report) {
+    return {UserManager::sessionContext(), [options](const std::optional<ReportCenter> &report) {
                 if (report)
-                    previewReportCenter(*report, run);
+                    previewReportCenter(*report, options);
             }};
 }
 
 } // namespace
 
-void previewReportCenter(const ReportCenter &report, const RunOptions &run)
+void previewReportCenter(const ReportCenter &report, const RunOptions &options)
 {
     if (report.repDefine.trimmed().isEmpty())
         return;
@@ -59,10 +59,10 @@ void previewReportCenter(const ReportCenter &report, const RunOptions &run)
         report, "1",
         {UserManager::sessionContext(),
          [=] {
-             if (run.paramMap)
-                 preview(report, run, *run.paramMap);
+             if (options.paramMap)
+                 preview(report, options, *options.paramMap);
              else
-                 promptAndPreview(report, run);
+                 promptAndPreview(report, options);
          }},
         {UserManager::sessionContext(), [](const Fault &fault) {
              if (fault.kind != Fault::NoSession)
@@ -70,31 +70,31 @@ void previewReportCenter(const ReportCenter &report, const RunOptions &run)
          }});
 }
 
-void previewByReportCenterCode(const QString &code, const RunOptions &run)
+void previewByReportCenterCode(const QString &code, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByCode(code, previewWhenLoaded(run));
+    ReportFacadeService::getReportCenterByCode(code, previewWhenLoaded(options));
 }
 
-void previewByReportCenterId(Num report, const RunOptions &run)
+void previewByReportCenterId(Num report, const RunOptions &options)
 {
-    ReportCenter like;
-    like.id = report;
-    ReportFacadeService::loadData(like, previewWhenLoaded(run));
+    ReportCenter query;
+    query.id = report;
+    ReportFacadeService::loadData(query, previewWhenLoaded(options));
 }
 
-void previewByMyReportId(Num entry, const RunOptions &run)
+void previewByMyReportId(Num entry, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByMyReportId(entry, previewWhenLoaded(run));
+    ReportFacadeService::getReportCenterByMyReportId(entry, previewWhenLoaded(options));
 }
 
-void previewByReportAuditId(Num entry, const RunOptions &run)
+void previewByReportAuditId(Num entry, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByReportAuditId(entry, previewWhenLoaded(run));
+    ReportFacadeService::getReportCenterByReportAuditId(entry, previewWhenLoaded(options));
 }
 
-void previewByExpressReportId(Num entry, const RunOptions &run)
+void previewByExpressReportId(Num entry, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByExpressReportId(entry, previewWhenLoaded(run));
+    ReportFacadeService::getReportCenterByExpressReportId(entry, previewWhenLoaded(options));
 }
 
 void exportReport(QWidget *parent, const ReportCenter &report)
@@ -102,16 +102,16 @@ void exportReport(QWidget *parent, const ReportCenter &report)
     FileUtil::saveFile(parent, report.code.trimmed() + ".xml", definitionFile(report).toUtf8());
 }
 
-void parseReport(QWidget *parent, const Callback<ReportCenter> &read)
+void parseReport(QWidget *parent, const Callback<ReportCenter> &parsed)
 {
     FileUtil::openSingleWndForUpload(
         parent,
         {parent,
-         [read](const QString &path) {
+         [parsed](const QString &path) {
              QFile file(path);
              const bool isOpen = file.open(QFile::ReadOnly);
              if (const auto report = readDefinitionFile(file.readAll()); isOpen && report)
-                 read(*report);
+                 parsed(*report);
              else
                  TheAlert::show(Language::text("report_file_form_illeg"), Language::warningAlert());
          }},

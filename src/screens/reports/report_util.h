@@ -10,22 +10,22 @@ namespace ReportUtil {
 
 struct RunOptions
 {
-    std::optional<Num> hotelId{};          // by default, the current hotel
-    std::optional<QVariantMap> paramMap{}; // skips the parameter dialog
+    std::optional<Num> hotelId{};          // if unset, the current hotel
+    std::optional<QVariantMap> paramMap{}; // if set, the report runs with these parameters, without a dialog
     QString listMetaCode{}, filterSql{};
 };
 
-void previewByReportCenterCode(const QString &code, const RunOptions &run = {});
-void previewByReportCenterId(Num report, const RunOptions &run = {});
+void previewByReportCenterCode(const QString &code, const RunOptions &options = {});
+void previewByReportCenterId(Num report, const RunOptions &options = {});
 // Run a report from the user's own list, from the list of reports to audit, or from the list that is printed for a
 // shift.
-void previewByMyReportId(Num entry, const RunOptions &run = {});
-void previewByReportAuditId(Num entry, const RunOptions &run = {});
-void previewByExpressReportId(Num entry, const RunOptions &run = {});
-void previewReportCenter(const ReportCenter &report, const RunOptions &run = {});
+void previewByMyReportId(Num entry, const RunOptions &options = {});
+void previewByReportAuditId(Num entry, const RunOptions &options = {});
+void previewByExpressReportId(Num entry, const RunOptions &options = {});
+void previewReportCenter(const ReportCenter &report, const RunOptions &options = {});
 
 // Export a report's definition to a file, or import it.
 void exportReport(QWidget *parent, const ReportCenter &report);
-void parseReport(QWidget *parent, const Callback<ReportCenter> &read);
+void parseReport(QWidget *parent, const Callback<ReportCenter> &parsed);
 
 } // namespace ReportUtil

@@ -15,7 +15,7 @@
 #include "ui/theme/theme.h"
 
 ReportViewerClient::ReportViewerClient()
-    : exportBtn(pushButton("export", this, [this] { chooseFormat(); }))
+    : exportBtn(pushButton("export", this, [this] { openFormatMenu(); }))
 {
     auto *printBtn = pushButton("print", this, [this] { print(false); });
     setLook(printBtn, "primary");
@@ -30,24 +30,25 @@ void ReportViewerClient::dealWithData(const QVariant &data)
         request = toRecord<ReportRequest>(data);
 }
 
-// Loads the report again, also when the user comes back.
+// Loads the report whenever the user opens the screen or returns to it.
 void ReportViewerClient::opened()
 {
     exportBtn->setVisible(UserManager::checkAuth("rep!out,rep!sa", true) == u"1");
     view->open(
-        [asked = request](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
-            ReportFacadeService::getXmlReportByHotelId(
-                {UserManager::getHotelGroupId(), asked.hotelId}, asked.reportCode, asked.listMetaCode, asked.filterSql,
-                asked.paramMap, pages.first, pages.last, {answer, [answer](ROResult result) {
-                                                              CompressedUtil::tryDecompressROResult(result);
-                                                              answer(result.result.toString());
-                                                          }});
+        [reportRequest = request](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
+            ReportFacadeService::getXmlReportByHotelId({UserManager::getHotelGroupId(), reportRequest.hotelId},
+                                                       reportRequest.reportCode, reportRequest.listMetaCode,
+                                                       reportRequest.filterSql, reportRequest.paramMap, pages.first,
+                                                       pages.last, {answer, [answer](ROResult result) {
+                                                                        CompressedUtil::tryDecompressROResult(result);
+                                                                        answer(result.result.toString());
+                                                                    }});
         },
         PageZoom::fromOption(optionValue("system", "report_scaling")));
     view->setFocus(Qt::OtherFocusReason);
 }
 
-void ReportViewerClient::print(bool onlyShown)
+void ReportViewerClient::print(bool onlyShownPage)
 {
     if (PrinterUtil::isInAppPrint()) {
         view->print(request.reportDescript, 1,
@@ -57,33 +58,34 @@ void ReportViewerClient::print(bool onlyShown)
                              TheAlert::show(LanguageUtil::getMessage(Language::text("print_faild"),
                                                                      Language::text("printer_missing")));
                      }},
-                    onlyShown ? ReportView::ShownPage : ReportView::AllPages);
+                    onlyShownPage ? ReportView::ShownPage : ReportView::AllPages);
         return;
     }
     auto parameters = request.paramMap.toMap();
-    if (onlyShown)
+    if (onlyShownPage)
         parameters["startpage"] = parameters["endpage"] = view->shownPage();
-    auto place = DeskDevices::commandOrigin();
-    place.hotelId = request.hotelId;
-    DeskDevices::print(IntSocketUtil::printReport(place, {.code = request.reportCode,
-                                                          .listMetaCode = request.listMetaCode,
-                                                          .filterSql = request.filterSql,
-                                                          .parameters = parameters}),
+    auto origin = DeskDevices::commandOrigin();
+    origin.hotelId = request.hotelId;
+    DeskDevices::print(IntSocketUtil::printReport(origin, {.code = request.reportCode,
+                                                           .listMetaCode = request.listMetaCode,
+                                                           .filterSql = request.filterSql,
+                                                           .parameters = parameters}),
                        request.reportDescript);
 }
 
-void ReportViewerClient::chooseFormat()
+void ReportViewerClient::openFormatMenu()
 {
     auto *menu = new CalloutPanel;
-    Column entries{};
+    Column buttons{};
     constexpr struct
     {
         const char *text, *format, *suffix;
-    } files[] = {
+    } formats[] = {
         {"report_as_pdf", "PDF", "pdf"}, {"report_as_excel", "EXCEL", "xls"}, {"report_as_word", "WORD", "doc"}};
-    for (const auto &file : files)
-        entries->addWidget(menu->makeActionButton(file.text, [this, file] { exportAs(file.format, file.suffix); }));
-    entries.attachTo(menu->content());
+    for (const auto &choice : formats)
+        buttons->addWidget(
+            menu->makeActionButton(choice.text, [this, choice] { exportAs(choice.format, choice.suffix); }));
+    buttons.attachTo(menu->content());
     menu->arrowStyle = "top";
     menu->open(exportBtn);
 }

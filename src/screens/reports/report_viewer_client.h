@@ -19,8 +19,8 @@ public:
     void opened() override;
 
 private:
-    void print(bool onlyShown);
-    void chooseFormat();
+    void print(bool onlyShownPage);
+    void openFormatMenu();
     void exportAs(const QString &format, const QString &suffix);
 
     ReportRequest request;

@@ -17,9 +17,9 @@
 
 namespace {
 
-GridColumn textColumn(const char *title, int width, QString (*as)(const QVariant &row))
+GridColumn textColumn(const char *title, int width, QString (*toText)(const QVariant &row))
 {
-    return {.title = title, .width = width, .text = as};
+    return {.title = title, .width = width, .text = toText};
 }
 
 void findReceivable(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
@@ -85,49 +85,50 @@ void ScanPayLogWnd::opened()
 
 void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &show)
 {
-    const auto mended = std::exchange(lastRepaired, {});
+    const auto repaired = std::exchange(lastRepaired, {});
     const auto day = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
-    if (const auto fault = ScanLog::periodError(day("from"), day("to")); !fault.isEmpty())
-        return void(TheAlert::show(fault, {}));
+    if (const auto error = ScanLog::periodError(day("from"), day("to")); !error.isEmpty())
+        return void(TheAlert::show(error, {}));
     const auto from = day("from").startOfDay(), end = day("to").addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
-    const Callback<QVariantList> found{openContext(), [=](const QVariantList &rows) {
-                                           show(rows);
-                                           if (mended.isValid())
-                                               TheAlert::show(ScanLog::repairResultText(mended, rows), {});
-                                       }};
+    const Callback<QVariantList> showResult{openContext(), [=](const QVariantList &rows) {
+                                                show(rows);
+                                                if (repaired.isValid())
+                                                    TheAlert::show(ScanLog::repairResultText(repaired, rows), {});
+                                            }};
     if (status.contains("FREEZE")) {
-        // Only Alipay payments in guests' accounts can hold an amount, so the other filters are set to these.
+        // Only Alipay payments in guests' folios can hold an amount, so the other two filters are set to these.
         accntType->setValue("FO");
         scanChannel->setValue("ALIPAY");
-        return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, found);
+        return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, showResult);
     }
     ScanPayFacadeService::listScanPayLogDto({}, from, end, query.fields["channel"].toString(), status, selectAccnt,
                                             fromType == u"ALL" ? query.fields["accntType"].toString() : fromType,
-                                            found);
+                                            showResult);
 }
 
 void ScanPayLogWnd::repair(const QVariant &row)
 {
     if (ScanLog::requiredPermission(row).isEmpty() || ScanLog::account(row).isEmpty())
         return;
-    const Callback<QString> answered{openContext(), [this, row](const QString &fault) {
-                                         if (!fault.isEmpty())
-                                             return void(TheAlert::show(fault, {}));
-                                         lastRepaired = row;
-                                         list->reload();
-                                     }};
-    const Callback<> go{openContext(), [=] { ScanLog::repair(row, answered, showFault(qApp)); }};
-    const auto missing = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
+    const Callback<QString> handleResult{openContext(), [this, row](const QString &error) {
+                                             if (!error.isEmpty())
+                                                 return void(TheAlert::show(error, {}));
+                                             lastRepaired = row;
+                                             list->reload();
+                                         }};
+    const Callback<> repairPayment{openContext(), [=] { ScanLog::repair(row, handleResult, showFault(qApp)); }};
+    const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (value(row, "accntType").toString() == u"AR")
-        return findReceivable(
-            row, {openContext(), [=](const QList<ArAccountDto> &accounts) { accounts.isEmpty() ? missing() : go(); }});
+        return findReceivable(row, {openContext(), [=](const QList<ArAccountDto> &accounts) {
+                                        accounts.isEmpty() ? showMissingAccount() : repairPayment();
+                                    }});
     findStay(row, {openContext(), [=](const std::optional<MasterBase> &stay) {
                        if (!stay)
-                           return missing();
+                           return showMissingAccount();
                        if (stay->sta != u"O")
-                           return go();
-                       TheAlert::confirm(Language::text("scan_log_has_left"), go);
+                           return repairPayment();
+                       TheAlert::confirm(Language::text("scan_log_has_left"), repairPayment);
                    }});
 }
 

@@ -20,15 +20,16 @@ public:
     ScanPayLogWnd();
     void opened() override;
 
-    QString fromType = "ALL"; // "FO" or "AR" for only such accounts, regardless of the user's selection
-    QString selectAccnt;      // if set, lists only this account
+    // "FO" lists only payments for guests' folios, "AR" only for receivables, regardless of the user's selection.
+    QString fromType = "ALL";
+    QString selectAccnt; // if set, lists only this account
 
 private:
     void fetchPayments(const ListQuery &query, const ListCallback &show);
     void repair(const QVariant &row);
     void openAccount(const QVariant &row);
 
-    QVariant lastRepaired; // the payment that was posted last; unset as soon as the log shows the result
+    QVariant lastRepaired; // the payment that the user has just posted, until the result is shown
     ChoiceBox *scanStatus, *scanChannel, *accntType;
     DateField *dateStart, *dateEnd;
     ListView *list;
