@@ -115,8 +115,8 @@ void openAccount(const CardView &view, const CompletionHandler &done)
     auto *name = new QLineEdit;
     auto *amount = new QLabel;
     auto *code = cardPaymentField();
-    const auto typeError = [type](const QVariant &formValues) {
-        return formValues.toString().isEmpty()                    ? QStringLiteral("card_type_missing")
+    const auto typeError = [type](const QVariant &selectedCode) {
+        return selectedCode.toString().isEmpty()                  ? QStringLiteral("card_type_missing")
                : value(type->selectedItem(), "tag") == "TREAT"    ? QStringLiteral("card_treat_new")
                : minimumPayment(type->selectedItem()) == Money(0) ? QStringLiteral("mem_entry_amont_not_allow")
                                                                   : QString();
