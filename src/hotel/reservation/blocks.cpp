@@ -11,19 +11,19 @@
 
 namespace {
 
-int maximumOption(QLatin1String item, int usual)
+int maximumOption(QLatin1String item, int defaultValue)
 {
-    const int most = int(optionValue("reserve", item).toDouble());
-    return most < 1 ? usual : most;
+    const int limit = int(optionValue("reserve", item).toDouble());
+    return limit < 1 ? defaultValue : limit;
 }
 
 StayTime stayPeriodOf(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
 
 const RsvSrc *findSavedBlock(const RsvSrc &block, const FMasterDto &loaded)
 {
-    for (const auto &known : loaded.rsvSrcList)
-        if (!block.isNew() && known.id == block.id)
-            return &known;
+    for (const auto &savedBlock : loaded.rsvSrcList)
+        if (!block.isNew() && savedBlock.id == block.id)
+            return &savedBlock;
     return nullptr;
 }
 
@@ -44,7 +44,7 @@ int maxNights(const RsvSrc &block, const FMasterDto &loaded)
 
 bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &loaded)
 {
-    const auto payer = [](const FMasterDto &stay, const RsvSrc &block) {
+    const auto rateFields = [](const FMasterDto &stay, const RsvSrc &block) {
         const auto &base = stay.masterBase;
         return QStringList{block.ratecode,
                            block.ratecodeCategory,
@@ -54,8 +54,9 @@ bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &l
                            base.sourceId.toString()};
     };
     const auto &block = reservation.rsvSrcList[index];
-    return std::none_of(loaded.rsvSrcList.begin(), loaded.rsvSrcList.end(), [&](const RsvSrc &known) {
-        return !block.isNew() && known.id == block.id && payer(loaded, known) == payer(reservation, block);
+    return std::none_of(loaded.rsvSrcList.begin(), loaded.rsvSrcList.end(), [&](const RsvSrc &savedBlock) {
+        return !block.isNew() && savedBlock.id == block.id &&
+               rateFields(loaded, savedBlock) == rateFields(reservation, block);
     });
 }
 
@@ -69,11 +70,11 @@ bool occupiesRoom(const QString &sta)
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
 {
     QSet<QString> rooms;
-    for (const auto &line : reservation.masterLinkList)
-        if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && occupiesRoom(line.masterBase.sta))
+    for (const auto &stay : reservation.masterLinkList)
+        if (!block.isNew() && stay.masterBase.masterRsvSrcId == block.id && occupiesRoom(stay.masterBase.sta))
             // A guest without a room number needs a room, too.
-            rooms.insert(line.masterBase.rmno.isEmpty() ? u'#' + line.masterBase.masterId.toString()
-                                                        : line.masterBase.rmno);
+            rooms.insert(stay.masterBase.rmno.isEmpty() ? u'#' + stay.masterBase.masterId.toString()
+                                                        : stay.masterBase.rmno);
     return int(rooms.size());
 }
 
@@ -84,43 +85,43 @@ bool isOpen(const FMasterDto &reservation, const RsvSrc &block)
 
 RsvSrc copyAsNewBlock(const RsvSrc &block)
 {
-    RsvSrc next = block;
-    const RsvSrc fresh;
-    next.id = fresh.id;
-    next.rsvOccId = fresh.rsvOccId;
-    next.rateChanged = false;
-    next.oldRate = fresh.oldRate;
-    next.rmtype = next.upRmtype = next.packages = next.dscReason = "";
-    next.rmnum = 1;
-    next.length.nights = 0; // if the arrival changes, the departure is kept, because the guests usually leave together
-    next.rackRate = next.negoRate = next.realRate = 0;
-    return next;
+    RsvSrc copy = block;
+    const RsvSrc defaults;
+    copy.id = defaults.id;
+    copy.rsvOccId = defaults.rsvOccId;
+    copy.rateChanged = false;
+    copy.oldRate = defaults.oldRate;
+    copy.rmtype = copy.upRmtype = copy.packages = copy.dscReason = "";
+    copy.rmnum = 1;
+    copy.length.nights = 0; // if the arrival changes, the departure is kept, because the guests usually leave together
+    copy.rackRate = copy.negoRate = copy.realRate = 0;
+    return copy;
 }
 
-void copyPrices(FMasterDto &reservation, const FMasterDto &other)
+void copyPrices(FMasterDto &target, const FMasterDto &source)
 {
-    for (qsizetype i = 0; i < qMin(reservation.rsvSrcList.size(), other.rsvSrcList.size()); ++i) {
-        auto &block = reservation.rsvSrcList[i];
+    for (qsizetype i = 0; i < qMin(target.rsvSrcList.size(), source.rsvSrcList.size()); ++i) {
+        auto &block = target.rsvSrcList[i];
         for (const auto rate : {&RsvSrc::rackRate, &RsvSrc::negoRate, &RsvSrc::realRate})
-            block.*rate = other.rsvSrcList[i].*rate;
-        block.packages = other.rsvSrcList[i].packages;
+            block.*rate = source.rsvSrcList[i].*rate;
+        block.packages = source.rsvSrcList[i].packages;
     }
 }
 
 StayTime stayPeriodOf(const FMasterDto &reservation)
 {
     const auto hasRoom = [&](const RsvSrc &block) { return block.rmnum > 0 || arrangedRooms(reservation, block) > 0; };
-    const bool isEmpty = std::ranges::none_of(reservation.rsvSrcList, hasRoom);
-    StayTime days;
+    const bool hasNoRooms = std::ranges::none_of(reservation.rsvSrcList, hasRoom);
+    StayTime period;
     for (const auto &block : reservation.rsvSrcList) {
-        if (!isEmpty && !hasRoom(block))
+        if (!hasNoRooms && !hasRoom(block))
             continue;
-        if (!days.arr.isValid() || block.rsvArrDate < days.arr)
-            days.arr = block.rsvArrDate;
-        if (!days.dep.isValid() || block.rsvDepDate > days.dep)
-            days.dep = block.rsvDepDate;
+        if (!period.arr.isValid() || block.rsvArrDate < period.arr)
+            period.arr = block.rsvArrDate;
+        if (!period.dep.isValid() || block.rsvDepDate > period.dep)
+            period.dep = block.rsvDepDate;
     }
-    return days;
+    return period;
 }
 
 int totalRoomCount(const FMasterDto &reservation)
@@ -133,9 +134,9 @@ int totalRoomCount(const FMasterDto &reservation)
 
 bool hasActiveRooms(const FMasterDto &reservation)
 {
-    const auto &[blocks, lines] = std::tie(reservation.rsvSrcList, reservation.masterLinkList);
+    const auto &[blocks, stays] = std::tie(reservation.rsvSrcList, reservation.masterLinkList);
     return std::ranges::any_of(blocks, [](const RsvSrc &block) { return block.rmnum > 0; }) ||
-           std::ranges::any_of(lines, [](const FMasterDto &line) { return occupiesRoom(line.masterBase.sta); });
+           std::ranges::any_of(stays, [](const FMasterDto &stay) { return occupiesRoom(stay.masterBase.sta); });
 }
 
 bool hasOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation)
@@ -153,12 +154,12 @@ void setArrivalTime(FMasterDto &reservation, QTime hour)
 
 void moveArrival(MasterBase &base, const QDateTime &arrival)
 {
-    auto &until = base.cutoffDate;
-    const auto heldFor = base.arr.secsTo(until);
-    if (until.date() == base.arr.date() || (base.arr < until && until < base.arr.addDays(1)))
-        until = until.addDays(base.arr.date().daysTo(arrival.date()));
-    if (until.isValid() && until < arrival && heldFor >= 0)
-        until = arrival.addSecs(heldFor);
+    auto &deadline = base.cutoffDate;
+    const auto holdSeconds = base.arr.secsTo(deadline);
+    if (deadline.date() == base.arr.date() || (base.arr < deadline && deadline < base.arr.addDays(1)))
+        deadline = deadline.addDays(base.arr.date().daysTo(arrival.date()));
+    if (deadline.isValid() && deadline < arrival && holdSeconds >= 0)
+        deadline = arrival.addSecs(holdSeconds);
     base.arr = arrival;
 }
 
@@ -169,19 +170,21 @@ QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour)
 
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
 {
-    const auto hour = arrival.toString("HH:mm");
-    const auto hasSameTime = [&](const QDateTime &savedArrival) { return savedArrival.toString("HH:mm") == hour; };
-    const bool isSaved = !loaded.isNew() && (hasSameTime(loaded.masterBase.arr) ||
-                                             std::ranges::any_of(loaded.rsvSrcList, hasSameTime, &RsvSrc::rsvArrDate));
-    const bool isUsual = arrival.time() == MivoUtil::defaultArrivalTime(); // the user hasn't entered this time
-    // Usually the guest has to be booked for the evening before. If the time has already passed today, the user means
-    // the coming night instead. If the night audit has already closed the day before, nobody can be booked for it any
-    // more, so the time is accepted.
-    const bool isToCome = arrival > DateUtils::serverTime();
-    const bool isNext = isToCome && arrival.date() == DateUtils::bizDate.value().date();
-    return arrival.time() < MivoUtil::endOfNight() && !isUsual && !isSaved && !isNext && !loaded.isDayuse()
-               ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), hour,
-                                          DateUtils::format(arrival.addDays(-isToCome), DateUtils::MM_DD))
+    const auto timeText = arrival.toString("HH:mm");
+    const auto hasSameTime = [&](const QDateTime &savedArrival) { return savedArrival.toString("HH:mm") == timeText; };
+    const bool isAlreadySaved =
+        !loaded.isNew() && (hasSameTime(loaded.masterBase.arr) ||
+                            std::ranges::any_of(loaded.rsvSrcList, hasSameTime, &RsvSrc::rsvArrDate));
+    const bool isDefaultTime = arrival.time() == MivoUtil::defaultArrivalTime(); // the user hasn't entered this time
+    // The error text proposes the day before the arrival. If the time has already passed, the user means the coming
+    // night, and the text proposes the day of the arrival. If the night audit has already closed the day before, no
+    // guest can be booked for it, so the time is accepted.
+    const bool isInFuture = arrival > DateUtils::serverTime();
+    const bool isComingNight = isInFuture && arrival.date() == DateUtils::bizDate.value().date();
+    return arrival.time() < MivoUtil::endOfNight() && !isDefaultTime && !isAlreadySaved && !isComingNight &&
+                   !loaded.isDayuse()
+               ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), timeText,
+                                          DateUtils::format(arrival.addDays(-isInFuture), DateUtils::MM_DD))
                : QString();
 }
 
@@ -211,47 +214,47 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const auto &block = reservation.rsvSrcList[index];
     if (!isOpen(reservation, block))
         return {};
-    const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
+    const auto &rateKind = RateKind::ofCategory(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
     const auto *savedBlock = findSavedBlock(block, loaded);
-    const bool isSaved =
+    const bool hasSavedDates =
         savedBlock && savedBlock->rsvArrDate.date() == arrival && savedBlock->rsvDepDate.date() == departure;
-    const auto slip = arrivalDateError(arrival),
-               lateSlip = departureDateError(stayPeriodOf(block), maxNights(block, loaded)),
-               atNight = nightArrivalError(block.rsvArrDate, loaded),
-               longSlip = rate.flag == '7' ? longStayError(int(arrival.daysTo(departure))) : QString();
+    const auto arrivalError = arrivalDateError(arrival),
+               departureError = departureDateError(stayPeriodOf(block), maxNights(block, loaded)),
+               nightError = nightArrivalError(block.rsvArrDate, loaded),
+               lengthError = rateKind.flag == '7' ? longStayError(int(arrival.daysTo(departure))) : QString();
     const struct
     {
-        bool wrong;
-        BlockError fault;
+        bool isInvalid;
+        BlockError error;
     } checks[] = {
         {!arrival.isValid(), {"arrDate", "inlive_datetime_not_null"}},
         {!departure.isValid(), {"depDate", "leave_date_not_null"}},
         {arrival < DateUtils::bizDate.value().date(), {"arrDate", "inlive_datetime_not_g_now_datetime"}},
-        {!slip.isEmpty(), {"arrDate", slip}},
+        {!arrivalError.isEmpty(), {"arrDate", arrivalError}},
         {arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate),
          {"arrDate", "unlawfulness_time"}},
-        {arrival == departure && !isSaved && !reservation.isDayuse(), {"depDate", "outhotel_no_lg_inlivetime"}},
-        {!lateSlip.isEmpty(), {"depDate", lateSlip}},
-        {!longSlip.isEmpty(), {"nights", longSlip}},
+        {arrival == departure && !hasSavedDates && !reservation.isDayuse(), {"depDate", "outhotel_no_lg_inlivetime"}},
+        {!departureError.isEmpty(), {"depDate", departureError}},
+        {!lengthError.isEmpty(), {"nights", lengthError}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
         {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
         {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},
-        {rate.partner == RateKind::Company && payingCompanyId(reservation, rate) <= 0,
-         {"company", rate.profileType == 'A'   ? "group_not_null"
-                     : rate.profileType == 'C' ? "treaty_cmp_not_null"
-                                               : "zhongjie_not_null"}},
-        {rate.partner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
+        {rateKind.partner == RateKind::Company && payingCompanyId(reservation, rateKind) <= 0,
+         {"company", rateKind.profileType == 'A'   ? "group_not_null"
+                     : rateKind.profileType == 'C' ? "treaty_cmp_not_null"
+                                                   : "zhongjie_not_null"}},
+        {rateKind.partner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
         {!block.realRate.isSet(), {"realRate", "first_house_price_not_null"}},
-        {rate.price == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
-        {rate.price != RateKind::Free && lacksDiscountReason(block, savedBlock),
+        {rateKind.price == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
+        {rateKind.price != RateKind::Free && lacksDiscountReason(block, savedBlock),
          {"dscReason", "houseprice_modify_choice_reason"}},
-        {!atNight.isEmpty(), {"arrTime", atNight}},
+        {!nightError.isEmpty(), {"arrTime", nightError}},
     };
     for (const auto &check : checks)
-        if (check.wrong)
-            return check.fault;
+        if (check.isInvalid)
+            return check.error;
     return {};
 }
 

@@ -7,17 +7,18 @@
 
 inline constexpr int maxBlocks = 9;
 
-// Returns false for cancelled stays and no-shows.
+// Whether a stay with the status `sta` uses a room. Returns false for cancelled stays and no-shows.
 bool occupiesRoom(const QString &sta);
-// Counts the rooms of the block that already have a guest or a room number. `rmnum` of the block doesn't include them.
+// Counts the rooms of the block to which a guest or a room number was already assigned. The block's `rmnum` is only the
+// number of the other rooms.
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block);
-// Whether the block still has rooms to assign, so that its dates and rates have to be valid.
+// Whether the block's dates and rates can still be edited: none of its rooms has a guest or a room number yet.
 bool isOpen(const FMasterDto &reservation, const RsvSrc &block);
 
-// Returns a new block with the same dates and rates, for another room type.
+// Returns an unsaved block with the same dates and rate code, for another room type.
 RsvSrc copyAsNewBlock(const RsvSrc &block);
 
-void copyPrices(FMasterDto &reservation, const FMasterDto &other);
+void copyPrices(FMasterDto &target, const FMasterDto &source);
 
 // Returns the time from the first arrival to the last departure. Blocks without rooms are ignored, unless there are no
 // others.
@@ -27,16 +28,17 @@ bool hasActiveRooms(const FMasterDto &reservation);
 // Whether the block's time of arrival differs from the reservation's. setArrivalTime() then doesn't change it.
 bool hasOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation);
 void setArrivalTime(FMasterDto &reservation, QTime hour);
-// Also moves the deadline until which the room is held for the guest.
+// Sets the arrival, and moves `cutoffDate` with it: the time until which the hotel holds the room for the guest.
 void moveArrival(MasterBase &base, const QDateTime &arrival);
-// Returns the time until which the room is held for the guest. If `hour` is in the night after the arrival, it is on
-// the next day.
+// Returns the time until which the hotel holds the room for the guest: `hour` on the day of the arrival. If `hour` is
+// in the night after the arrival, returns this time on the next day.
 QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour);
 // Guests who arrive between midnight and the end of the night have to be booked for the previous evening. Returns an
 // error text for such a time of arrival, unless it was already saved.
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded);
 // Copies the days of `rsvArrDate` and `rsvDepDate` into `arrDate` and `depDate`, because the server needs both.
 void syncBlockDates(RsvSrc &block);
+// Sets the reservation's arrival, departure and number of rooms to those of all its blocks.
 void updateTotalsFromBlocks(FMasterDto &reservation);
 
 // The first field of a block that is missing or invalid, and the error text or its key.
@@ -45,15 +47,16 @@ struct BlockError
     const char *field = nullptr;
     QString text;
 };
-// Dates that were already saved are accepted, even if the hotel's rules have changed.
-BlockError validateBlock(const FMasterDto &reservation, int block, const FMasterDto &loaded = {});
+// Returns the first error of a block, or a BlockError without a text. `loaded` is the reservation as it was saved: its
+// dates are accepted, even if the hotel's rules have changed.
+BlockError validateBlock(const FMasterDto &reservation, int index, const FMasterDto &loaded = {});
 // Returns the hotel's limit, or the saved number of nights if it is higher.
 int maxNights(const RsvSrc &block, const FMasterDto &loaded);
 int maxRooms();
 // Whether the rate code, category, arrival or payer of the block has changed since it was saved.
-bool isRatecodeNew(const FMasterDto &reservation, int block, const FMasterDto &loaded);
+bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &loaded);
 
 // Returns the reservation with the dates, room type and rate of one block, for functions that work on a stay.
-FMasterDto blockAsStay(const FMasterDto &reservation, int block);
-// Returns a room of the block that has neither a guest nor a number yet.
-FMasterDto roomOf(const FMasterDto &reservation, int block);
+FMasterDto blockAsStay(const FMasterDto &reservation, int index);
+// Returns a new stay for one room of the block, without a guest and a room number.
+FMasterDto roomOf(const FMasterDto &reservation, int index);

@@ -6,22 +6,22 @@ FMasterDto withSingleRoomData(const FMasterDto &reservation)
 {
     const auto &sta = reservation.masterBase.sta;
     QList<const FMasterDto *> rooms;
-    for (const auto &line : reservation.masterLinkList)
+    for (const auto &stay : reservation.masterLinkList)
         // If the reservation was cancelled, only the rooms that were cancelled with it count.
-        if (const auto &own = line.masterBase.sta; occupiesRoom(sta) ? occupiesRoom(own) : own == sta)
-            rooms << &line;
+        if (const auto &roomSta = stay.masterBase.sta; occupiesRoom(sta) ? occupiesRoom(roomSta) : roomSta == sta)
+            rooms << &stay;
     if (rooms.size() != 1 || std::ranges::any_of(reservation.rsvSrcList, [](auto &block) { return block.rmnum > 0; }))
         return reservation;
     auto single = reservation;
     const auto &room = *rooms[0];
     if (!room.masterGuest.name.isEmpty())
         single.masterGuest.name = room.masterGuest.name;
-    const auto days = [](auto &stay) { return std::tie(stay.masterBase.arr, stay.masterBase.dep); };
+    const auto dates = [](auto &stay) { return std::tie(stay.masterBase.arr, stay.masterBase.dep); };
     const auto company = [](auto &stay) {
         auto &base = stay.masterBase;
         return std::tie(base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes, stay.companyDes);
     };
-    days(single) = days(room);
+    dates(single) = dates(room);
     // Keeps the company of the reservation, which is more recent, unless the room has a company or another rate
     // category.
     if (const auto &base = room.masterBase;

@@ -2,9 +2,9 @@
 
 #include "hotel/stay/stay.h"
 
-// Returns the reservation with the guest, dates and company of its room, if there is only one.
+// If the reservation has only one room, returns it with the guest, dates and company of this room.
 FMasterDto withSingleRoomData(const FMasterDto &reservation);
 
-// Return the data for printed forms, by the field names of the form's template.
+// Return the data for printed forms. The keys are the field names in the template of the form.
 QVariantMap confirmationBillData(const FMasterDto &reservation);
 QVariantMap groupBillData(const FMasterDto &reservation);

@@ -17,24 +17,24 @@ Money money(const QVariant &row, const char *field) { return Money(value(row, fi
 void sortByState(QVariantList &rows)
 {
     static const QString states = QStringLiteral("RISOXWND");
-    const auto place = [](const QVariant &row) {
+    const auto statusIndex = [](const QVariant &row) {
         const auto sta = text(row, "sta");
         return sta.size() == 1 ? states.indexOf(sta) : -1;
     };
     std::stable_sort(rows.begin(), rows.end(), [&](const QVariant &a, const QVariant &b) {
-        const auto first = place(a), second = place(b);
+        const auto first = statusIndex(a), second = statusIndex(b);
         return first != second ? first < second : text(a, "rsvNo") > text(b, "rsvNo");
     });
 }
 
-QVariantMap line(const QVariant &row)
+QVariantMap copyCommonFields(const QVariant &row)
 {
-    QVariantMap line;
+    QVariantMap fields;
     for (const char *field : {"rsvSrcId", "rsvId", "accnt", "username", "sta", "remark", "realRate", "rmnum"})
-        line[field] = value(row, field);
+        fields[field] = value(row, field);
     for (const char *field : {"arr", "dep"})
-        line[field] = DateUtils::format(value(row, field), "YYYY-MM-DD");
-    return line;
+        fields[field] = DateUtils::format(value(row, field), "YYYY-MM-DD");
+    return fields;
 }
 
 } // namespace
@@ -60,7 +60,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
             (sta == u'R'   ? reserved
              : sta == u'I' ? inHouse
                            : departed) += QStringLiteral("RIOS").contains(sta) ? value(room, "rmnum").toInt() : 0;
-            auto child = line(room);
+            auto child = copyCommonFields(room);
             const auto rmno = text(room, "rmno");
             child["rsvNo"] = "";
             child["rmType"] = value(room, "rmType");
@@ -73,7 +73,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
         }
         if (children.isEmpty())
             continue;
-        auto group = line(reservation);
+        auto group = copyCommonFields(reservation);
         group["rsvNo"] = value(reservation, "rsvNo");
         group["rmType"] = group["rmno"] = "";
         group["balance"] = QVariant::fromValue(total);
@@ -85,23 +85,23 @@ QVariantList setDetailGrid(const QVariantList &rows)
     return groups;
 }
 
-QVariantList filterByStatus(const QVariantList &groups, const QString &group, const QString &room)
+QVariantList filterByStatus(const QVariantList &reservations, const QString &reservationSta, const QString &roomSta)
 {
-    QVariantList shown;
-    for (const auto &reservation : groups) {
+    QVariantList matches;
+    for (const auto &reservation : reservations) {
         auto row = reservation.toMap();
-        if (!group.isEmpty() && text(row, "sta") != group)
+        if (!reservationSta.isEmpty() && text(row, "sta") != reservationSta)
             continue;
-        if (!room.isEmpty()) {
+        if (!roomSta.isEmpty()) {
             auto rooms = row["children"].toList();
-            rooms.removeIf([&](const QVariant &child) { return text(child, "sta") != room; });
+            rooms.removeIf([&](const QVariant &child) { return text(child, "sta") != roomSta; });
             if (rooms.isEmpty())
                 continue;
             row["children"] = rooms;
         }
-        shown += row;
+        matches += row;
     }
-    return shown;
+    return matches;
 }
 
 } // namespace MivoUtil

@@ -21,59 +21,60 @@ QString rateCategoryCode(const QString &flag)
     return category ? category->code : QString();
 }
 
-void take(QString &field, const QString &code)
+void setUnlessEmpty(QString &field, const QString &code)
 {
     if (!code.isEmpty())
         field = code;
 }
 
-// Adds one block for each type of room that the user has selected on the room board.
-void addChosenRooms(FMasterDto &reservation, const RsvSrc &usual)
+// Adds a block for each room type that the user has selected in the room overview.
+void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
 {
     auto &base = reservation.masterBase;
-    const auto &chosen = reservation.value;
+    const auto &selection = reservation.value;
     const auto text = [](const QVariant &row, const char *name) { return value(row, name).toString(); };
     QString category, ratecode, market;
-    if (const auto member = value(chosen, "vipDto"); member.isValid()) {
-        const auto found = toRecord<VipGuestInfoDto>(member);
+    if (const auto memberData = value(selection, "vipDto"); memberData.isValid()) {
+        const auto member = toRecord<VipGuestInfoDto>(memberData);
         category = rateCategoryCode(StaticConst::CODE_HYJ);
-        ratecode = found.rateCode.isEmpty() ? optionValue("ratecode", "MVC") : found.rateCode;
-        take(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
-        setBookingMember(reservation, found);
-        reservation.masterGuest.name2 = found.name;
-        base.setCard(found.cardNo, found.innerCardNo.toDouble());
-        take(base.salesman, found.salesman);
-    } else if (const auto company = value(chosen, "companyDto"); company.isValid()) {
+        ratecode = member.rateCode.isEmpty() ? optionValue("ratecode", "MVC") : member.rateCode;
+        setUnlessEmpty(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
+        setBookingMember(reservation, member);
+        reservation.masterGuest.name2 = member.name;
+        base.setCard(member.cardNo, member.innerCardNo.toDouble());
+        setUnlessEmpty(base.salesman, member.salesman);
+    } else if (const auto company = value(selection, "companyDto"); company.isValid()) {
         category = text(company, "rateCodeCateGory");
         ratecode = text(company, "rateCode");
         market = text(company, "marketCode");
-        take(base.src, text(company, "src"));
-        take(base.salesman, text(company, "salesman"));
-        take(base.cmscode, text(company, "cmscode"));
+        setUnlessEmpty(base.src, text(company, "src"));
+        setUnlessEmpty(base.salesman, text(company, "salesman"));
+        setUnlessEmpty(base.cmscode, text(company, "cmscode"));
         const char profile = RateKind::ofCategory(category).profileType;
         if (profile)
             setCompany(reservation, profile, value(company, profile == 'S' ? "cource_id" : "company_id").toDouble());
     }
-    take(ratecode, text(chosen, "QrRatecode"));
-    take(category, text(chosen, "QrRatecodeCategory"));
-    take(base.ratecode, ratecode);
-    take(base.ratecodeCategory, category);
-    take(base.market, market);
+    setUnlessEmpty(ratecode, text(selection, "QrRatecode"));
+    setUnlessEmpty(category, text(selection, "QrRatecodeCategory"));
+    setUnlessEmpty(base.ratecode, ratecode);
+    setUnlessEmpty(base.ratecodeCategory, category);
+    setUnlessEmpty(base.market, market);
 
-    const auto rooms = value(chosen, "rmtypeMap").toMap();
+    const auto rooms = value(selection, "rmtypeMap").toMap();
     for (auto type = rooms.begin(); type != rooms.end(); ++type) {
-        RsvSrc block = usual;
+        RsvSrc block = defaultBlock;
         block.rmtype = type.key();
-        take(block.ratecode, ratecode);
-        take(block.ratecodeCategory, category);
-        take(block.packages, text(chosen, "QrPackages"));
+        setUnlessEmpty(block.ratecode, ratecode);
+        setUnlessEmpty(block.ratecodeCategory, category);
+        setUnlessEmpty(block.packages, text(selection, "QrPackages"));
         block.market = base.market;
         block.rmnum = int(type->toString().split(u',', Qt::SkipEmptyParts).size());
-        // The price that was quoted on the phone. Whether the user may grant it is checked later.
-        if (const auto price = value(chosen, "rates").toMap().value(type.key()); price.isValid())
+        // The price that the user has promised to the guest. The check whether the user has the right to change the
+        // price follows later.
+        if (const auto price = value(selection, "rates").toMap().value(type.key()); price.isValid())
             block.realRate = price.value<Money>();
         StayTime days{block.rsvArrDate, block.rsvDepDate};
-        days.setNights(qMax(1, value(chosen, "days").toInt()));
+        days.setNights(qMax(1, value(selection, "days").toInt()));
         block.rsvDepDate = days.dep;
         syncBlockDates(block);
         reservation.rsvSrcList.append(block);
@@ -118,7 +119,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     guest.nation = guest.country = "CN";
     guest.profileType = "GUEST";
 
-    const std::tuple<QString &, const char *, const char *> usual[] = {
+    const std::tuple<QString &, const char *, const char *> defaultOptions[] = {
         {base.rmtype, "walkin", "default_rmtype"},
         {guest.idCode, "walkin", "default_card_type"},
         {guest.sex, "walkin", "default_sex"},
@@ -129,14 +130,14 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
         {base.channel, "reserve", "default_channel"},
         {base.ratecodeCategory, "walkin", "rate_code_category"},
     };
-    for (const auto &[field, catalog, item] : usual)
-        take(field, optionValue(catalog, item));
+    for (const auto &[field, catalog, item] : defaultOptions)
+        setUnlessEmpty(field, optionValue(catalog, item));
     guest.name = guest.name2 = onOnePage ? QString() : optionValue("walkin", "default_name");
     MivoUtil::setResrvDefaultData(reservation);
     if (base.rsvType.isEmpty())
-        take(base.rsvType, optionValue("reserve", "resrv_type"));
+        setUnlessEmpty(base.rsvType, optionValue("reserve", "resrv_type"));
     if (longStay)
-        take(base.ratecodeCategory, rateCategoryCode(StaticConst::CODE_LBJ));
+        setUnlessEmpty(base.ratecodeCategory, rateCategoryCode(StaticConst::CODE_LBJ));
 
     const auto today = DateUtils::serverTime().date();
     const auto first = qMax(today, DateUtils::bizDate.value().date());
@@ -155,7 +156,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     syncBlockDates(block);
     block.rmnum = 1;
     if (value(reservation.value, "rmtypeMap").isValid())
-        addChosenRooms(reservation, block);
+        addSelectedRoomTypes(reservation, block);
     else
         reservation.rsvSrcList = {block};
 }

@@ -3,11 +3,13 @@
 struct FMasterDto;
 struct VipGuestInfoDto;
 
-// Fills in the hotel's defaults and adds a block, or one for each room type that was selected on the room board.
-// `onOnePage`: single-page forms have no default name, and begin with one night.
+// Sets the hotel's default values, and adds a block for each room type that the user has selected in the room overview,
+// or one block if no room was selected. With `onOnePage`, for the form that shows a reservation on a single page, the
+// guest gets no default name, and the stay always has one night.
 void setReservationDefaults(FMasterDto &reservation, bool onOnePage);
 FMasterDto newReservation(bool onOnePage);
 
-// Makes a member the booker and the guest. `formerNumber` is the phone number of the previous member, which is
-// replaced. The benefits of the member's card are applied by Pricing.
+// Copies the data of a member to the contact person and to the guest. If the user had selected another member before,
+// `formerNumber` is the phone number of that member, which is replaced. Pricing applies the benefits of the member's
+// card.
 void setBookingMember(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber = {});

@@ -43,7 +43,7 @@ struct RsvRate : OperationInfo
     FIELDS(QString, , rmnum, adult, negoRate, negoShareRate, realRate, realShareRate, dscReason, rmno, rmFeeTtl,
            rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeBf, rmFeeOther, remark, masterId, occId, ratecode, market, src,
            rsvType, channel, packages)
-    FIELD(QString, type) // MarketActivityConstant::DIS_RMFEE or one of its rules
+    FIELD(QString, type) // kind of the discount: one of the constants MarketActivityConstant::DIS_RMFEE...
     FIELDS(QString, , value, execOrder)
     FIELD(QString, dscAmount, "0")
     FIELD(QString, title, "")
@@ -85,6 +85,7 @@ struct MasterUpgradeDto : Record
     PART(MasterUpgrade, masterUpgrade)
 };
 
+// A stay that was put on hold.
 struct MasterHung : OperationInfo
 {
     Q_GADGET

@@ -9,11 +9,11 @@ bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
 
 QList<ResrvListDto> ChosenRooms::withStatus(QLatin1String sta) const
 {
-    QList<ResrvListDto> found;
+    QList<ResrvListDto> matches;
     for (const auto &room : rooms)
         if (room.sta == sta)
-            found.append(room);
-    return found;
+            matches.append(room);
+    return matches;
 }
 
 bool ChosenRooms::hasUnarranged() const
@@ -63,16 +63,16 @@ std::optional<FMasterDto> ChosenRooms::reservationWithoutUnarranged() const
 
 QList<ResrvListDto> ChosenRooms::arranged() const
 {
-    auto found = withStatus(StaySta::RESERVED);
-    found.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
-    return found;
+    auto reserved = withStatus(StaySta::RESERVED);
+    reserved.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
+    return reserved;
 }
 
 QList<ResrvListDto> ChosenRooms::readyForCheckIn() const
 {
-    auto found = arranged();
-    found.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
-    return found;
+    auto ready = arranged();
+    ready.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
+    return ready;
 }
 
 void assignTemporaryIds(QList<ResrvListDto> &rooms)
@@ -97,15 +97,15 @@ QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms)
 
 QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &booker)
 {
-    QSet<std::pair<QString, QString>> named;
+    QSet<std::pair<QString, QString>> knownNames;
     QStringList bookers;
     for (const auto &room : rooms) {
         const std::pair key(room.rsvId.toString(), room.name.isEmpty() ? booker : room.name);
         if (key.second.isEmpty() || room.sta != StaySta::RESERVED)
             continue;
-        if (named.contains(key))
+        if (knownNames.contains(key))
             bookers << key.second;
-        named.insert(key);
+        knownNames.insert(key);
     }
     return bookers;
 }

@@ -3,8 +3,9 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
-// Each room of a reservation is a row in these lists. A room without a guest and a room number has no record on the
-// server yet: the block only counts it, and the row has no id.
+// Functions for the list of a reservation's rooms, which has a row for each room. As long as a room has neither a guest
+// nor a room number, the server has no record of it, but only its block with the number of such rooms. The row then has
+// no id.
 
 // The rooms of a reservation that the user has selected.
 struct ChosenRooms
@@ -18,32 +19,37 @@ struct ChosenRooms
     int cancelledCount = 0;          // cancelled rooms of the whole reservation
 
     QStringList names() const { return {reservation->displayName()}; }
+    // Returns the selected rooms whose stays have this status.
     QList<ResrvListDto> withStatus(QLatin1String sta) const;
+    // Whether one of the selected rooms is reserved, but has no room number.
     bool hasUnarranged() const;
     // Returns the selected rooms with `numbers` assigned in this order. Rooms of another type or for other days than
     // the first one are omitted. Rooms that already have a number are omitted, too, unless only one room is selected.
     QList<ResrvListDto> withChosenNumbers() const;
+    // Returns the selected rooms that have a number, with this number removed.
     QList<ResrvListDto> withoutNumbers() const;
-    // To cancel the selected rooms that have no record yet, returns the reservation with fewer rooms in its blocks.
-    // Empty if no such room is selected.
+    // Cancels the selected rooms that have no record yet: returns the reservation with fewer rooms in its blocks.
+    // Returns nothing if no such room is selected.
     std::optional<FMasterDto> reservationWithoutUnarranged() const;
+    // Returns the reserved rooms with a number.
     QList<ResrvListDto> arranged() const;
-    // Returns the rooms with a number and a guest.
+    // Returns the reserved rooms with a number and a guest.
     QList<ResrvListDto> readyForCheckIn() const;
 };
 
-// Whether the same free rooms are suitable for both.
+// Whether both rows need a room of the same type for the same days, so that the same free rooms are suitable.
 bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b);
 
-// Gives temporary ids to rooms without one, so that lists can select them. toServerFormat() removes these ids.
+// Sets a negative id for each room without an id, because lists select their rows by id. toServerFormat() removes these
+// ids.
 void assignTemporaryIds(QList<ResrvListDto> &rooms);
 QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms);
 
-// Returns the guests who have booked several rooms of one reservation, and can only stay in one. Rooms without a name
-// are the `booker`'s.
+// Returns the names of guests who are entered for several rooms of the same reservation, although they can only stay in
+// one. If a room has no name, the name of the `booker` counts.
 QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &booker = {});
 
-// Cancelled rooms aren't counted.
+// The number of rooms without the cancelled ones, and how many of them have a room number.
 struct RoomCount
 {
     int all = 0, arranged = 0;

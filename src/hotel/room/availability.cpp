@@ -15,36 +15,36 @@ QVariantList Availability::buildRows(const QVariantList &answer, const QDate &st
         QVariant type{};
         int counts[std::size(parts)][dayCount] = {};
     };
-    QStringList order;
+    QStringList rmtypes;
     QHash<QString, Line> lines;
-    Line house;
+    Line hotelTotal;
     for (const auto &row : answer) {
         const auto day = start.daysTo(value(row, "date").toDate());
         if (day < 0 || day >= dayCount)
             continue;
         const auto code = value(row, "rmtype").toString();
         if (!lines.contains(code))
-            order << code;
+            rmtypes << code;
         auto &line = lines[code];
         line.type = row;
         for (size_t part = 0; part < std::size(parts); ++part) {
             const int count = value(row, parts[part].first).toInt();
             line.counts[part][day] += count;
-            house.counts[part][day] += count;
+            hotelTotal.counts[part][day] += count;
         }
     }
-    const auto asRow = [](const Line &line, size_t part, const QString &id) {
+    const auto toRow = [](const Line &line, size_t part, const QString &id) {
         QVariantMap row{{"id", id}};
         for (int day = 0; day < dayCount; ++day)
             row.insert("day" + QString::number(day), line.counts[part][day]);
         return row;
     };
-    const auto asTree = [&](const Line &line, const QString &id, const QVariantMap &names) {
-        auto row = asRow(line, 0, id);
+    const auto toTreeRow = [&](const Line &line, const QString &id, const QVariantMap &names) {
+        auto row = toRow(line, 0, id);
         row.insert(names);
         QVariantList children;
         for (size_t part = 1; part < std::size(parts); ++part) {
-            auto child = asRow(line, part, id + QString::number(part));
+            auto child = toRow(line, part, id + QString::number(part));
             child["descript"] = child["descriptEn"] = Language::text(parts[part].second);
             children << child;
         }
@@ -52,14 +52,14 @@ QVariantList Availability::buildRows(const QVariantList &answer, const QDate &st
         return QVariant(row);
     };
     QVariantList rows;
-    for (const auto &code : std::as_const(order)) {
+    for (const auto &code : std::as_const(rmtypes)) {
         const auto &line = lines[code];
-        rows << asTree(line, code,
-                       {{"descript", value(line.type, "descript")}, {"descriptEn", value(line.type, "descriptEn")}});
+        rows << toTreeRow(line, code,
+                          {{"descript", value(line.type, "descript")}, {"descriptEn", value(line.type, "descriptEn")}});
     }
-    const auto all = Language::text("availability_house");
+    const auto hotelName = Language::text("availability_house");
     if (!rows.isEmpty())
-        rows << asTree(house, QStringLiteral("*"), {{"descript", all}, {"descriptEn", all}});
+        rows << toTreeRow(hotelTotal, QStringLiteral("*"), {{"descript", hotelName}, {"descriptEn", hotelName}});
     return rows;
 }
 

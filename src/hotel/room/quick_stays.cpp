@@ -12,12 +12,12 @@
 
 FMasterDto QuickStays::newStay(const QString &guestKind, bool byHour)
 {
-    FMasterDto sale;
-    MivoUtil::resetDefaultReserveValues(sale, guestKind);
-    auto &base = sale.masterBase;
+    FMasterDto stay;
+    MivoUtil::resetDefaultReserveValues(stay, guestKind);
+    auto &base = stay.masterBase;
     base.rmtype.clear();
     if (!byHour)
-        return sale;
+        return stay;
     base.rsvClass = StayClass::DAY_USE;
     base.dep = base.arr.addSecs(3600);
     if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_ZDF))
@@ -25,28 +25,29 @@ FMasterDto QuickStays::newStay(const QString &guestKind, bool byHour)
     if (const auto market = MivoUtil::getDefaultMarket(StaticConst::CODE_ZDF); !market.isEmpty())
         base.market = market;
     base.ratecode = optionValue("ratecode", guestKind == StaticConst::GUEST_VIP ? "DU-MVC" : "DU-RACK");
-    return sale;
+    return stay;
 }
 
-QString QuickStays::duplicateIdError(const FMasterDto &sale, qsizetype rooms)
+QString QuickStays::duplicateIdError(const FMasterDto &stay, qsizetype roomCount)
 {
-    const auto &guest = sale.masterGuest;
-    const bool isTwice = rooms > 1 && !guest.idNo.isEmpty() && guest.idCode == optionValue("profile", "cn_id_code") &&
-                         optionValue("walkin", "allow_same_idno_f") == u"F";
-    return isTwice ? Language::text("system_set_no_one_card_to_more_house") : QString();
+    const auto &guest = stay.masterGuest;
+    const bool isDuplicate = roomCount > 1 && !guest.idNo.isEmpty() &&
+                             guest.idCode == optionValue("profile", "cn_id_code") &&
+                             optionValue("walkin", "allow_same_idno_f") == u"F";
+    return isDuplicate ? Language::text("system_set_no_one_card_to_more_house") : QString();
 }
 
-QList<FMasterDto> QuickStays::createStays(FMasterDto sale, int length, const QList<Room> &rooms,
+QList<FMasterDto> QuickStays::createStays(FMasterDto stay, int length, const QList<Room> &rooms,
                                           const QHash<QString, Rate> &rates)
 {
-    auto &base = sale.masterBase;
-    base.arr = sale.isDayuse() ? DateUtils::serverTime() : currentArrivalTime();
-    if (sale.isDayuse()) {
+    auto &base = stay.masterBase;
+    base.arr = stay.isDayuse() ? DateUtils::serverTime() : currentArrivalTime();
+    if (stay.isDayuse()) {
         base.dep = base.arr.addSecs(length * 3600);
-        sale.liveHour = length;
+        stay.liveHour = length;
     } else {
         base.dep = dateTimeAt(base.arr.date().addDays(length), base.dep.time());
-        sale.liveDayNum = length;
+        stay.liveDayNum = length;
         // For a stay without a night, the check-out time may already be over. Then the guest can stay for two hours.
         if (base.dep <= base.arr)
             base.dep = base.arr.addSecs(2 * 3600);
@@ -55,14 +56,14 @@ QList<FMasterDto> QuickStays::createStays(FMasterDto sale, int length, const QLi
     base.isResrv = "F";
     QList<FMasterDto> stays;
     for (const auto &room : rooms) {
-        auto stay = sale;
-        stay.serialVersionUID = FMasterDto().serialVersionUID;
-        stay.masterBase.rmno = room.rmno;
-        stay.masterBase.rmtype = room.rmtype;
+        auto roomStay = stay;
+        roomStay.serialVersionUID = FMasterDto().serialVersionUID;
+        roomStay.masterBase.rmno = room.rmno;
+        roomStay.masterBase.rmtype = room.rmtype;
         const auto rate = rates.value(room.rmtype);
-        stay.masterBase.rackRate = stay.masterBase.negoRate = rate.rack;
-        stay.masterBase.realRate = rate.real;
-        stays << stay;
+        roomStay.masterBase.rackRate = roomStay.masterBase.negoRate = rate.rack;
+        roomStay.masterBase.realRate = rate.real;
+        stays << roomStay;
     }
     return stays;
 }
@@ -79,21 +80,21 @@ FMasterDto QuickStays::createReservation(const QString &guestKind, const QList<R
     QVariantMap types;
     for (const auto &room : rooms) {
         auto &numbers = types[room.rmtype];
-        const auto before = numbers.toString();
-        numbers = before.isEmpty() ? room.rmno : before + u',' + room.rmno;
+        const auto previous = numbers.toString();
+        numbers = previous.isEmpty() ? room.rmno : previous + u',' + room.rmno;
     }
-    QVariantMap choice{{"rmtypeMap", types}, {"days", days}}, typed;
+    QVariantMap selection{{"rmtypeMap", types}, {"days", days}}, enteredRates;
     for (auto rate = rates.begin(); rate != rates.end(); ++rate)
-        typed.insert(rate.key(), QVariant::fromValue(*rate));
-    choice["rates"] = typed;
+        enteredRates.insert(rate.key(), QVariant::fromValue(*rate));
+    selection["rates"] = enteredRates;
     if (guestKind == StaticConst::GUEST_VIP) {
-        choice["vipDto"] = QVariant::fromValue(member);
+        selection["vipDto"] = QVariant::fromValue(member);
     } else if (!guestKind.isEmpty()) {
-        const auto agreed = value(company, "code1").toString().section(u',', 0, 0);
+        const auto companyRatecode = value(company, "code1").toString().section(u',', 0, 0);
         const auto market = value(company, "market").toString();
-        choice["companyDto"] = QVariantMap{
+        selection["companyDto"] = QVariantMap{
             {"rateCodeCateGory", base.ratecodeCategory},
-            {"rateCode", agreed.isEmpty() ? base.ratecode : agreed},
+            {"rateCode", companyRatecode.isEmpty() ? base.ratecode : companyRatecode},
             {"marketCode", market.isEmpty() ? base.market : market},
             {"src", value(company, "src")},
             {"salesman", value(company, "saleman")},
@@ -101,10 +102,10 @@ FMasterDto QuickStays::createReservation(const QString &guestKind, const QList<R
             {guestKind == StaticConst::GUEST_COMPANY ? "company_id" : "cource_id", value(company, "id").toString()}};
     }
     if (ratecode.isValid()) {
-        choice["QrRatecode"] = value(ratecode, "code");
-        choice["QrRatecodeCategory"] = value(ratecode, "category");
-        choice["QrPackages"] = value(ratecode, "packages");
+        selection["QrRatecode"] = value(ratecode, "code");
+        selection["QrRatecodeCategory"] = value(ratecode, "category");
+        selection["QrPackages"] = value(ratecode, "packages");
     }
-    reservation.value = choice;
+    reservation.value = selection;
     return reservation;
 }

@@ -3,8 +3,8 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
-// The user can select several rooms in the room overview, and check guests in or reserve the rooms in one step. All
-// rooms have the same guest data, dates and rate code. Each room type has its own price.
+// In the room overview, the user can select several rooms, and then check in their guests or reserve the rooms in one
+// step. All rooms get the same guest data, dates and rate code, but each room type has a separate price.
 namespace QuickStays {
 
 constexpr int maxRmtypes = 5;
@@ -23,13 +23,13 @@ struct Rate
 // or empty for other guests.
 FMasterDto newStay(const QString &guestKind = {}, bool byHour = false);
 
-// Returns an error text if the hotel doesn't allow the same identity document for several rooms. Otherwise returns an
-// empty string.
-QString duplicateIdError(const FMasterDto &sale, qsizetype rooms);
+// Returns an error text if `stay` contains an identity document and the hotel doesn't allow the same one for several
+// rooms. Otherwise returns an empty string.
+QString duplicateIdError(const FMasterDto &stay, qsizetype roomCount);
 
-// Returns a stay for each room that begins now. `length` is the number of nights, or of hours if `sale` is a stay by
-// the hour.
-QList<FMasterDto> createStays(FMasterDto sale, int length, const QList<Room> &rooms, const QHash<QString, Rate> &rates);
+// Returns a copy of `stay` for each room, with the current time as the arrival. `length` is the number of nights, or of
+// hours if `stay` is by the hour.
+QList<FMasterDto> createStays(FMasterDto stay, int length, const QList<Room> &rooms, const QHash<QString, Rate> &rates);
 
 // Returns a reservation for the rooms. Depending on `guestKind`, it is for the `member` or for the `company`, which is
 // a row from the search for companies. `ratecode` is the row of the rate code that the user has selected, and `rates`

@@ -100,6 +100,7 @@ struct RoomStaQueryDto : BaseEntity
     FIELDS(QString, , filterDefine, building, floor, rmtype, feature, startRoomNo, orderBySql, orderByColumn)
 };
 
+// The filter of the list of closed rooms.
 struct RoomStaOSQueryDto : BaseEntity
 {
     Q_GADGET

@@ -30,7 +30,7 @@ bool isMember(const Room &room) { return !room.isMember.isEmpty() && room.isMemb
 
 const struct
 {
-    const char *name, *meaning;
+    const char *name, *description;
     QString RoomStaClass::*colour;
 } states[] = {
     {"cleanName", "board_legend_0", &RoomStaClass::cleanBottom},
@@ -58,7 +58,7 @@ RoomBoard::State RoomBoard::stateOf(const Room &room)
 
 const char *RoomBoard::shortNameKey(State state) { return states[state].name; }
 
-const char *RoomBoard::descriptionKey(State state) { return states[state].meaning; }
+const char *RoomBoard::descriptionKey(State state) { return states[state].description; }
 
 const QList<RoomBoard::RoomFlag> &RoomBoard::roomFlags()
 {
@@ -93,8 +93,8 @@ const QList<RoomBoard::RoomFlag> &RoomBoard::roomFlags()
 quint32 RoomBoard::flagBits(const Room &room)
 {
     quint32 bits = 0, bit = 1;
-    for (const auto &fact : roomFlags()) {
-        if (fact.isSet(room))
+    for (const auto &flag : roomFlags()) {
+        if (flag.isSet(room))
             bits |= bit;
         bit <<= 1;
     }
@@ -104,9 +104,9 @@ quint32 RoomBoard::flagBits(const Room &room)
 QVariantList RoomBoard::filterableFlags()
 {
     // Uses the hotel's own names for the properties if it has configured any.
-    auto marks = Language::list("room_status_arr");
-    if (!marks.isEmpty())
-        return marks;
+    auto flags = Language::list("room_status_arr");
+    if (!flags.isEmpty())
+        return flags;
     for (const auto &[code, name] : std::initializer_list<std::pair<const char *, const char *>>{{"grp", "团体"},
                                                                                                  {"zd", "钟点"},
                                                                                                  {"zdcs", "钟点超时"},
@@ -121,8 +121,8 @@ QVariantList RoomBoard::filterableFlags()
                                                                                                  {"linkRoom", "联房"},
                                                                                                  {"limit", "超限"},
                                                                                                  {"tmp", "临时态"}})
-        marks << QVariantMap{{"code", code}, {"descript", QString::fromUtf8(name)}};
-    return marks;
+        flags << QVariantMap{{"code", code}, {"descript", QString::fromUtf8(name)}};
+    return flags;
 }
 
 const QList<RoomBoard::Toggle> &RoomBoard::toggles()
@@ -158,7 +158,7 @@ void RoomBoard::Filter::clear(const QString &category)
     entries.removeIf([&](const FilterItem &item) { return item.category == category; });
 }
 
-bool RoomBoard::Filter::matches(const Room &room, quint32 roomFacts) const
+bool RoomBoard::Filter::matches(const Room &room, quint32 flagBits) const
 {
     const auto isMatch = [&](const FilterItem &item) {
         if (item.category == Floor)
@@ -171,7 +171,7 @@ bool RoomBoard::Filter::matches(const Room &room, quint32 roomFacts) const
             return room.isMember == item.code;
         for (qsizetype i = 0; i < roomFlags().size(); ++i)
             if (item.code == QLatin1String(roomFlags()[i].code))
-                return bool(roomFacts >> i & 1);
+                return bool(flagBits >> i & 1);
         return false;
     };
     return std::all_of(entries.begin(), entries.end(), [&](const FilterItem &selected) {

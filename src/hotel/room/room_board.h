@@ -20,6 +20,7 @@ struct RoomFlag
     bool (*isSet)(const RealTimeRoomSta &room);
 };
 const QList<RoomFlag> &roomFlags();
+// Returns a bit for each property in roomFlags() that the room has. The lowest bit is for the first property.
 quint32 flagBits(const RealTimeRoomSta &room);
 
 // Returns the properties that the user can filter by, as maps with `code` and `descript`.
@@ -57,7 +58,7 @@ public:
     void clear(const QString &category);
     void clear() { entries.clear(); }
 
-    bool matches(const RealTimeRoomSta &room, quint32 roomFacts) const;
+    bool matches(const RealTimeRoomSta &room, quint32 flagBits) const;
 
 private:
     QList<FilterItem> entries;

@@ -39,16 +39,16 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
 {
     struct Progress
     {
-        qsizetype open;
+        qsizetype pending;
         QStringList refused;
     };
     const QByteArray mode = change.mode;
-    const bool asList = mode == "C";
-    const auto progress = std::make_shared<Progress>(Progress{asList ? 1 : rooms.size(), {}});
+    const bool isSingleRequest = mode == "C";
+    const auto progress = std::make_shared<Progress>(Progress{isSingleRequest ? 1 : rooms.size(), {}});
     const auto finishRoom = [progress, done](const QString &refusal) {
         if (!refusal.isEmpty())
             progress->refused << refusal;
-        if (--progress->open == 0)
+        if (--progress->pending == 0)
             done(progress->refused.join(u'\n'));
     };
     auto *login = UserManager::sessionContext();
@@ -58,9 +58,9 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
                                [finishRoom, room](const Fault &fault) { finishRoom(room + ": " + fault.faultString); }};
     };
     namespace Service = FRoomFacadeService;
-    // After a room was closed, checks whether a guest is expected in it during that time. The user has to find another
-    // room for the guest then.
-    const auto warnOfArrivals = [&, caption = change.caption](const QString &room) {
+    // After a room was closed, checks whether a guest is expected in it during that time. If so, the user is told to
+    // find another room for the guest.
+    const auto findExpectedGuests = [&, caption = change.caption](const QString &room) {
         return Callback<>{login, [=] {
                               const auto checkArrivals = [=](RoomToopTip tip) {
                                   tip.lrid.clear();
@@ -70,24 +70,25 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
                                   // `end` is the last day on which the room is closed, so the period ends on the day
                                   // after.
                                   const StayTime days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
-                                  const auto due = roomConflict(room, tip, days, {});
+                                  const auto conflict = roomConflict(room, tip, days, {});
                                   const auto closed = Language::text(caption) + u' ' + room + ", " +
                                                       DateUtils::format(details.begin, "MM-DD") + " – " +
                                                       DateUtils::format(details.end, "MM-DD");
-                                  finishRoom(due.isEmpty() ? due : closed + u'\n' + due);
+                                  finishRoom(conflict.isEmpty() ? conflict : closed + u'\n' + conflict);
                               };
                               Service::findRoomToopTipByRoomNo(
                                   room, {}, {login, checkArrivals},
                                   {login, [finishRoom](const Fault &) { finishRoom({}); }});
                           }};
     };
-    if (asList) {
-        const auto all = rooms.join(u',');
+    if (isSingleRequest) {
+        const auto roomNumbers = rooms.join(u',');
         // In hotels with a cleaning log, every cleaning is recorded there, even if no housekeeper was selected.
         if (isOptionOn("house", "is_house_keeping"))
-            Service::updateRoomStaHouseKeeping({}, all, "R", details.housekeeper, succeeded(), refused(all));
+            Service::updateRoomStaHouseKeeping({}, roomNumbers, "R", details.housekeeper, succeeded(),
+                                               refused(roomNumbers));
         else
-            Service::updateRoomSta(all, "R", succeeded(), refused(all));
+            Service::updateRoomSta(roomNumbers, "R", succeeded(), refused(roomNumbers));
         return;
     }
     for (const auto &room : rooms) {
@@ -95,7 +96,7 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
             Service::updateRoomSta(room, "D", succeeded(), refused(room));
         else if (mode == "O" || mode == "OS")
             Service::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(),
-                                   mode == "O" ? "OOO" : "OS", details.reason, details.remark, warnOfArrivals(room),
+                                   mode == "O" ? "OOO" : "OS", details.reason, details.remark, findExpectedGuests(room),
                                    refused(room));
         else if (mode == "JO" || mode == "JOS")
             Service::updateRoomStaOSForCancel(room, "D", succeeded(), refused(room));

@@ -19,7 +19,8 @@ struct RoomChange
 // The user's input for a change, apart from the rooms.
 struct RoomChangeDetails
 {
-    QString housekeeper{}, reason{}, remark{}, target{};
+    QString housekeeper{}, reason{}, remark{};
+    QString target{}; // state of the room after its temporary state has ended
     QDate begin{}, end{};
 };
 

@@ -28,12 +28,12 @@ const QList<State> &states()
     return table;
 }
 
-QList<Bar> bars(const QVariantList &rows, int most, const QString &others)
+QList<Bar> bars(const QVariantList &rows, int maxCount, const QString &othersName)
 {
     QList<Bar> list;
     double longest = 0;
     qsizetype next = 0;
-    for (; next < rows.size() && list.size() < most; ++next) {
+    for (; next < rows.size() && list.size() < maxCount; ++next) {
         const auto &row = rows[next];
         const auto name = value(row, "names").toString(), english = value(row, "descriptShortEn").toString();
         if (name.isEmpty())
@@ -43,17 +43,17 @@ QList<Bar> bars(const QVariantList &rows, int most, const QString &others)
     }
     for (auto &bar : list)
         bar.share = longest > 0 ? bar.count / longest : 0;
-    addOthers(list, rows, next, others);
+    addOthers(list, rows, next, othersName);
     return list;
 }
 
-QList<Bar> slices(const QVariantList &rows, int most, const std::function<QString(const QString &code)> &name,
-                  const QString &others)
+QList<Bar> slices(const QVariantList &rows, int maxCount, const std::function<QString(const QString &code)> &name,
+                  const QString &othersName)
 {
     QList<Bar> list;
-    for (const auto &row : rows.first(std::min<qsizetype>(most, rows.size())))
+    for (const auto &row : rows.first(std::min<qsizetype>(maxCount, rows.size())))
         list.append({name(value(row, "names").toString()), value(row, "rmno").toDouble()});
-    addOthers(list, rows, list.size(), others);
+    addOthers(list, rows, list.size(), othersName);
     return list;
 }
 

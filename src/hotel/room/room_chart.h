@@ -19,13 +19,13 @@ struct Bar
     double count = 0;
     double share = 0; // length of the bar, 1 for the longest one
 };
-// Returns bars for the first `most` rows that have a name. All other rows are added up in a last bar, which has the
-// name `others` and the full length.
-QList<Bar> bars(const QVariantList &rows, int most, const QString &others);
+// Returns bars for the first rows that have a name, at most `maxCount`. All other rows are added up in a last bar,
+// which has the name `othersName` and the full length.
+QList<Bar> bars(const QVariantList &rows, int maxCount, const QString &othersName);
 
-// Returns slices for the first `most` rows, whose names are returned by `name`. All other rows are added up in a last
-// slice with the name `others`.
-QList<Bar> slices(const QVariantList &rows, int most, const std::function<QString(const QString &code)> &name,
-                  const QString &others);
+// Returns the slices of a pie chart for the first `maxCount` rows. `name` returns the name for the code of a row. All
+// other rows are added up in a last slice with the name `othersName`.
+QList<Bar> slices(const QVariantList &rows, int maxCount, const std::function<QString(const QString &code)> &name,
+                  const QString &othersName);
 
 } // namespace RoomChart

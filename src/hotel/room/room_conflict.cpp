@@ -29,18 +29,19 @@ QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTim
 {
     // Ignores conflicts in the past.
     const StayTime days{std::max(wanted.arr, DateUtils::serverTime()), wanted.dep};
-    QStringList own{stay.masterBase.id.toString(), stay.masterBase.masterId.toString()};
+    QStringList ownIds{stay.masterBase.id.toString(), stay.masterBase.masterId.toString()};
     for (const auto &sharer : stay.masterLiveList)
-        own << sharer.masterBase.id.toString();
-    const auto message = [&](const char *key, const auto &...facts) {
-        return LanguageUtil::getMessage(Language::text(key), rmno, facts...);
+        ownIds << sharer.masterBase.id.toString();
+    const auto message = [&](const char *key, const auto &...arguments) {
+        return LanguageUtil::getMessage(Language::text(key), rmno, arguments...);
     };
-    const auto when = [](const QDateTime &time) { return DateUtils::format(time, "MM-DD JJ:NN"); };
+    const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, "MM-DD JJ:NN"); };
     const auto &base = stay.masterBase;
-    const auto shares = [&](const RoomInfoDto &guest) {
-        const bool areIn = base.sta == StaySta::IN_HOUSE && guest.sta == StaySta::IN_HOUSE;
-        return own.contains(guest.accntId) ||
-               (!stay.isNew() && base.rmno == rmno && (areIn || overlap({base.arr, base.dep}, {guest.arr, guest.dep})));
+    const auto isSameRoomGuest = [&](const RoomInfoDto &guest) {
+        const bool areInHouse = base.sta == StaySta::IN_HOUSE && guest.sta == StaySta::IN_HOUSE;
+        return ownIds.contains(guest.accntId) ||
+               (!stay.isNew() && base.rmno == rmno &&
+                (areInHouse || overlap({base.arr, base.dep}, {guest.arr, guest.dep})));
     };
     // If the new stay begins today, an occupied room isn't available, even if its guest is going to leave today.
     const bool isToday = days.arr.date() <= currentArrivalTime().date();
@@ -50,13 +51,13 @@ QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTim
         if (isClosed(closed, days))
             return message("room_closed");
     for (const auto &guest : room.lrif) {
-        if (shares(guest))
+        if (isSameRoomGuest(guest))
             continue;
-        const bool isMet = overlap(days, {guest.arr, guest.dep});
-        if (guest.sta == StaySta::IN_HOUSE && (isToday || isMet))
-            return message("room_taken", guest.name, when(guest.dep));
-        if (guest.sta == StaySta::RESERVED && isMet)
-            return message("room_kept", guest.name, when(guest.arr));
+        const bool hasOverlap = overlap(days, {guest.arr, guest.dep});
+        if (guest.sta == StaySta::IN_HOUSE && (isToday || hasOverlap))
+            return message("room_taken", guest.name, formatTime(guest.dep));
+        if (guest.sta == StaySta::RESERVED && hasOverlap)
+            return message("room_kept", guest.name, formatTime(guest.arr));
     }
     return {};
 }

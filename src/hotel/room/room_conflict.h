@@ -14,5 +14,5 @@ QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTim
 // Returns the periods in which the stay needs its room in addition to what is already saved on the server (`current`).
 // If the room was changed, that is the whole stay. If only the dates were changed, it is the extension.
 QList<StayTime> addedPeriods(const MasterBase &stay, const MasterBase &current);
-// The same check for a stay that was changed: only its addedPeriods() are compared with other stays.
+// Returns such an error text for a changed stay. Only its addedPeriods() are compared with the other stays in the room.
 QString roomConflict(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &current);

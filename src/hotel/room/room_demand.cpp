@@ -9,12 +9,12 @@
 #include "hotel/stay/stay_desk.h"
 #include "remote/service.h"
 
-QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current, const StayTime &room)
+QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current, const StayTime &roomPeriod)
 {
-    QList<RoomDemand> sold;
-    const auto &base = stay.masterBase, &known = current.masterBase;
+    QList<RoomDemand> demand;
+    const auto &base = stay.masterBase, &savedBase = current.masterBase;
     if (stay.isDayuse() || base.rsvClass == StayClass::HOUSE_ACCOUNT)
-        return sold;
+        return demand;
     // The number of additional rooms for each room type and night. A reservation can consist of several blocks of
     // rooms. If one of them becomes smaller, another one can use its rooms.
     QMap<std::pair<QString, QDate>, int> additional;
@@ -24,16 +24,18 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
             additional[{rmtype, night}] += rooms;
     };
     // Uses the time for which the whole room is needed, because another guest in it may stay longer.
-    const auto wanted = StayDesk::roomOccupancyPeriod(stay), had = StayDesk::roomOccupancyPeriod(current);
+    const auto requestedPeriod = StayDesk::roomOccupancyPeriod(stay),
+               savedPeriod = StayDesk::roomOccupancyPeriod(current);
     if (stay.rsvSrcList.isEmpty())
-        count(base.rmtype, wanted.arr, wanted.dep, 1);
+        count(base.rmtype, requestedPeriod.arr, requestedPeriod.dep, 1);
     for (const auto &block : stay.rsvSrcList)
         count(block.rmtype, block.rsvArrDate, block.rsvDepDate, block.rmnum);
     if (!current.isNew()) {
-        if (stay.rsvSrcList.isEmpty() && room.arr.isValid())
-            count(known.rmtype, std::min(had.arr, room.arr), std::max(had.dep, room.dep), -1);
+        if (stay.rsvSrcList.isEmpty() && roomPeriod.arr.isValid())
+            count(savedBase.rmtype, std::min(savedPeriod.arr, roomPeriod.arr),
+                  std::max(savedPeriod.dep, roomPeriod.dep), -1);
         else if (stay.rsvSrcList.isEmpty())
-            count(known.rmtype, had.arr, had.dep, -1);
+            count(savedBase.rmtype, savedPeriod.arr, savedPeriod.dep, -1);
         for (const auto &block : current.rsvSrcList)
             count(block.rmtype, block.rsvArrDate, block.rsvDepDate, -block.rmnum);
     }
@@ -41,83 +43,84 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
         const auto &[rmtype, day] = night.key();
         if (*night <= 0 || rmtype.isEmpty())
             continue;
-        if (!sold.isEmpty() && sold.last() == RoomDemand{rmtype, sold.last().from, day, *night})
-            sold.last().to = day.addDays(1);
+        if (!demand.isEmpty() && demand.last() == RoomDemand{rmtype, demand.last().from, day, *night})
+            demand.last().to = day.addDays(1);
         else
-            sold.append({rmtype, day, day.addDays(1), *night});
+            demand.append({rmtype, day, day.addDays(1), *night});
     }
-    return sold;
+    return demand;
 }
 
-void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &answer)
+void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &done)
 {
-    struct Answers
+    struct Progress
     {
-        qsizetype open = 2;
-        bool isDayKnown = false, isRefused = false;
-        QStringList full;
+        qsizetype pending = 2;
+        bool isDateRefreshed = false, isRefused = false;
+        QStringList errors;
     };
-    const auto added = addedPeriods(stay.masterBase, current.masterBase);
-    if (added.isEmpty() && additionalRoomDemand(stay, current).isEmpty())
-        return answer({}, false);
-    const auto answers = std::make_shared<Answers>();
+    const auto addedTimes = addedPeriods(stay.masterBase, current.masterBase);
+    if (addedTimes.isEmpty() && additionalRoomDemand(stay, current).isEmpty())
+        return done({}, false);
+    const auto progress = std::make_shared<Progress>();
     auto *login = UserManager::sessionContext();
     const auto addResult = [=](const QString &fault) {
-        if (!fault.isEmpty() && !answers->full.contains(fault))
-            answers->full << fault;
-        if (--answers->open == 0)
-            answer(answers->full.join(u'\n'), answers->isRefused);
+        if (!fault.isEmpty() && !progress->errors.contains(fault))
+            progress->errors << fault;
+        if (--progress->pending == 0)
+            done(progress->errors.join(u'\n'), progress->isRefused);
     };
     // The window shows that it is busy until the business date is refreshed, because the stay must not be saved before.
-    // If the user stops waiting, the check continues without it.
+    // If the user stops waiting, the check continues with the old date.
     const auto finishRefresh = [=] {
-        if (!std::exchange(answers->isDayKnown, true))
+        if (!std::exchange(progress->isDateRefreshed, true))
             addResult({});
     };
     BusinessDay::refresh(
         {login, [finishRefresh, busy = Service::showBusy({login, finishRefresh})] { finishRefresh(); }});
     const Callback<Fault> unknown{login, [addResult](const Fault &) { addResult({}); }};
-    const auto checkTypes = [=](const StayTime &room) {
-        const auto sold = additionalRoomDemand(stay, current, room);
-        answers->open += sold.size();
-        for (const auto &wanted : sold) {
+    const auto checkRoomTypes = [=](const StayTime &roomPeriod) {
+        const auto demand = additionalRoomDemand(stay, current, roomPeriod);
+        progress->pending += demand.size();
+        for (const auto &needed : demand) {
             RateQueryDto query;
-            query.arr = wanted.from.startOfDay();
-            query.dateDayCount = double(wanted.from.daysTo(wanted.to));
+            query.arr = needed.from.startOfDay();
+            query.dateDayCount = double(needed.from.daysTo(needed.to));
             const auto checkFree = [=](const QVariantList &free) {
-                int left = 0;
+                int availableRooms = 0;
                 for (const auto &type : free)
-                    if (value(type, "code").toString() == wanted.rmtype) {
+                    if (value(type, "code").toString() == needed.rmtype) {
                         const auto sellable = value(type, "sellable");
-                        left = sellable.isValid() ? sellable.toInt() : wanted.rooms;
+                        availableRooms = sellable.isValid() ? sellable.toInt() : needed.rooms;
                     }
-                addResult(left >= wanted.rooms
-                              ? QString()
-                              : LanguageUtil::getMessage(Language::text(left > 0 ? "rmtype_left" : "rmtype_full"),
-                                                         wanted.rmtype, left));
+                addResult(
+                    availableRooms >= needed.rooms
+                        ? QString()
+                        : LanguageUtil::getMessage(Language::text(availableRooms > 0 ? "rmtype_left" : "rmtype_full"),
+                                                   needed.rmtype, availableRooms));
             };
             FRoomFacadeService::rateQuery({}, {}, query, {login, checkFree}, unknown);
         }
     };
-    const auto checkTypesOnly = [=](const Fault &) {
-        checkTypes({});
+    const auto checkRoomTypesOnly = [=](const Fault &) {
+        checkRoomTypes({});
         addResult({});
     };
-    if (added.isEmpty())
-        return checkTypesOnly({});
+    if (addedTimes.isEmpty())
+        return checkRoomTypesOnly({});
     // If the user stops waiting, the window can be used again immediately. The result of the check is shown when the
     // reply arrives.
     const auto busy = std::make_shared<BusyToken>();
     *busy = Service::showBusy({login, [busy = std::weak_ptr(busy)] {
-                                   if (const auto held = busy.lock())
-                                       held->reset();
+                                   if (const auto token = busy.lock())
+                                       token->reset();
                                }});
     const auto checkRoom = [=, busy = busy](const RoomToopTip &room) {
         const auto &base = stay.masterBase;
         const auto fault = roomConflict(room, stay, current);
-        answers->isRefused = !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != current.masterBase.rmno;
+        progress->isRefused = !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != current.masterBase.rmno;
         const auto finishRoom = [=](const StayTime &days) {
-            checkTypes(days);
+            checkRoomTypes(days);
             addResult(fault);
         };
         StayDesk::loadMainStay(
@@ -125,5 +128,6 @@ void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const 
             {login, [finishRoom](const FMasterDto &shared) { finishRoom(StayDesk::roomOccupancyPeriod(shared)); }},
             {login, [finishRoom](const Fault &) { finishRoom({}); }});
     };
-    FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {}, {login, checkRoom}, {login, checkTypesOnly});
+    FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {}, {login, checkRoom},
+                                                {login, checkRoomTypesOnly});
 }

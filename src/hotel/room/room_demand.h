@@ -13,10 +13,12 @@ struct RoomDemand
     bool operator==(const RoomDemand &) const = default;
 };
 
-// Returns the rooms that are needed to save `stay`, in addition to those that it already has on the server (`current`).
-// `room` is the time for which other guests in the same room have it anyway.
-QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current, const StayTime &room = {});
-// Checks whether the rooms for a changed stay are available before it is saved. Passes the reasons why they aren't, one
-// per line. The text is empty if the rooms are available, or if the check has failed. The second argument is true if
-// the stay can't be saved at all, because the guest would move into an occupied room. Also refreshes the business date.
-void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &answer);
+// Returns the rooms that are needed to save `stay`, in addition to those of its saved version, `current`. `roomPeriod`
+// is the time for which the room is already booked for all its guests together.
+QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current,
+                                       const StayTime &roomPeriod = {});
+// Checks whether the rooms for a changed stay are available, before the stay is saved. Passes a text with a line for
+// each reason why a room isn't available. The text is empty if all rooms are available, or if the request has failed.
+// The second argument is true if the stay can't be saved at all, because the guest would move into an occupied room.
+// Also refreshes the business date.
+void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &done);

@@ -4,14 +4,15 @@
 
 RECORDS(RoomNoOthDto, MultiAddRoomNoDto)
 
-QStringList roomNumbers(const MultiAddRoomNoDto &many)
+QStringList roomNumbers(const MultiAddRoomNoDto &request)
 {
-    bool begins, ends;
-    const int first = many.rmnoBegin.toInt(&begins), last = many.rmnoEnd.toInt(&ends);
+    bool isFirstValid, isLastValid;
+    const int first = request.rmnoBegin.toInt(&isFirstValid), last = request.rmnoEnd.toInt(&isLastValid);
     QStringList numbers;
-    for (int number = first; begins && ends && first >= 0 && number <= std::min(last, first + 999); ++number) {
-        const auto digits = QString::number(number).rightJustified(many.rmnoBegin.size(), u'0');
-        if (!many.rmnoFilter.contains(digits.back()))
+    for (int number = first; isFirstValid && isLastValid && first >= 0 && number <= std::min(last, first + 999);
+         ++number) {
+        const auto digits = QString::number(number).rightJustified(request.rmnoBegin.size(), u'0');
+        if (!request.rmnoFilter.contains(digits.back()))
             numbers << digits;
     }
     return numbers;
