@@ -6,15 +6,18 @@
 
 namespace {
 
-struct Place
+struct TextColumn
 {
     int from, width;
 };
-constexpr Place roomsPlace{0, 8}, soldPlace{8, 8}, openPlace{16, 1}, quotaPlace{53, 1};
+constexpr TextColumn roomsColumn{0, 8}, soldColumn{8, 8}, openColumn{16, 1}, quotaColumn{53, 1};
 
-QString weekdayField(int day, const char *end = "") { return u'w' + QString::number(day) + QLatin1String(end); }
+QString weekdayField(int day, const char *suffix = "") { return u'w' + QString::number(day) + QLatin1String(suffix); }
 
-QStringView at(const QString &text, Place place) { return QStringView(text).mid(place.from, place.width).trimmed(); }
+QStringView readColumn(const QString &text, TextColumn column)
+{
+    return QStringView(text).mid(column.from, column.width).trimmed();
+}
 
 // Returns a share of the rooms, rounded down. `share` is a text such as "0.29". Calculates with integers, because 100 *
 // 0.29 as floating-point numbers is slightly less than 29.
@@ -29,25 +32,26 @@ int wholeRooms(int rooms, const QString &share)
 
 std::optional<QuotaDay> QuotaDay::parse(const QString &text)
 {
-    if (at(text, quotaPlace) != u'T')
+    if (readColumn(text, quotaColumn) != u'T')
         return {};
-    const auto open = at(text, openPlace);
+    const auto open = readColumn(text, openColumn);
     bool hasRooms = false, hasSold = false;
-    QuotaDay day{at(text, roomsPlace).toInt(&hasRooms), at(text, soldPlace).toInt(&hasSold), open != u'F'};
+    QuotaDay day{readColumn(text, roomsColumn).toInt(&hasRooms), readColumn(text, soldColumn).toInt(&hasSold),
+                 open != u'F'};
     day.isParsed = hasRooms && hasSold && (open == u'T' || open == u'F');
     return day;
 }
 
 QString QuotaDay::toText() const
 {
-    QString text(quotaPlace.from + quotaPlace.width, u' ');
-    const auto write = [&](Place place, const QString &value) {
-        text.replace(place.from, place.width, value.leftJustified(place.width));
+    QString text(quotaColumn.from + quotaColumn.width, u' ');
+    const auto write = [&](TextColumn column, const QString &value) {
+        text.replace(column.from, column.width, value.leftJustified(column.width));
     };
-    write(roomsPlace, QString::number(rooms));
-    write(soldPlace, QString::number(sold));
-    write(openPlace, isOpen ? "T" : "F");
-    write(quotaPlace, "T");
+    write(roomsColumn, QString::number(rooms));
+    write(soldColumn, QString::number(sold));
+    write(openColumn, isOpen ? "T" : "F");
+    write(quotaColumn, "T");
     return text;
 }
 
@@ -109,8 +113,8 @@ QVariantList QuotaInput::toRecords(const QByteArray &begin, const QByteArray &en
 
 QString quotaText(const QVariant &quota, int day)
 {
-    const auto field = [&](const char *end) {
-        return value(quota, weekdayField(day, end).toLatin1()).toString().trimmed();
+    const auto field = [&](const char *suffix) {
+        return value(quota, weekdayField(day, suffix).toLatin1()).toString().trimmed();
     };
     if (field("Num").isEmpty())
         return {};
@@ -122,15 +126,15 @@ QString quotaText(const QVariant &quota, int day)
 QVariantList activityTree(const QVariantList &activities)
 {
     QVariantList tree;
-    QHash<QString, qsizetype> places;
+    QHash<QString, qsizetype> groupRows;
     for (const auto &activity : activities) {
         const auto group = value(activity, "codeGroup").toString();
         if (group.isEmpty()) {
             tree << activity;
             continue;
         }
-        if (!places.contains(group)) {
-            places[group] = tree.size();
+        if (!groupRows.contains(group)) {
+            groupRows[group] = tree.size();
             const auto code = LocalDBUtil::getCodeBaseByKeyCode("mktact_group", group);
             QVariantMap row{{"codeGroup", group}};
             if (code)
@@ -139,13 +143,13 @@ QVariantList activityTree(const QVariantList &activities)
                 row[field] = value(activity, field);
             tree << row;
         }
-        auto row = tree[places[group]].toMap();
+        auto row = tree[groupRows[group]].toMap();
         row["children"] = row["children"].toList() << activity;
         // The group begins with its first promotion and ends with its last one.
         row["beginDatetime"] =
             std::min(row["beginDatetime"].toDateTime(), value(activity, "beginDatetime").toDateTime());
         row["endDatetime"] = std::max(row["endDatetime"].toDateTime(), value(activity, "endDatetime").toDateTime());
-        tree[places[group]] = row;
+        tree[groupRows[group]] = row;
     }
     return tree;
 }

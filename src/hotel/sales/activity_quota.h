@@ -41,7 +41,9 @@ struct QuotaInput
     // they can be sold. The keys for Monday begin with "w1", and so on.
     QVariantMap weekdays;
 
+    // Joins an operation and its value to a price rule. `operation` and `value` are the names of their fields in `row`.
     static QString priceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
+    // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdays`.
     static QVariantMap weekdaysOf(const QVariant &quota);
     // Returns the records to save, one for each period. Returns an empty list if no weekday has a number of rooms.
     // `begin` and `end` are the names of the fields that get the dates of the period.

@@ -3,7 +3,7 @@
 #include "hotel/staff/session.h"
 
 template <class T>
-static T recordOf(QVariantMap row)
+static T toHotelRecord(QVariantMap row)
 {
     auto record = toRecord<T>(row);
     record.hotelGroupId = UserManager::getHotelGroupId();
@@ -11,19 +11,19 @@ static T recordOf(QVariantMap row)
     return record;
 }
 
-static QVariantMap with(QVariantMap row, const QVariant &rmtype)
+static QVariantMap addRoomType(QVariantMap row, const QVariant &rmtype)
 {
     row.insert({{"rmtype", value(rmtype, "rmtype")}, {"rmclass", value(rmtype, "rmclass")}});
     return row;
 }
 
-ChannelLog Allotment::hotelRecord() const { return recordOf<ChannelLog>(commonFields); }
+ChannelLog Allotment::hotelRecord() const { return toHotelRecord<ChannelLog>(commonFields); }
 
 QList<ChannelRmtypeLog> Allotment::rmtypeRecords() const
 {
     QList<ChannelRmtypeLog> records;
     for (const auto &rmtype : rmtypes)
-        records << recordOf<ChannelRmtypeLog>(with(commonFields, rmtype));
+        records << toHotelRecord<ChannelRmtypeLog>(addRoomType(commonFields, rmtype));
     return records;
 }
 
@@ -32,9 +32,9 @@ QList<ChannelItemLog> Allotment::ratecodeRecords() const
     QList<ChannelItemLog> records;
     for (const auto &rmtype : rmtypes)
         for (const auto &ratecode : ratecodes) {
-            auto row = with(commonFields, rmtype);
+            auto row = addRoomType(commonFields, rmtype);
             row.insert({{"ratecode", value(ratecode, "code")}, {"ratecodeCategory", value(ratecode, "category")}});
-            records << recordOf<ChannelItemLog>(row);
+            records << toHotelRecord<ChannelItemLog>(row);
         }
     return records;
 }

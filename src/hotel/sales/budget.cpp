@@ -26,24 +26,24 @@ BudgetEnter BudgetEnter::forCurrentHotel()
 
 BudgetEnter BudgetDto::toCustomValue(const QString &period, QByteArrayView field) const
 {
-    auto figure = BudgetEnter::forCurrentHotel();
-    figure.budgetDate = period;
-    figure.code = itemCode;
-    figure.descript = item;
-    figure.inputType = targetCode;
-    figure.value = ::value(QVariant::fromValue(*this), field).toDouble();
-    return figure;
+    auto record = BudgetEnter::forCurrentHotel();
+    record.budgetDate = period;
+    record.code = itemCode;
+    record.descript = item;
+    record.inputType = targetCode;
+    record.value = ::value(QVariant::fromValue(*this), field).toDouble();
+    return record;
 }
 
 Budget BudgetDto::toReportValue(const QString &period, QByteArrayView field) const
 {
-    Budget figure;
-    figure.hotelGroupId = UserManager::getHotelGroupId();
-    figure.hotelId = UserManager::getHotelId();
-    figure.budgetDate = period;
-    figure.category = category;
-    figure.item = itemCode;
-    figure.targetCode = targetCode;
-    figure.value = ::value(QVariant::fromValue(*this), field).toString();
-    return figure;
+    Budget record;
+    record.hotelGroupId = UserManager::getHotelGroupId();
+    record.hotelId = UserManager::getHotelId();
+    record.budgetDate = period;
+    record.category = category;
+    record.item = itemCode;
+    record.targetCode = targetCode;
+    record.value = ::value(QVariant::fromValue(*this), field).toString();
+    return record;
 }

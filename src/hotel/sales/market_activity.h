@@ -28,9 +28,10 @@ struct MarketActivityAuditedDto : MarketActivity
     FIELD(bool, signUp)
 };
 
-// The number of rooms that a hotel offers in a promotion, by weekday. For Monday, `w1` and `w1Value` change the price,
-// such as "*" and "0.9"; `w1Num` is the number of rooms, and `w1Open` whether they can be sold. 0 is Sunday. Weekdays
-// without a quota are null.
+// The number of rooms that a hotel offers in a promotion on each weekday. The digit in a field's name is the weekday,
+// from 0 for Sunday to 6 for Saturday. For example, `w1Num` is the number of rooms on Mondays, and `w1Open` is "T" if
+// they can be sold. `w1` and `w1Value` change the price: "*" and "0.9" reduce it by 10 %. If a weekday has no quota,
+// its fields are null.
 struct MarketActivityHotelLimit : OperationInfo
 {
     Q_GADGET
@@ -43,7 +44,8 @@ struct MarketActivityHotelLimit : OperationInfo
     FIELDS(QString, , w1Open, w2Open, w3Open, w4Open, w5Open, w6Open, w0Open)
 };
 
-// The number of rooms that a hotel offers in a group of promotions, by weekday. 0 is Sunday.
+// The number of rooms that a hotel offers in a group of promotions on each weekday. The fields have the same meaning as
+// in MarketActivityHotelLimit.
 struct MarketActivityCodegroupLimit : OperationInfo
 {
     Q_GADGET

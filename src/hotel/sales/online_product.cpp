@@ -11,8 +11,8 @@ QString channelNames(const QVariant &product, const QList<MetaOtaDto> &channels)
     auto uniqueCodes = codes.split(u',');
     uniqueCodes.removeDuplicates();
     for (const auto &code : std::as_const(uniqueCodes)) {
-        const auto known = std::ranges::find(channels, code, &MetaOtaDto::ota);
-        names << (known == channels.end() ? code : known->name);
+        const auto channel = std::ranges::find(channels, code, &MetaOtaDto::ota);
+        names << (channel == channels.end() ? code : channel->name);
     }
     return names.join(u',');
 }
@@ -32,40 +32,40 @@ QList<RPVo> onlineAvailability(const QVariantList &rows)
     for (const auto &row : rows) {
         const auto day = value(row, "rsvDate");
         const auto sold = value(row, "saleNum"), rooms = value(row, "totalAvailNum");
-        RPVo shown;
-        shown.date =
+        RPVo entry;
+        entry.date =
             day.typeId() == QMetaType::QDateTime ? day.toDateTime() : QDateTime::fromMSecsSinceEpoch(day.toLongLong());
         if (!sold.isNull() || !rooms.isNull())
-            shown.price = valueToText(sold) + u'/' + valueToText(rooms);
+            entry.price = valueToText(sold) + u'/' + valueToText(rooms);
         if (value(row, "isCloseFlag") == QVariant("T"))
-            shown.priceColor = "0xFF0000";
-        days << shown;
+            entry.priceColor = "0xFF0000";
+        days << entry;
     }
     return days;
 }
 
 QList<RoomDailyDto> onlineAvailabilityChanges(const QVariant &product, const QDateTime &begin, const QDateTime &end,
-                                              bool isOpening, const QVariantMap &weekdays)
+                                              bool isSaleStop, const QVariantMap &weekdays)
 {
-    QList<RoomDailyDto> rules;
+    QList<RoomDailyDto> records;
     for (int day = 0; day < 7; ++day) {
-        const auto set = weekdays[QString::number(day)].toString();
-        if (set.isEmpty())
+        const auto input = weekdays[QString::number(day)].toString();
+        if (input.isEmpty())
             continue;
-        RoomDailyDto rule;
-        rule.productCode = value(product, "productCode").toString();
-        rule.roomType = value(product, "roomType").toString();
-        rule.memberLevel = "000";
-        rule.beginDate = begin;
-        rule.endDate = end;
-        rule.weekDay = QString::number(day + 1);
-        if (isOpening) {
-            rule.isCloseFlag = set;
+        RoomDailyDto record;
+        record.productCode = value(product, "productCode").toString();
+        record.roomType = value(product, "roomType").toString();
+        record.memberLevel = "000";
+        record.beginDate = begin;
+        record.endDate = end;
+        record.weekDay = QString::number(day + 1);
+        if (isSaleStop) {
+            record.isCloseFlag = input;
         } else {
-            rule.changeType = "D";
-            rule.saleNum = rule.setNum = set;
+            record.changeType = "D";
+            record.saleNum = record.setNum = input;
         }
-        rules << rule;
+        records << record;
     }
-    return rules;
+    return records;
 }

@@ -13,7 +13,8 @@ QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods
 // if the sale is stopped on that day.
 QList<RPVo> onlineAvailability(const QVariantList &rows);
 
-// Returns the records to save, one for each weekday that has a value in `weekdays` (0 is Sunday). The value is the
-// number of rooms to sell. If `isOpening` is true, it is "T" to stop the sale on that weekday.
+// Returns the records to save, one for each weekday that has a value in `weekdays`. Its keys are the weekdays, from "0"
+// for Sunday on. The value is the number of rooms to sell. With `isSaleStop`, the value is "T" to stop the sale on that
+// weekday, or "F" to resume it.
 QList<RoomDailyDto> onlineAvailabilityChanges(const QVariant &product, const QDateTime &begin, const QDateTime &end,
-                                              bool isOpening, const QVariantMap &weekdays);
+                                              bool isSaleStop, const QVariantMap &weekdays);

@@ -127,7 +127,7 @@ inline constexpr QLatin1String CARD_SCENE_DISABLE{"disable"};
 
 // Key of a stored setting: the delay before the task bar is shown.
 inline constexpr QLatin1String SHOWBAR_DELAY_TIME{"showbar_delay_time"};
-// The date in values of which only the time of day is used.
+// The date part of values that stand for a time of day. It has no meaning.
 inline constexpr QLatin1String DEFAULT_DATE_STRING{"2012-01-01"};
 inline constexpr QLatin1String NoName{"NoName"}; // name of a guest whose real name isn't known yet
 // Used instead of a room number for charges that several rooms pay together.

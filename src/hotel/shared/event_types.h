@@ -25,7 +25,7 @@ inline constexpr CommonEvent<QString, QString, QString> // title, short and deta
     CLIENT_ERROR_MSG{"CLIENT_ERROR_MSG"}, CLIENT_ERROR_BIZ_MSG{"CLIENT_ERROR_BIZ_MSG"};
 
 // Top bar
-inline constexpr CommonEvent<bool> MARQUEE{"marquee"}; // whether it is shown
+inline constexpr CommonEvent<bool> MARQUEE{"marquee"}; // whether the scrolling message is shown
 inline constexpr CommonEvent<> DAYUSECHANGE{"DAYUSECHANGE"};
 inline constexpr CommonEvent<> AUDIT_COMPLETE{"auditComplate"};
 inline constexpr CommonEvent<QString, QVariant> // action, and the card of the member that was found
@@ -42,7 +42,7 @@ inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_chec
 // Folios, receivables and members' cards
 // Ids of the lines to select after the refresh.
 inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true};
-// Id of the account to open, from or to which a line was transferred.
+// Sent after a line was transferred between accounts. The argument is the id of the account to open.
 inline constexpr CommonEvent<Num> OPEN_ME{"openMe"};
 inline constexpr CommonEvent<EntryFilter> AR_ACCOUNT_SEL{"arAccountSel"}; // criteria for the entries to select
 inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};

@@ -5,11 +5,11 @@
 namespace StaticVar {
 
 namespace {
-QString line;
+QString selectedServerUrl;
 }
 
-QString serverUrl() { return line; }
-void setServerUrl(const QString &url) { line = url.isEmpty() || url.endsWith(u'/') ? url : url + u'/'; }
+QString serverUrl() { return selectedServerUrl; }
+void setServerUrl(const QString &url) { selectedServerUrl = url.isEmpty() || url.endsWith(u'/') ? url : url + u'/'; }
 
 QProperty<bool> syncOk;
 QProperty<bool> wxHasLink;

@@ -24,13 +24,14 @@ QList<QNetworkInterface> activeNetworkInterfaces()
 
 MachineManager::Machine readMachineInfo()
 {
-    const auto all = activeNetworkInterfaces();
+    const auto interfaces = activeNetworkInterfaces();
     QStringList addresses;
-    for (const auto &network : all)
+    for (const auto &network : interfaces)
         for (const auto &entry : network.addressEntries())
             if (entry.ip().protocol() == QAbstractSocket::IPv4Protocol)
                 addresses << entry.ip().toString();
-    return {all.isEmpty() ? QStringLiteral("000000000000") : all.first().hardwareAddress().remove(u':').toUpper(),
+    return {interfaces.isEmpty() ? QStringLiteral("000000000000")
+                                 : interfaces.first().hardwareAddress().remove(u':').toUpper(),
             addresses.join(u';'), QHostInfo::localHostName()};
 }
 
@@ -51,20 +52,20 @@ void MachineManager::setMachineManager(std::function<Machine()> source)
 
 LoginUtil::Failure LoginUtil::toLoginFailure(const Fault &fault)
 {
-    const bool refused = fault.kind == Fault::Business;
-    const bool inDetail = refused && fault.faultCode == "1" && !fault.faultDetail.isEmpty();
+    const bool isRefused = fault.kind == Fault::Business;
+    const bool isTextInDetail = isRefused && fault.faultCode == "1" && !fault.faultDetail.isEmpty();
     // For other requests, the message says that the request may have been processed although its reply got lost. That
     // doesn't matter here, because the user can simply log in again.
-    const auto text = inDetail              ? fault.faultDetail
+    const auto text = isTextInDetail        ? fault.faultDetail
                       : fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs)
                                             : fault.faultString;
-    return {!refused, text.isEmpty() ? BasicLanguage::text("login_failed") : text};
+    return {!isRefused, text.isEmpty() ? BasicLanguage::text("login_failed") : text};
 }
 
-void LoginUtil::startLogin(const Credentials &attempt, Callback<UserDto> success, Callback<Failure> failure)
+void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> success, Callback<Failure> failure)
 {
     const auto *owner = UserManager::sessionContext();
-    const auto failed = [failure](const Fault &fault) {
+    const auto handleFailure = [failure](const Fault &fault) {
         Service::clearChannelSet();
         failure(toLoginFailure(fault));
     };
@@ -76,26 +77,26 @@ void LoginUtil::startLogin(const Credentials &attempt, Callback<UserDto> success
         request.ip = MachineManager::getIp();
         request.computerName = MachineManager::getComputerInfo();
         request.loginType = LoginConstant::LOGIN_TYPE_HOTEL;
-        request.loginTypeCode = serverHotelCode(attempt.hotelCode);
+        request.loginTypeCode = serverHotelCode(credentials.hotelCode);
         request.loginTimeClient = request.runTimeClient = QDateTime::currentDateTime();
         request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
         const auto handleReply = [=](const std::optional<UserDto> &reply) {
             if (!reply || !reply->user) {
                 Fault refused;
                 refused.kind = Fault::Business;
-                failed(refused);
+                handleFailure(refused);
                 return;
             }
-            EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, attempt.hotelCode);
+            EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, credentials.hotelCode);
             auto &loginManager = LoginManager::getInstance();
-            loginManager.hotelCode = serverHotelCode(attempt.hotelCode);
-            loginManager.username = attempt.userCode;
+            loginManager.hotelCode = serverHotelCode(credentials.hotelCode);
+            loginManager.username = credentials.userCode;
             UserManager::logIn(*reply);
             success(*reply);
         };
-        LoginFacadeService::loginAppById(request, "1", {owner, handleReply}, {owner, failed});
+        LoginFacadeService::loginAppById(request, "1", {owner, handleReply}, {owner, handleFailure});
     };
-    LoginFacadeService::loginCenter(attempt.userCode, attempt.password, serverHotelCode(attempt.hotelCode),
-                                    LoginConstant::LOGIN_TYPE_HOTEL, attempt.passwordMode, {owner, logInWithToken},
-                                    {owner, failed});
+    LoginFacadeService::loginCenter(credentials.userCode, credentials.password, serverHotelCode(credentials.hotelCode),
+                                    LoginConstant::LOGIN_TYPE_HOTEL, credentials.passwordMode, {owner, logInWithToken},
+                                    {owner, handleFailure});
 }

@@ -39,7 +39,7 @@ struct Failure
     QString text;
 };
 
-void startLogin(const Credentials &attempt, Callback<UserDto> success, Callback<Failure> failure);
+void startLogin(const Credentials &credentials, Callback<UserDto> success, Callback<Failure> failure);
 Failure toLoginFailure(const Fault &fault);
 
 } // namespace LoginUtil

@@ -4,13 +4,13 @@
 
 namespace QrCode {
 
-LoginStep loginStep(const std::optional<QRCodeRSDto> &status, const QString &shownId)
+LoginStep loginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId)
 {
     static const QHash<QString, LoginStep> steps{
         {"new", LoginStep::Wait},          {"scan", LoginStep::Scanned},  {"error", LoginStep::Message},
         {"authFailed", LoginStep::NoUser}, {"success", LoginStep::LogIn},
     };
-    if (!status || status->qrcodeId != shownId)
+    if (!status || status->qrcodeId != shownCodeId)
         return LoginStep::Wait;
     return status->resultCode == 1006 ? LoginStep::Expired : steps.value(status->status, LoginStep::Unknown);
 }

@@ -31,8 +31,8 @@ inline constexpr Remote<QRCodeRSDto(HotelIds, QString server, QString user)> get
     destination, "getMobileLoginQRCode"};
 } // namespace VyFansMainFacadeService
 
-// For screens that show a QR code, and ask the server every second whether it was scanned. The functions return what to
-// do after each reply.
+// For screens that show a QR code, and ask the server every second whether the user has scanned it. loginStep() and
+// linkStep() return the next step after each reply.
 namespace QrCode {
 
 enum class LoginStep {
@@ -44,7 +44,7 @@ enum class LoginStep {
     NoUser,  // show the password field again
     LogIn    // log in with the reply's `userCode` and the shift `selectCashier`
 };
-LoginStep loginStep(const std::optional<QRCodeRSDto> &status, const QString &shownId);
+LoginStep loginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId);
 constexpr bool continuesPolling(LoginStep step) { return step < LoginStep::Expired; }
 
 enum class LinkStep {

@@ -8,8 +8,8 @@ namespace UserAuthTempFacadeService {
 inline constexpr auto destination = "userAuthTempFacadeService";
 inline constexpr Remote<std::optional<UserAuth>(QString key)> findUserAuthByCode{destination, "findUserAuthByCode"};
 inline constexpr Remote<QList<UserAuth>(QString keys)> findUserAuthByCodes{destination, "findUserAuthByCodes"};
-// Grants a permission for one operation. `accounts` and `guestNames` describe what the operation is about. Each is
-// empty, a string or a list of strings.
+// Grants a permission for one operation. `accounts` and `guestNames` are the stays and guests that the operation is
+// for. Each is empty, a string or a list of strings.
 inline constexpr Remote<void(QString key, QVariant accounts, QVariant guestNames, QString supervisor, QString password,
                              QString isGive)>
     saveUserAuthTemp{destination, "saveUserAuthTemp"};

@@ -11,7 +11,7 @@ namespace {
 
 QString token; // null before a login
 UserDto sessionData;
-std::unique_ptr<QObject> period;
+std::unique_ptr<QObject> contextObject;
 
 const bool sessionHooksInstalled = [] {
     Service::hotelIds = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
@@ -51,13 +51,13 @@ UserDto makeDefaultSession(bool group)
 const QSet<QString> &sessionRights()
 {
     static QString keys;
-    static QSet<QString> cut;
+    static QSet<QString> rights;
     if (keys != UserManager::getAuthCodeString()) {
         keys = UserManager::getAuthCodeString();
         const auto list = keys.toLower().split(u',', Qt::SkipEmptyParts);
-        cut = {list.begin(), list.end()};
+        rights = {list.begin(), list.end()};
     }
-    return cut;
+    return rights;
 }
 
 } // namespace
@@ -83,7 +83,7 @@ void setCashier(int shift)
 
 void clearUserManager()
 {
-    period.reset();
+    contextObject.reset();
     token = QString();
     sessionData = {};
     Service::endSession();
@@ -106,17 +106,17 @@ void setLoginType(const QString &type) { sessionData.loginType = type; }
 
 QObject *sessionContext()
 {
-    if (!period)
-        period = std::make_unique<QObject>();
-    return period.get();
+    if (!contextObject)
+        contextObject = std::make_unique<QObject>();
+    return contextObject.get();
 }
 
 QString checkAuth(const QString &keys, bool all)
 {
-    QString answer;
+    QString results;
     for (const auto &key : keys.split(u','))
-        answer += sessionRights().contains(key.trimmed().toLower()) ? u'1' : u'0';
-    return all ? QString(answer.contains(u'0') ? u'0' : u'1') : answer;
+        results += sessionRights().contains(key.trimmed().toLower()) ? u'1' : u'0';
+    return all ? QString(results.contains(u'0') ? u'0' : u'1') : results;
 }
 
 const UserDto &instance() { return sessionData; }

@@ -7,7 +7,7 @@
 
 static SessionDto currentSession()
 {
-    const auto &held = UserManager::instance();
+    const auto &loginReply = UserManager::instance();
     auto session = newHotelRecord<SessionDto>();
     session.loginTimeAppserver = UserManager::getLoginTimeAppServer();
     session.loginTimeClient = UserManager::getLoginTimeClient();
@@ -15,7 +15,7 @@ static SessionDto currentSession()
     session.userId = UserManager::getUserId().toString();
     session.workStationId = UserManager::getWorkStationId().toString();
     session.appId = UserManager::getAppId().toString();
-    session.bizDate = held.bizDate;
+    session.bizDate = loginReply.bizDate;
     session.cashier = QString::number(UserManager::getCashier());
     return session;
 }

@@ -6,14 +6,14 @@ RECORDS(UserSynDto, UserEntry)
 
 QList<UserSynDto> mergeUsers(const QList<User> &group, const QList<User> &hotel)
 {
-    const auto isHere = [&](const User &user) {
+    const auto isHotelUser = [&](const User &user) {
         return std::any_of(hotel.begin(), hotel.end(), [&](const User &other) { return other.id == user.id; });
     };
     QList<UserSynDto> users;
     for (const auto &user : group) {
-        auto &shown = users.emplaceBack();
-        copyFields(user, shown);
-        shown.sync = isHere(user) ? 0 : 1;
+        auto &entry = users.emplaceBack();
+        copyFields(user, entry);
+        entry.sync = isHotelUser(user) ? 0 : 1;
     }
     return users;
 }
@@ -28,14 +28,14 @@ QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &usedCodes,
     return roles;
 }
 
-RoleChange diffRoles(const QString &held, const QString &chosen, const QList<UserRole> &offered)
+RoleChange diffRoles(const QString &current, const QString &selected, const QList<UserRole> &offered)
 {
-    const auto before = held.split(u','), now = chosen.split(u',');
+    const auto currentIds = current.split(u','), selectedIds = selected.split(u',');
     RoleChange change;
     for (const auto &role : offered) {
         const auto id = role.id.toString();
-        if (before.contains(id) != now.contains(id))
-            (now.contains(id) ? change.added : change.removed) << id;
+        if (currentIds.contains(id) != selectedIds.contains(id))
+            (selectedIds.contains(id) ? change.added : change.removed) << id;
     }
     return change;
 }

@@ -1,8 +1,10 @@
 #include "hotel/staff/user_rights.h"
 
-static QString mark(bool all, bool any)
+static QString mark(bool hasAllRights, bool hasSomeRights)
 {
-    return all ? QStringLiteral("checked") : any ? QStringLiteral("indeterminate") : QStringLiteral("unchecked");
+    return hasAllRights    ? QStringLiteral("checked")
+           : hasSomeRights ? QStringLiteral("indeterminate")
+                           : QStringLiteral("unchecked");
 }
 
 QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
@@ -16,19 +18,19 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
     QVariantList tree;
     for (const auto &category : categories) {
         QVariantList children;
-        int held = 0;
+        int allowedCount = 0;
         for (const auto &right : rights) {
             if (!right.userAuth || right.userAuth->parentCode.isEmpty() ||
                 right.userAuth->parentCode != value(category, "code").toString())
                 continue;
-            held += right.isAllow;
+            allowedCount += right.isAllow;
             children << row(QVariant::fromValue(*right.userAuth), mark(right.isAllow, false));
         }
         if (children.isEmpty())
             continue;
-        auto whole = row(category, mark(held == children.size(), held > 0));
-        whole["children"] = children;
-        tree << whole;
+        auto categoryRow = row(category, mark(allowedCount == children.size(), allowedCount > 0));
+        categoryRow["children"] = children;
+        tree << categoryRow;
     }
     return tree;
 }

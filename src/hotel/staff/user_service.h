@@ -35,7 +35,7 @@ inline constexpr Remote<void(HotelIds, Num user)> deleteUserAuthCacheCustomByUse
 // Hotels, departments, roles, rights and users. The ids of roles and users are sent as strings.
 namespace UserAuthFacadeService {
 inline constexpr auto destination = "superUserAuthFacadeService";
-inline constexpr Remote<void(HotelIds, QString user, QStringList given, QStringList taken)>
+inline constexpr Remote<void(HotelIds, QString user, QStringList added, QStringList removed)>
     saveOrdeleteUserRoleByUserId{destination, "saveOrdeleteUserRoleByUserId"};
 inline constexpr Remote<void(QString user, QString oldPassword, QString newPassword)> updateUserPassword{
     destination, "updateUserPassword"};

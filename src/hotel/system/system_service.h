@@ -6,8 +6,8 @@
 
 namespace SystemFacadeService {
 inline constexpr auto destination = "superSystemFacadeService";
-inline constexpr Remote<std::optional<SmartDto>(QString typed)> findSearchCondition{destination, "findSearchCondition",
-                                                                                    NoBusyMask};
+inline constexpr Remote<std::optional<SmartDto>(QString searchText)> findSearchCondition{
+    destination, "findSearchCondition", NoBusyMask};
 inline constexpr Remote<std::optional<SysExtraId>(HotelIds, QString sequence)> findSysExtraId{destination,
                                                                                               "findSysExtraId"};
 // Returns a text such as "0.5,id,label". It begins with the progress, which is 1 at the end. See SyncStatus.

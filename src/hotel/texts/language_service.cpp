@@ -15,15 +15,15 @@ namespace {
 struct Translation
 {
     QString text;
-    QList<Callback<>> waiting;
+    QList<Callback<>> callbacks;
 };
-QHash<QString, Translation> known; // by language, hotel group and text
+QHash<QString, Translation> translations; // by language, hotel group and text
 
 } // namespace
 
-void LangFacadeService::clearTranslations() { known.clear(); }
+void LangFacadeService::clearTranslations() { translations.clear(); }
 
-QString LangFacadeService::translate(const QString &text, Callback<> arrived)
+QString LangFacadeService::translate(const QString &text, Callback<> onFetched)
 {
     static QPointer<QObject> login; // the translations may have been changed since the last login
     if (std::exchange(login, UserManager::sessionContext()) != UserManager::sessionContext())
@@ -31,30 +31,30 @@ QString LangFacadeService::translate(const QString &text, Callback<> arrived)
     if (LanguageUtil::isChinese() || text.trimmed().isEmpty())
         return text;
     const QString key = Language::locale() + HotelIds().group.toString() + text;
-    const auto found = known.find(key);
-    if (found != known.end()) {
-        if (!found->waiting.isEmpty())
-            found->waiting << arrived;
-        return found->text;
+    const auto existing = translations.find(key);
+    if (existing != translations.end()) {
+        if (!existing->callbacks.isEmpty())
+            existing->callbacks << onFetched;
+        return existing->text;
     }
-    known[key] = {text, {arrived}};
+    translations[key] = {text, {onFetched}};
     getThreadString(text,
                     {Language::instance(),
                      [key](const QString &translation) {
-                         const auto translationEntry = known.find(key);
-                         if (translationEntry == known.end())
+                         const auto entry = translations.find(key);
+                         if (entry == translations.end())
                              return; // clearTranslations() was called meanwhile
-                         const auto waiting = std::exchange(translationEntry->waiting, {});
+                         const auto callbacks = std::exchange(entry->callbacks, {});
                          if (translation.trimmed().isEmpty())
                              return;
-                         translationEntry->text = translation;
-                         for (const auto &reply : waiting)
-                             reply();
+                         entry->text = translation;
+                         for (const auto &callback : callbacks)
+                             callback();
                      }},
                     {Language::instance(), [key](const Fault &) {
-                         if (const auto translationEntry = known.find(key); translationEntry != known.end())
-                             translationEntry->waiting.clear();
-                         QTimer::singleShot(60'000, Language::instance(), [key] { known.remove(key); });
+                         if (const auto entry = translations.find(key); entry != translations.end())
+                             entry->callbacks.clear();
+                         QTimer::singleShot(60'000, Language::instance(), [key] { translations.remove(key); });
                      }});
     return text;
 }

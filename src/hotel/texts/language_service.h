@@ -20,9 +20,10 @@ inline constexpr Remote<void()> clearCache{destination, "clearCache"};
 inline constexpr Remote<void(QString, QString)> deleteById{destination, "deleteById"};
 inline constexpr Remote<void(Lang)> saveOrUpdate{destination, "saveOrUpdate"};
 
-// Returns the translation of a text. If it wasn't fetched from the server yet, returns the text itself and calls
-// `arrived` later, when translate() can return the translation. Each text is requested only once.
-QString translate(const QString &text, Callback<> arrived);
+// Returns the translation of a text. If the translation wasn't fetched from the server yet, returns the text itself.
+// Then `onFetched` is called when the translation has arrived, so that the caller can call translate() again. Each text
+// is requested only once.
+QString translate(const QString &text, Callback<> onFetched);
 // To be called after the hotel's translations were changed.
 void clearTranslations();
 } // namespace LangFacadeService

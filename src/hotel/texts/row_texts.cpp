@@ -67,14 +67,14 @@ QString withAttachmentCount(QString marks, int files)
 
 QVariantList getChbTreeSelectedItems(const QVariantList &tree)
 {
-    QVariantList ticked;
+    QVariantList checkedRows;
     for (const auto &item : tree) {
         const auto children = value(item, "children").toList();
         for (const auto &row : children.isEmpty() ? QVariantList{item} : children)
             if (value(row, "checked").toString() == u"checked")
-                ticked += row;
+                checkedRows += row;
     }
-    return ticked;
+    return checkedRows;
 }
 
 } // namespace MivoUtil

@@ -45,20 +45,20 @@ QVariantList ScreenTexts::find(const QVariantList &texts, const QString &searchT
         return hasMatch(text, [&](const QString &wording) { return wording == searchText; });
     });
     const auto parent = heading == texts.end() ? QVariant() : heading->toMap()["name"];
-    auto found = texts;
-    found.removeIf([&](const QVariant &text) {
+    auto matches = texts;
+    matches.removeIf([&](const QVariant &text) {
         return !(parent.isValid() && text.toMap()["parent"] == parent) && !hasMatch(text, [&](const QString &wording) {
             return wording.contains(searchText, Qt::CaseInsensitive);
         });
     });
-    return found;
+    return matches;
 }
 
-bool ScreenTexts::save(const QVariantMap &text, const QVariantMap &before)
+bool ScreenTexts::save(const QVariantMap &text, const QVariantMap &previous)
 {
     const auto key = text["name"].toString();
     for (const auto &language : LanguageUtil::getLocales())
-        if (text[language.code] != before[language.code] &&
+        if (text[language.code] != previous[language.code] &&
             !LanguageUtil::saveLocale(language.code, key, text[language.code].toString()))
             return false;
     PropertiesLanDto change;

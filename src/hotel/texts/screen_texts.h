@@ -10,6 +10,7 @@ QVariantList all();
 // Returns the texts that contain `searchText`. If a heading is equal to `searchText`, all texts under it are returned,
 // too.
 QVariantList find(const QVariantList &texts, const QString &searchText);
-// Saves the text in the locale files and notifies the server. Returns false if a file can't be written.
-bool save(const QVariantMap &text, const QVariantMap &before);
+// Saves the translations that differ from `previous` in the locale files, and notifies the server. Returns false if a
+// file can't be written.
+bool save(const QVariantMap &text, const QVariantMap &previous);
 } // namespace ScreenTexts

@@ -25,7 +25,7 @@ const SimpleLogger &logger()
 
 // Decrypts a file with AES-256 in CBC mode. The result can have additional bytes at the end, because the length of the
 // padding is unknown.
-QByteArray decrypted(const QByteArray &data)
+QByteArray decryptArchive(const QByteArray &data)
 {
     constexpr int keySize = 32, blockSize = 16;
     const auto &key = LoadConfig::emergencyKey, &vector = LoadConfig::emergencyVector;
@@ -33,7 +33,7 @@ QByteArray decrypted(const QByteArray &data)
         return {};
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
-    const auto bytes = [](const QByteArray &from) { return reinterpret_cast<const uchar *>(from.constData()); };
+    const auto bytes = [](const QByteArray &array) { return reinterpret_cast<const uchar *>(array.constData()); };
     QByteArray plain(data.size() + blockSize, 0);
     int size = 0;
     const bool ok =
@@ -52,7 +52,7 @@ EmergencyPlanUtil &EmergencyPlanUtil::getInstance()
 }
 
 EmergencyPlanUtil::EmergencyPlanUtil()
-    : job(1, [this] { download(); })
+    : downloadTask(1, [this] { download(); })
 {}
 
 QString EmergencyPlanUtil::getEmergency_treatment(const QString &hotelCode, bool training)
@@ -71,11 +71,11 @@ void EmergencyPlanUtil::start()
     const int minutes = downloadInterval(UserManager::getHotelCode(), LoadConfig::isTrain);
     if (!minutes || UserManager::getHotelCode().isEmpty())
         return stop();
-    job.setInterval(minutes * 60 + 1);
-    job.start();
+    downloadTask.setInterval(minutes * 60 + 1);
+    downloadTask.start();
 }
 
-void EmergencyPlanUtil::stop() { job.stop(); }
+void EmergencyPlanUtil::stop() { downloadTask.stop(); }
 
 QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
 {
@@ -86,16 +86,16 @@ QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
 ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
 {
     QFile file(path);
-    return ZipFile(file.open(QFile::ReadOnly) ? decrypted(file.readAll()) : QByteArray());
+    return ZipFile(file.open(QFile::ReadOnly) ? decryptArchive(file.readAll()) : QByteArray());
 }
 
-QString EmergencyPlanUtil::listTitle(const QString &entry)
+QString EmergencyPlanUtil::listTitle(const QString &fileName)
 {
     const auto lists = BasicLanguage::list("emergency_content_arr");
-    const auto known = std::ranges::find_if(
-        lists, [&](const QVariant &list) { return entry == value(list, "code").toString() + ".csv"; });
-    return known == lists.end() ? entry.section("ol_sql_", -1).section(".sql", 0, 0)
-                                : value(*known, "label").toString();
+    const auto match = std::ranges::find_if(
+        lists, [&](const QVariant &list) { return fileName == value(list, "code").toString() + ".csv"; });
+    return match == lists.end() ? fileName.section("ol_sql_", -1).section(".sql", 0, 0)
+                                : value(*match, "label").toString();
 }
 
 void EmergencyPlanUtil::download()
@@ -113,7 +113,7 @@ void EmergencyPlanUtil::download()
                [this, url, target = archivePath(hotel, training)](const Http::Response &response) {
                    isDownloading = false;
                    // If the download has failed or is damaged, the old lists are kept.
-                   if (!response || ZipFile(decrypted(response.body)).names().isEmpty()) {
+                   if (!response || ZipFile(decryptArchive(response.body)).names().isEmpty()) {
                        logger().traceLog("zipLoader IOErrorEvent;url:" + url.toString() + ' ' + response.error);
                        return;
                    }

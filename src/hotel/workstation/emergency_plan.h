@@ -25,12 +25,13 @@ public:
 
     static QString archivePath(const QString &hotelCode, bool training);
     static ZipFile decryptoFile(const QString &path);
-    static QString listTitle(const QString &entry);
+    // Returns the title of a list. `fileName` is its name in the archive.
+    static QString listTitle(const QString &fileName);
 
 private:
     EmergencyPlanUtil();
     void download();
 
-    PeriodicTask job;
+    PeriodicTask downloadTask;
     bool isDownloading = false;
 };

@@ -59,15 +59,15 @@ void HotelResourceUtil::check()
         query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value)));
     address.setQuery(query);
     Http::get(address, {this, latest([this](const Http::Response &answer) {
-                            const auto found = answer ? read(answer.body) : std::nullopt;
-                            qCInfo(hotelTextLog) << (!found             ? "Checking Fault"
-                                                     : found->isEmpty() ? "No Update"
-                                                                        : "Found Update");
-                            if (!found) {
+                            const auto newTexts = answer ? read(answer.body) : std::nullopt;
+                            qCInfo(hotelTextLog) << (!newTexts             ? "Checking Fault"
+                                                     : newTexts->isEmpty() ? "No Update"
+                                                                           : "Found Update");
+                            if (!newTexts) {
                                 Q_EMIT checkFault();
                                 return;
                             }
-                            texts = *found;
+                            texts = *newTexts;
                             available = !texts.isEmpty();
                             Q_EMIT checkResult();
                         })});

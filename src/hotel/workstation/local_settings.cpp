@@ -36,23 +36,23 @@ bool isSize(const QString &text)
     return size.match(text).hasMatch();
 }
 
-template <int least, int most, bool orZero = false>
+template <int min, int max, bool isZeroAllowed = false>
 bool isBetween(const QString &text)
 {
     bool isNumber;
     const int number = text.toInt(&isNumber);
-    return isNumber && ((number >= least && number <= most) || (orZero && number == 0));
+    return isNumber && ((number >= min && number <= max) || (isZeroAllowed && number == 0));
 }
 
-bool isPrinting(const QString &text) { return text == u"N"; }
+bool isPrintingOff(const QString &text) { return text == u"N"; }
 bool isName(const QString &text) { return text.size() <= 200; }
 
 struct
 {
     QString key;
     const char *caption, *range;
-    bool (*mayHold)(const QString &value);
-    const char *standard = nullptr; // default value; if it is null, the default is a setting of the hotel
+    bool (*isValid)(const QString &value);
+    const char *defaultValue = nullptr; // if it is null, the default is a setting of the hotel
     bool travels = true;
     void (*apply)() = nullptr;
 } const table[] = {
@@ -70,7 +70,7 @@ struct
     {"pos_ip_301", "setting_of_terminal_1", "setting_address", isAddress, nullptr, false},
     {"pos_ip_302", "setting_of_terminal_2", "setting_address", isAddress, nullptr, false},
     {"pos_ip_303", "setting_of_terminal_3", "setting_address", isAddress, nullptr, false},
-    {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrinting, "", false},
+    {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintingOff, "", false},
     {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isName, "", false},
     {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isBetween<5, 30, true>, "0", true,
      [] { EmergencyPlanUtil::getInstance().start(); }},
@@ -88,7 +88,7 @@ QString storeKey(const QString &key)
                : key;
 }
 
-const auto *row(const QString &key)
+const auto *findDefinition(const QString &key)
 {
     const auto found =
         std::find_if(std::begin(table), std::end(table), [&](const auto &row) { return storeKey(row.key) == key; });
@@ -107,34 +107,34 @@ QList<LocalSetting> LocalSettings::all()
 
 std::optional<LocalSetting> LocalSettings::find(const QString &key)
 {
-    const auto *known = row(key);
-    if (!known)
+    const auto *definition = findDefinition(key);
+    if (!definition)
         return {};
     LocalSetting setting;
     setting.key = key;
-    setting.caption = known->caption;
-    setting.range = known->range;
-    setting.travels = known->travels;
+    setting.caption = definition->caption;
+    setting.range = definition->range;
+    setting.travels = definition->travels;
     // Invalid values are ignored here, because the program also ignores them when it uses the setting.
-    if (const auto value = EncryptedLocalStoreUtil::getItem(key); !known->standard || isValidValue(key, value))
+    if (const auto value = EncryptedLocalStoreUtil::getItem(key); !definition->defaultValue || isValidValue(key, value))
         setting.value = value;
-    setting.given = known->standard ? QString(known->standard)
-                                    : LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key);
-    if (setting.given.isEmpty() && known->mayHold == isAddress)
+    setting.given = definition->defaultValue ? QString(definition->defaultValue)
+                                             : LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key);
+    if (setting.given.isEmpty() && definition->isValid == isAddress)
         setting.given = "config";
     return setting;
 }
 
 bool LocalSettings::isValidValue(const QString &key, const QString &value)
 {
-    const auto *known = row(key);
-    return known && (value.isEmpty() || known->mayHold(value));
+    const auto *definition = findDefinition(key);
+    return definition && (value.isEmpty() || definition->isValid(value));
 }
 
 bool LocalSettings::isShareable(const QString &key, const QString &value)
 {
-    const auto *known = row(key);
-    return known && known->travels && isValidValue(key, value);
+    const auto *definition = findDefinition(key);
+    return definition && definition->travels && isValidValue(key, value);
 }
 
 bool LocalSettings::store(const QString &key, const QString &value)
@@ -142,7 +142,7 @@ bool LocalSettings::store(const QString &key, const QString &value)
     if (!isValidValue(key, value))
         return false;
     EncryptedLocalStoreUtil::setItem(key, value);
-    if (const auto apply = row(key)->apply)
+    if (const auto apply = findDefinition(key)->apply)
         apply();
     return true;
 }

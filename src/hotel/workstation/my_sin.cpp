@@ -13,7 +13,7 @@ namespace {
 
 // Returns the version of the local profile. If the file is missing, the result is empty, and the profile isn't checked
 // for updates.
-QString ownProfile()
+QString installedProfile()
 {
     QFile file(QCoreApplication::applicationDirPath() + QStringLiteral("/version.json"));
     return file.open(QFile::ReadOnly) ? QJsonDocument::fromJson(file.readAll())["profileVersion"].toString()
@@ -34,19 +34,19 @@ void MySin::erase(Callback<Notice> ok, Callback<Notice> fail)
             fail({Language::text("basic:update_failed"), response ? response.text() : response.error, url});
             return;
         }
-        const auto notify = [&](const char *title, const QString &own, const QString &other) {
+        const auto notify = [&](const char *title, const QString &installed, const QString &offered) {
             ok({Language::text(title),
-                QStringList{LanguageUtil::getMessage(Language::text("version_here"), own),
-                            LanguageUtil::getMessage(Language::text("version_there"), other),
+                QStringList{LanguageUtil::getMessage(Language::text("version_here"), installed),
+                            LanguageUtil::getMessage(Language::text("version_there"), offered),
                             latest["descript"].toString()}
                     .join(u'\n'),
                 page});
         };
-        const auto own = ownProfile();
+        const auto installed = installedProfile();
         if (program != StaticVar::currentVersionLabel)
             notify("another_program", StaticVar::currentVersionLabel, program);
-        else if (!own.isEmpty() && own != profile)
-            notify("another_profile", own, profile);
+        else if (!installed.isEmpty() && installed != profile)
+            notify("another_profile", installed, profile);
     };
     Http::get(QUrl(url), {ok, compareVersions});
 }

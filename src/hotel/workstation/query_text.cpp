@@ -11,9 +11,9 @@ QString encode(const QString &text)
     return encodeByte(code.last(2) + code + separator + code.first(2));
 }
 
-QString decode(const QString &packed)
+QString decode(const QString &encoded)
 {
-    auto code = decodeByte(packed);
+    auto code = decodeByte(encoded);
     if (code.size() < 6)
         return QStringLiteral("");
     code = QByteArray::fromBase64(code.mid(2, code.size() - 6));

@@ -70,13 +70,13 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
 {
     if (hotelCode.isEmpty())
         return;
-    const auto askRemotely = [=] {
+    const auto requestFromPlatform = [=] {
         HotelUrlFacadeService::getHotelUrlList.callAtEndpoint(
             LoadConfig::varoPlatformURL + LoadConfig::varoPlatformContext + "/messagebroker/amf", hotelCode, success,
             failure ? failure : Callback<Fault>(Service::dispatcher(), [](const Fault &) {}));
     };
     if (LoadConfig::varoPlatformURLNew.isEmpty() || webAppCode.isEmpty()) {
-        askRemotely();
+        requestFromPlatform();
         return;
     }
     const auto name = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode + u'_' + webAppCode));
@@ -86,7 +86,7 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
                    const auto reply = QJsonDocument::fromJson(answer.body).object();
                    const auto code = reply["code"].toVariant();
                    if (!answer || !code.isValid() || code.toString().toDouble() != 0) {
-                       askRemotely();
+                       requestFromPlatform();
                        return;
                    }
                    QVariantList lines;

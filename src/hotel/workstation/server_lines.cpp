@@ -29,9 +29,9 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
     Callback<QList<server_url>> done;
     qsizetype current = 0;
     int size = 1;
-    QElapsedTimer clock;
+    QElapsedTimer timer;
 
-    void probe()
+    void measureNext()
     {
         if (current == lines.size()) {
             done(lines);
@@ -39,16 +39,16 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
         }
         QUrl address(lines[current].url + LoadConfig::varoContext + "/TestServlet");
         address.setQuery(QUrlQuery{{"size", QString::number(size)}});
-        clock.start();
+        timer.start();
         Http::get(address,
                   {Service::dispatcher(),
-                   [self = shared_from_this()](const Http::Response &answer) { self->answered(answer); }},
+                   [self = shared_from_this()](const Http::Response &answer) { self->handleReply(answer); }},
                   {.timeout = std::chrono::seconds(4), .headers = {{"Cache-Control", "no-cache"}}});
     }
 
-    void answered(const Http::Response &answer)
+    void handleReply(const Http::Response &answer)
     {
-        const auto elapsed = std::max<qint64>(clock.elapsed(), 1);
+        const auto elapsed = std::max<qint64>(timer.elapsed(), 1);
         auto &line = lines[current];
         if (answer)
             line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000));
@@ -60,7 +60,7 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
             ++current;
             size = 1;
         }
-        probe();
+        measureNext();
     }
 };
 
@@ -94,12 +94,12 @@ QString normalizeAddresses(const QString &list)
     return lines.join(u',');
 }
 
-static void measure(const QList<server_url> &lines, Callback<QList<server_url>> done)
+static void measureSpeed(const QList<server_url> &lines, Callback<QList<server_url>> done)
 {
     const auto test = std::make_shared<SpeedTest>();
     test->lines = lines;
     test->done = std::move(done);
-    test->probe();
+    test->measureNext();
 }
 
 void getUrlSpeed(const QString &addresses, Callback<QList<server_url>> done)
@@ -112,21 +112,21 @@ void getUrlSpeed(const QString &addresses, Callback<QList<server_url>> done)
         line.speed = 0;
         lines << line;
     }
-    measure(lines, std::move(done));
+    measureSpeed(lines, std::move(done));
 }
 
 QString selectableLines(const QString &addresses)
 {
     auto lines = addresses.split(u',');
-    const auto isOpen = [](const QString &line) { return !line.startsWith(u"https://", Qt::CaseInsensitive); };
-    if (!std::all_of(lines.begin(), lines.end(), isOpen))
-        lines.removeIf(isOpen);
+    const auto isUnencrypted = [](const QString &line) { return !line.startsWith(u"https://", Qt::CaseInsensitive); };
+    if (!std::all_of(lines.begin(), lines.end(), isUnencrypted))
+        lines.removeIf(isUnencrypted);
     return lines.join(u',');
 }
 
-void getFastSpeedUrl(const QString &all, bool hotelPrior, Callback<QString, double> done)
+void getFastSpeedUrl(const QString &allAddresses, bool hotelPrior, Callback<QString, double> done)
 {
-    const auto addresses = selectableLines(all);
+    const auto addresses = selectableLines(allAddresses);
     getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
                                 const auto [address, speed] = fastest(lines, addresses, hotelPrior);
                                 done(address, speed);
@@ -137,10 +137,10 @@ std::pair<QString, double> fastest(const QList<server_url> &lines, const QString
 {
     const server_url *best = nullptr, *bestOfHotel = nullptr;
     for (const auto &line : lines) {
-        const auto faster = [&](const server_url *than) { return line.speed.orZero() > (than ? than->speed : 0); };
-        if (faster(best))
+        const auto isFaster = [&](const server_url *other) { return line.speed.orZero() > (other ? other->speed : 0); };
+        if (isFaster(best))
             best = &line;
-        if (!isVendorLine(line.url) && faster(bestOfHotel))
+        if (!isVendorLine(line.url) && isFaster(bestOfHotel))
             bestOfHotel = &line;
     }
     if (hotelPrior && bestOfHotel)
@@ -172,15 +172,14 @@ static void selectFastestLine(const QString &code)
         clearSelectedUrl(code);
 }
 
-// Measures the speed of the lines, and passes them with complete URLs.
-static void measureSavedLines(QList<server_url> lines,
-                              const std::function<void(const QList<server_url> &lines)> &tested)
+// Adds missing parts to the URLs of the lines, measures their speed, and passes the lines to `done`.
+static void measureSavedLines(QList<server_url> lines, const std::function<void(const QList<server_url> &lines)> &done)
 {
     for (auto &line : lines) {
         line.url = normalizeAddress(line.url.trimmed());
         line.speed = 0;
     }
-    measure(lines, {Service::dispatcher(), tested});
+    measureSpeed(lines, {Service::dispatcher(), done});
 }
 
 QList<server_url> getAllUrlItems(const QString &code)
@@ -194,9 +193,9 @@ std::optional<server_url> getFastUrl(const QString &code)
     QStringList addresses;
     for (const auto &line : lines)
         addresses << line.url;
-    const auto safe = selectableLines(addresses.join(u',')).split(u',');
+    const auto selectable = selectableLines(addresses.join(u',')).split(u',');
     for (const auto &line : lines)
-        if (safe.contains(line.url) && line.speed.orZero() >= LoadConfig::defaultMinSpeed)
+        if (selectable.contains(line.url) && line.speed.orZero() >= LoadConfig::defaultMinSpeed)
             return line;
     return {};
 }
@@ -225,8 +224,8 @@ void clearSelectedUrl(const QString &code)
 
 void saveUrls(const QString &code, const QList<server_url> &lines, const Callback<> &done)
 {
-    measureSavedLines(lines, [code, done](const QList<server_url> &tested) {
-        for (auto line : tested)
+    measureSavedLines(lines, [code, done](const QList<server_url> &measuredLines) {
+        for (auto line : measuredLines)
             if (line.id > 0) {
                 table().execute("UPDATE server_url SET urlName = ?, url = ?, speed = ? WHERE id = ?",
                                 {line.urlName, line.url, line.speed.toDouble(), line.id.toDouble()});
@@ -241,8 +240,8 @@ void saveUrls(const QString &code, const QList<server_url> &lines, const Callbac
 
 void testUrls(const QList<server_url> &lines, const Callback<> &done)
 {
-    measureSavedLines(lines, [done](const QList<server_url> &tested) {
-        for (const auto &line : tested)
+    measureSavedLines(lines, [done](const QList<server_url> &measuredLines) {
+        for (const auto &line : measuredLines)
             table().execute("UPDATE server_url SET speed = ? WHERE id = ?",
                             {line.speed.toDouble(), line.id.toDouble()});
         done();
@@ -264,8 +263,8 @@ void deleteSysUrl(const QString &code)
 QStringList lineNames(const RegisterHotel &hotel)
 {
     const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;
-    const auto given = EncryptedLocalStoreUtil::getItem(hotel.code + NAMES);
-    auto names = given.trimmed().isEmpty() ? QStringList() : given.split(NAME_SEPARATOR);
+    const auto savedNames = EncryptedLocalStoreUtil::getItem(hotel.code + NAMES);
+    auto names = savedNames.trimmed().isEmpty() ? QStringList() : savedNames.split(NAME_SEPARATOR);
     if (names.size() != count) {
         names.clear();
         for (int i = 0; i < count; ++i)

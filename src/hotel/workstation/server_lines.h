@@ -25,7 +25,8 @@ bool isVendorLine(const QString &address);
 QString speedText(const server_url &line);
 // Adds "http://" at the beginning and "/" at the end if they are missing.
 QString normalizeAddress(const QString &address);
-// Does the same for a list of addresses that the user has entered. Returns an empty string if one of them isn't valid.
+// Calls normalizeAddress() for each URL in a list that the user has entered. Returns an empty string if one of them
+// isn't valid.
 QString normalizeAddresses(const QString &list);
 
 // Selects the line that is used for all requests to the server. In training mode, the server uses a separate database.
@@ -38,7 +39,7 @@ std::optional<server_url> getFastUrl(const QString &code);
 std::optional<server_url> getSelectedUrl(const QString &code);
 void setSelectedUrl(const server_url &line, bool store = false);
 void clearSelectedUrl(const QString &code);
-// Both functions measure the speed of the lines before they store them.
+// saveUrls() and testUrls() measure the speed of the lines before they store them.
 void saveUrls(const QString &code, const QList<server_url> &lines, const Callback<> &done = {});
 void testUrls(const QList<server_url> &lines, const Callback<> &done = {});
 void deleteUrl(const server_url &line);

@@ -107,9 +107,9 @@ void UpdateChain::handleCheckResult()
 {
     const auto &step = *steps[current];
     // The installer closes the program. If a user is logged in, it is therefore only started after the logout.
-    const bool waits = current == Installer && !UserManager::getUserCode().isEmpty();
-    requiredUpdates[current] = step.available && (step.force || waits);
-    if (!step.available || waits)
+    const bool isPostponed = current == Installer && !UserManager::getUserCode().isEmpty();
+    requiredUpdates[current] = step.available && (step.force || isPostponed);
+    if (!step.available || isPostponed)
         startNextStep();
     else if (current == HotelTexts || (current == Installer && step.force))
         startUpdate();

@@ -15,7 +15,7 @@ public:
     enum Phase {
         Idle,
         Checking,
-        Offered, // an update is available, waits for accept() or decline()
+        Offered, // an update is available, and the user has to accept or decline it
         Downloading,
         Failed // the update has failed, accept() continues with the next step
     };
@@ -26,8 +26,10 @@ public:
     // Sets the URL from which the updates are downloaded. It depends on the server that the user has selected for the
     // login.
     void setServer(const QString &address);
+    // Checks for a new version of the program. With `autoCheckResource`, checks the resource files and the hotel's
+    // texts afterwards.
     void checkVersion(bool autoCheckResource = false);
-    // Skip the first steps: check only the resource files and the hotel's texts, or only the texts.
+    // Check for updates of the resource files and the hotel's texts, or only of the texts.
     void checkResource() { start(Resources, HotelTexts); }
     void checkHotelResource() { start(HotelTexts, HotelTexts); }
 
@@ -40,12 +42,12 @@ public:
     QString file() const { return currentFile; }
     const UpdateStep &currentStep() const { return *steps[current]; }
 
-    // Whether the user can log in. Not possible while the program checks for updates, or before required ones are
-    // installed.
+    // Whether the user can log in. Returns false while the program checks for updates, and until all required updates
+    // are installed.
     bool mayLogIn() const { return !isChecking() && !isUpdateRequired(); }
     bool isChecking() const { return state == Checking && current < HotelTexts; }
     bool isUpdateRequired() const { return requiredUpdates[Installer] || requiredUpdates[Resources]; }
-    // Offers the required updates again that the user has postponed.
+    // Checks again for the required updates that the user has postponed, and offers them.
     void checkRequiredUpdates();
 
 Q_SIGNALS:

@@ -31,7 +31,7 @@ void VersionUtil::check()
         return;
     }
     qCInfo(versionLog).noquote() << "Checking... URL:" << updateURL;
-    const auto read = [this](const Http::Response &answer) {
+    const auto handleReply = [this](const Http::Response &answer) {
         QXmlStreamReader xml(answer.body);
         xml.readNextStartElement();
         const auto texts = readChildTexts(xml);
@@ -57,7 +57,7 @@ void VersionUtil::check()
                                      << "Local Version:" << MIVO_VERSION << "Force:" << force;
         Q_EMIT checkResult();
     };
-    Http::get(QUrl(updateURL), {this, latest(read)});
+    Http::get(QUrl(updateURL), {this, latest(handleReply)});
 }
 
 void VersionUtil::update()
@@ -81,10 +81,10 @@ void VersionUtil::install(const QByteArray &content)
 {
     QTemporaryDir folder;
     QFile file(folder.filePath(isPlainFileName(installerName) ? installerName : QStringLiteral("mivo-installer")));
-    const bool written = file.open(QFile::WriteOnly) && file.write(content) == content.size() && file.flush();
+    const bool isWritten = file.open(QFile::WriteOnly) && file.write(content) == content.size() && file.flush();
     file.close();
-    if (!written || !system.hasValidSignature(file.fileName())) {
-        fail(written ? "the installer isn't ours" : file.errorString());
+    if (!isWritten || !system.hasValidSignature(file.fileName())) {
+        fail(isWritten ? "the installer isn't ours" : file.errorString());
         return;
     }
     folder.setAutoRemove(false);

@@ -7,12 +7,13 @@
 
 namespace {
 
+// The sizes of the records in a ZIP archive, without their file names.
 constexpr int endSize = 22, entrySize = 46, headerSize = 30;
 
 template <class Number>
-Number number(const QByteArray &archive, qsizetype at)
+Number readNumber(const QByteArray &archive, qsizetype offset)
 {
-    return qFromLittleEndian<Number>(archive.constData() + at);
+    return qFromLittleEndian<Number>(archive.constData() + offset);
 }
 
 } // namespace
@@ -23,17 +24,19 @@ ZipFile::ZipFile(const QByteArray &archive)
     const auto end = archive.lastIndexOf("PK\5\6");
     if (end < 0 || end + endSize > archive.size())
         return;
-    qsizetype at = number<quint32>(archive, end + 16);
-    for (int left = number<quint16>(archive, end + 10); left > 0; --left) {
-        if (at + entrySize > end || number<quint32>(archive, at) != 0x02014B50) {
+    qsizetype offset = readNumber<quint32>(archive, end + 16);
+    for (int remaining = readNumber<quint16>(archive, end + 10); remaining > 0; --remaining) {
+        if (offset + entrySize > end || readNumber<quint32>(archive, offset) != 0x02014B50) {
             entries.clear();
             return;
         }
-        const int nameSize = number<quint16>(archive, at + 28);
-        entries.append({QString::fromUtf8(archive.mid(at + entrySize, nameSize)), number<quint16>(archive, at + 10),
-                        number<quint32>(archive, at + 16), number<quint32>(archive, at + 20),
-                        number<quint32>(archive, at + 24), number<quint32>(archive, at + 42)});
-        at += entrySize + nameSize + number<quint16>(archive, at + 30) + number<quint16>(archive, at + 32);
+        const int nameSize = readNumber<quint16>(archive, offset + 28);
+        entries.append({QString::fromUtf8(archive.mid(offset + entrySize, nameSize)),
+                        readNumber<quint16>(archive, offset + 10), readNumber<quint32>(archive, offset + 16),
+                        readNumber<quint32>(archive, offset + 20), readNumber<quint32>(archive, offset + 24),
+                        readNumber<quint32>(archive, offset + 42)});
+        offset += entrySize + nameSize + readNumber<quint16>(archive, offset + 30) +
+                  readNumber<quint16>(archive, offset + 32);
     }
 }
 
@@ -51,10 +54,10 @@ std::optional<QByteArray> ZipFile::content(const QString &name) const
         std::find_if(entries.begin(), entries.end(), [&](const Entry &entry) { return entry.name == name; });
     if (entry == entries.end() || qsizetype(entry->offset) + headerSize > archive.size())
         return {};
-    const auto start = qsizetype(entry->offset) + headerSize + number<quint16>(archive, entry->offset + 26) +
-                       number<quint16>(archive, entry->offset + 28);
-    const auto packed = archive.mid(start, entry->packed);
-    const auto content = entry->method == Z_DEFLATED ? SimpleBytesCompress::uncompressRaw(packed) : packed;
+    const auto start = qsizetype(entry->offset) + headerSize + readNumber<quint16>(archive, entry->offset + 26) +
+                       readNumber<quint16>(archive, entry->offset + 28);
+    const auto compressed = archive.mid(start, entry->compressedSize);
+    const auto content = entry->method == Z_DEFLATED ? SimpleBytesCompress::uncompressRaw(compressed) : compressed;
     const auto checksum = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));
     return content.size() == entry->size && checksum == entry->checksum ? std::optional(content) : std::nullopt;
 }
