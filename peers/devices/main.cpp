@@ -18,7 +18,7 @@ static void saveDeviceAddresses(const QString &workstation, const QString &addre
 }
 
 // Sends a command to running practice devices, for example to put another card on the encoder.
-static bool tell(quint16 port, const QString &command)
+static bool sendTestCommand(quint16 port, const QString &command)
 {
     QTcpSocket socket;
     socket.connectToHost(QHostAddress::LocalHost, port);
@@ -32,19 +32,20 @@ int main(int count, char **arguments)
     QCoreApplication::setApplicationName("mivo-devices");
     QCommandLineParser line;
     line.setApplicationDescription(
-        "Practice devices for Mivo: scanner, printer, card encoders and what else stands on a front desk. While they "
-        "run, "
-        "--tell '206|card' lays a blank card on the door card encoder. '206|stall' makes the device behind a channel "
-        "stall; it can also fail, be off, full, slow or wrong, answer in halves, close or lose the line, and it works "
-        "again. A blind scanner sends no photos. A slow one answers when it is told \"done\".");
+        "Simulates the devices of a front desk: scanner, printer, card encoders and others. While the program runs, "
+        "--tell changes them. For example, --tell '206|card' puts a blank card on the door card encoder, --tell "
+        "'206|stall' makes the encoder stop replying, and --tell '206|works' ends this failure. See "
+        "PracticeDevices::setSimulatedState() for all commands.");
     line.addHelpOption();
-    line.addOptions({{"port", "Port on this machine; 0 takes a free one.", "number", "20189"},
-                     {"tell", "Tells the devices that run on the port, and ends.", "channel|what"},
-                     {"folder", "Where prints and police reports go.", "folder", "practice-prints"},
-                     {"workstation", "Points the Mivo of this storage folder at the devices.", "folder"}});
+    line.addOptions(
+        {{"port", "Port on this machine; 0 selects a free port.", "number", "20189"},
+         {"tell", "Sends a test command to the devices that already run on the port.", "channel|command"},
+         {"folder", "Folder in which printed pages and police reports are saved.", "folder", "practice-prints"},
+         {"workstation", "Enters the address of the devices in the settings of the Mivo with this storage folder.",
+          "folder"}});
     line.process(application);
     if (line.isSet("tell"))
-        return tell(line.value("port").toUShort(), line.value("tell")) ? 0 : 1;
+        return sendTestCommand(line.value("port").toUShort(), line.value("tell")) ? 0 : 1;
 
     PracticeDevices devices(line.value("folder"));
     if (!devices.listen(QHostAddress::LocalHost, line.value("port").toUShort())) {

@@ -60,28 +60,28 @@ PracticeDevices::PracticeDevices(const QString &folder)
     });
 }
 
-bool PracticeDevices::setSimulatedState(const QString &channel, const QString &trouble)
+bool PracticeDevices::setSimulatedState(const QString &channel, const QString &command)
 {
-    static const QStringList known{"works", "fail",  "off",  "stall", "halves", "close", "lose", "slow",
-                                   "done",  "wrong", "full", "empty", "pin",    "says",  "blind"};
-    if (channel == "206" && trouble.startsWith("card")) {
-        doorCard = trouble == "card" ? Fields{} : trouble.mid(5).split(',');
+    static const QStringList commands{"works", "fail",  "off",  "stall", "halves", "close", "lose", "slow",
+                                      "done",  "wrong", "full", "empty", "pin",    "says",  "blind"};
+    if (channel == "206" && command.startsWith("card")) {
+        doorCard = command == "card" ? Fields{} : command.mid(5).split(',');
         return true;
     }
-    if (channel == "301" && trouble.startsWith("card,")) {
-        insertedBankCard = trouble.mid(5);
+    if (channel == "301" && command.startsWith("card,")) {
+        insertedBankCard = command.mid(5);
         return true;
     }
-    if (channel == "101" && trouble == "lay") {
+    if (channel == "101" && command == "lay") {
         if (scanner)
             scanner->write(encodeFrame("101|" + scan({"E", "20"}).join('|')));
         return scanner;
     }
-    simulatedStates[channel] = trouble;
-    if (trouble == "done")
-        for (const auto &answer : delayedReplies.take(channel))
-            answer();
-    return known.contains(trouble.section(',', 0, 0));
+    simulatedStates[channel] = command;
+    if (command == "done")
+        for (const auto &sendReply : delayedReplies.take(channel))
+            sendReply();
+    return commands.contains(command.section(',', 0, 0));
 }
 
 void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
@@ -94,45 +94,45 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
     }
     receivedCommands += text;
     const auto channel = fields.takeFirst();
-    const auto trouble = simulatedStates.value(channel);
+    const auto state = simulatedStates.value(channel);
     if (channel == "101")
         scanner = socket;
-    if (text == "close" || trouble == "close") {
+    if (text == "close" || state == "close") {
         socket->disconnectFromHost();
         return;
     }
-    if (trouble == "stall" || (trouble == "blind" && fields.value(0) == "F"))
+    if (state == "stall" || (state == "blind" && fields.value(0) == "F"))
         return;
-    if (trouble == "pin" && fields.value(0) != "retry") {
+    if (state == "pin" && fields.value(0) != "retry") {
         delayedReplies[channel].append([this, command = QStringList{channel} + fields] { execute(command); });
         socket->disconnectFromHost();
         return;
     }
     // A card terminal also returns the operation number.
-    const auto refuse = [&](const char *message) {
+    const auto makeError = [&](const char *message) {
         return channel == "301" ? Fields{"FAILED", fields.value(1), "XX", message} : Fields{"FAILED", message};
     };
-    auto reply = trouble == "fail"    ? refuse("设备故障")
-                 : trouble == "off"   ? refuse("服务未开启")
-                 : trouble == "empty" ? Fields{"SUCCESS", ""}
-                                      : execute(QStringList{channel} + fields);
-    if (trouble.startsWith("says,"))
-        reply[2] = trouble.mid(5);
-    if (trouble == "lose") {
+    auto reply = state == "fail"    ? makeError("设备故障")
+                 : state == "off"   ? makeError("服务未开启")
+                 : state == "empty" ? Fields{"SUCCESS", ""}
+                                    : execute(QStringList{channel} + fields);
+    if (state.startsWith("says,"))
+        reply[2] = state.mid(5);
+    if (state == "lose") {
         socket->disconnectFromHost();
         return;
     }
     if (reply.isEmpty())
         return;
     const auto bytes = encodeFrame(channel + '|' + reply.join('|'));
-    if (trouble == "slow") {
+    if (state == "slow") {
         delayedReplies[channel].append([socket = QPointer(socket), bytes] {
             if (socket)
                 socket->write(bytes);
         });
         return;
     }
-    if (trouble != "halves") {
+    if (state != "halves") {
         socket->write(bytes);
         return;
     }
@@ -145,27 +145,27 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
 
 PracticeDevices::Fields PracticeDevices::execute(const Fields &command)
 {
-    const auto done = [](const Fields &) { return Fields{"SUCCESS", "完成"}; };
+    const auto confirm = [](const Fields &) { return Fields{"SUCCESS", "完成"}; };
     const auto sign = [](const Fields &fields) {
         return fields[0] == "10" && fields.size() > 1
                    ? Fields{"SUCCESS", "签名完成", QString::fromLatin1(makePassportPhoto(0).toBase64()), ""}
                    : Fields{};
     };
-    const auto handler = [this](Fields (PracticeDevices::*device)(const Fields &)) {
+    const auto bindDevice = [this](Fields (PracticeDevices::*device)(const Fields &)) {
         return [this, device](const Fields &fields) { return (this->*device)(fields); };
     };
     const QHash<QString, std::function<Fields(const Fields &)>> devices{
-        {"101", handler(&PracticeDevices::scan)},
-        {"103", handler(&PracticeDevices::print)},
-        {"111", done},
-        {"206", handler(&PracticeDevices::encodeDoorCard)},
-        {"208", handler(&PracticeDevices::encodeMemberCard)},
-        {"210", handler(&PracticeDevices::handlePoliceCommand)},
+        {"101", bindDevice(&PracticeDevices::scan)},
+        {"103", bindDevice(&PracticeDevices::print)},
+        {"111", confirm},
+        {"206", bindDevice(&PracticeDevices::encodeDoorCard)},
+        {"208", bindDevice(&PracticeDevices::encodeMemberCard)},
+        {"210", bindDevice(&PracticeDevices::handlePoliceCommand)},
         {"212", sign},
-        {"213", done},
-        {"301", handler(&PracticeDevices::payByCard)},
-        {"302", done},
-        {"303", done},
+        {"213", confirm},
+        {"301", bindDevice(&PracticeDevices::payByCard)},
+        {"302", confirm},
+        {"303", confirm},
     };
     const auto device = devices.value(command[0]);
     return device ? device(command.mid(1)) : Fields{"FAILED", "服务未开启"};
@@ -189,15 +189,15 @@ PracticeDevices::Fields PracticeDevices::print(const Fields &fields)
 PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
 {
     const auto command = fields[0];
-    const bool writes = command == "10" || command == "40";
-    if (fields.size() == (writes ? 14 : 5)) {
-        const auto reply = writes ? "11" : command == "20" ? "24" : "34";
-        return {"SUCCESS", reply, fields.value(writes ? 10 : 1), fields.value(writes ? 2 : 3), "1", "完成"};
+    const bool isWriting = command == "10" || command == "40";
+    if (fields.size() == (isWriting ? 14 : 5)) {
+        const auto reply = isWriting ? "11" : command == "20" ? "24" : "34";
+        return {"SUCCESS", reply, fields.value(isWriting ? 10 : 1), fields.value(isWriting ? 2 : 3), "1", "完成"};
     }
-    const auto before = doorCard;
-    if (writes && simulatedStates.value("206") == "full")
+    const auto previousCard = doorCard;
+    if (isWriting && simulatedStates.value("206") == "full")
         return {"FAILED", command, "卡片已满，请换一张卡"};
-    if (writes) {
+    if (isWriting) {
         const auto number = QString::number(2000 + receivedCommands.size());
         const bool isWrong = simulatedStates.value("206") == "wrong";
         doorCard = {isWrong ? "0808" : fields.value(2),
@@ -210,15 +210,16 @@ PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
         if (command == "10")
             return Fields{"SUCCESS", "10"} + doorCard;
         Fields replaced;
-        if (!before.isEmpty())
-            replaced = {before[6], before[1], before[2], "已覆盖原卡"};
+        if (!previousCard.isEmpty())
+            replaced = {previousCard[6], previousCard[1], previousCard[2], "已覆盖原卡"};
         return Fields{"SUCCESS", "40"} + doorCard.first(4) + replaced;
     }
-    if (before.isEmpty())
+    if (previousCard.isEmpty())
         return {"FAILED", command, "空白卡"};
     if (command == "30")
         doorCard.clear();
-    return Fields{"SUCCESS", command} + before.first(3) + Fields{command == "30" ? "已注销" : ""} + before.mid(4);
+    return Fields{"SUCCESS", command} + previousCard.first(3) + Fields{command == "30" ? "已注销" : ""} +
+           previousCard.mid(4);
 }
 
 PracticeDevices::Fields PracticeDevices::encodeMemberCard(const Fields &fields)
@@ -257,20 +258,20 @@ PracticeDevices::Fields PracticeDevices::payByCard(const Fields &fields)
 
 PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)
 {
-    const int shown = currentDocument;
+    const int scannedDocument = currentDocument;
     // After the photo is taken, the next document is put on the scanner. In batch mode ("20") this happens without a
     // photo.
     if (fields[0] == "F" || fields.value(1) == "20")
         currentDocument = (currentDocument + 1) % int(std::size(documents));
     if (fields[0] != "F")
-        return {"SUCCESS", "TEXT:" + documents[shown]};
-    const auto photo = makePassportPhoto(shown);
+        return {"SUCCESS", "TEXT:" + documents[scannedDocument]};
+    const auto photo = makePassportPhoto(scannedDocument);
     return {"SUCCESS", "IMAGE:" + QString::fromLatin1(photo.toBase64())};
 }
 
 // Guests that the police system has registered: a couple, a visitor of a guest in the hotel, and a member with a
 // reservation.
-static QString registered()
+static QString registeredGuestRecords()
 {
     const std::pair<QString, const char *> guests[] = {
         {documents[0], "506"},
@@ -286,7 +287,7 @@ static QString registered()
 PracticeDevices::Fields PracticeDevices::handlePoliceCommand(const Fields &fields)
 {
     if (fields[0] == "M")
-        return {"SUCCESS", "TEXT:" + registered()};
+        return {"SUCCESS", "TEXT:" + registeredGuestRecords()};
     return savePrint("police.txt", fields.join('\n').toUtf8()).isEmpty() ? Fields{"FAILED", "无法保存"}
                                                                          : Fields{"SUCCESS", "已接收"};
 }

@@ -6,23 +6,28 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
-// Simulates the devices of a front desk behind their gateway. A card lies on the encoder and on the reader, a document
-// on the scanner; printed and reported data is saved as files.
+// Simulates the devices of a front desk behind their gateway. There is always a card on the encoder and on the card
+// reader, and a document on the scanner. Printed pages and reports to the police are saved as files.
 class PracticeDevices : public QTcpServer
 {
 public:
     explicit PracticeDevices(const QString &folder);
 
-    // Simulates a fault of the device behind a channel, or an action of a user there. Returns false if `trouble` is
-    // unknown. Other programs send the text "tell|206|stall".
-    // - "fail", "off", "stall", "close": an error, a device that is off, no reply, a closed connection.
-    // - "halves", "lose", "slow": the reply comes in two parts, is lost after the work is done, or waits for "done".
-    // - "pin": the connection is lost while the guest types the PIN; "done" completes the payment.
-    // - "card", "card,0301,...": puts a blank or another card on the encoder. "wrong": it writes cards for room 808.
-    // - "lay": puts the next document on the scanner, which reports it.
-    // - "card,6222...", "says,1,250.00": the next guest's card at the terminal, and the amount that the terminal
+    // Simulates a fault of the device behind a channel, or an action of a user at the device. Returns false if
+    // `command` is unknown. Other programs send it as a text such as "tell|206|stall".
+    // - "works": the device works again.
+    // - "fail", "off", "stall", "close": the device reports an error, is switched off, doesn't reply, or closes the
+    // connection.
+    // - "halves", "lose", "slow": the reply comes in two parts, is lost after the device has executed the command, or
+    // is sent after the command "done".
+    // - "pin": the connection is lost while the guest types the PIN. "done" completes the payment.
+    // - "card", "card,0301,...": puts a blank card or the card of a room on the encoder.
+    // - "full", "wrong": the encoder reports that the card is full, or writes cards for room 808.
+    // - "lay": puts the next document on the scanner, which then sends its data.
+    // - "blind": the scanner sends no photos.
+    // - "card,6222...", "says,1,250.00": the bank card of the next guest, and the amount that the card terminal
     // reports.
-    bool setSimulatedState(const QString &channel, const QString &trouble);
+    bool setSimulatedState(const QString &channel, const QString &command);
 
     // The commands received so far, without the length prefix: "206|20".
     QStringList receivedCommands;

@@ -44,8 +44,8 @@ void addServerFunctions(sqlite3 *file)
     add("date_format", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
         auto text = textOf(values[1]);
-        for (const auto &[place, format] : {std::pair("%Y", "yyyy"), {"%m", "MM"}, {"%d", "dd"}})
-            text.replace(place, day.toString(format));
+        for (const auto &[placeholder, format] : {std::pair("%Y", "yyyy"), {"%m", "MM"}, {"%d", "dd"}})
+            text.replace(placeholder, day.toString(format));
         setSqlResult(context, text);
     });
     // Returns the same date in the previous year; for 29 February, the 28th.
@@ -64,32 +64,32 @@ void addServerFunctions(sqlite3 *file)
     });
     // Returns the name in both languages, if they differ, for printed documents.
     add("both", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
-        const auto own = textOf(values[0]), english = textOf(values[1]);
-        setSqlResult(context, own.contains(english) ? own : own + u' ' + english);
+        const auto name = textOf(values[0]), english = textOf(values[1]);
+        setSqlResult(context, name.contains(english) ? name : name + u' ' + english);
     });
     add("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         sqlite3_result_int(context, int(textOf(values[1]).split(u',').indexOf(textOf(values[0]))) + 1);
     });
-    // Normalized texts for a search: "instr(plain(name, name2), plain(?))". Null if nothing is left, so that an empty
-    // text matches nothing.
+    // Returns the normalized texts, for searches such as "instr(plain(name, name2), plain(?))". Returns null if they
+    // are empty, so that an empty search text matches nothing.
     add(
         "plain", -1,
         [](sqlite3_context *context, int count, sqlite3_value **values) {
-            QString all;
+            QString texts;
             for (int i = 0; i < count; ++i)
                 if (const auto text = normalizeForSearch(textOf(values[i])); !text.isEmpty())
-                    all += text + u'\n';
-            all.chop(1);
-            all.isEmpty() ? sqlite3_result_null(context) : setSqlResult(context, all);
+                    texts += text + u'\n';
+            texts.chop(1);
+            texts.isEmpty() ? sqlite3_result_null(context) : setSqlResult(context, texts);
         },
         SQLITE_DETERMINISTIC);
 }
 
 int authorizeReadOnly(void *, int action, const char *table, const char *, const char *, const char *)
 {
-    const bool reads = action == SQLITE_SELECT || action == SQLITE_FUNCTION || action == SQLITE_RECURSIVE ||
-                       (action == SQLITE_READ && qstrcmp(table, "password") != 0);
-    return reads ? SQLITE_OK : SQLITE_DENY;
+    const bool isReading = action == SQLITE_SELECT || action == SQLITE_FUNCTION || action == SQLITE_RECURSIVE ||
+                           (action == SQLITE_READ && qstrcmp(table, "password") != 0);
+    return isReading ? SQLITE_OK : SQLITE_DENY;
 }
 
 // Dates and times are stored as text, so that conditions compare them as the hotel's server does.
@@ -109,49 +109,49 @@ QVariant toSqlValue(const QVariant &value)
     return time.toString(time == time.date().startOfDay() ? "yyyy-MM-dd 00:00:00" : moment);
 }
 
-void bind(sqlite3_stmt *statement, int place, const QVariant &value)
+void bindValue(sqlite3_stmt *statement, int index, const QVariant &value)
 {
     const auto column = toSqlValue(value);
     switch (column.isNull() ? QMetaType::UnknownType : column.typeId()) {
     case QMetaType::UnknownType:
-        sqlite3_bind_null(statement, place);
+        sqlite3_bind_null(statement, index);
         break;
     case QMetaType::Double:
-        sqlite3_bind_double(statement, place, column.toDouble());
+        sqlite3_bind_double(statement, index, column.toDouble());
         break;
     case QMetaType::Int:
     case QMetaType::Bool:
     case QMetaType::LongLong:
-        sqlite3_bind_int64(statement, place, column.toLongLong());
+        sqlite3_bind_int64(statement, index, column.toLongLong());
         break;
     case QMetaType::QByteArray: {
         const auto bytes = column.toByteArray();
-        sqlite3_bind_blob64(statement, place, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
+        sqlite3_bind_blob64(statement, index, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
         break;
     }
     default: {
         const auto text = column.toString().toUtf8();
-        sqlite3_bind_text(statement, place, text.constData(), int(text.size()), SQLITE_TRANSIENT);
+        sqlite3_bind_text(statement, index, text.constData(), int(text.size()), SQLITE_TRANSIENT);
     }
     }
 }
 
-QVariant column(sqlite3_stmt *statement, int place)
+QVariant readColumn(sqlite3_stmt *statement, int index)
 {
     const auto bytes = [&](const void *data) {
-        return QByteArray(static_cast<const char *>(data), sqlite3_column_bytes(statement, place));
+        return QByteArray(static_cast<const char *>(data), sqlite3_column_bytes(statement, index));
     };
-    switch (sqlite3_column_type(statement, place)) {
+    switch (sqlite3_column_type(statement, index)) {
     case SQLITE_NULL:
         return {};
     case SQLITE_INTEGER:
-        return qint64(sqlite3_column_int64(statement, place));
+        return qint64(sqlite3_column_int64(statement, index));
     case SQLITE_FLOAT:
-        return sqlite3_column_double(statement, place);
+        return sqlite3_column_double(statement, index);
     case SQLITE_BLOB:
-        return bytes(sqlite3_column_blob(statement, place));
+        return bytes(sqlite3_column_blob(statement, index));
     }
-    const auto text = QString::fromUtf8(bytes(sqlite3_column_text(statement, place)));
+    const auto text = QString::fromUtf8(bytes(sqlite3_column_text(statement, index)));
     if (text.size() < 19 || text.size() > 23 || text[4] != u'-' || text[13] != u':')
         return text;
     auto time = QDateTime::fromString(text, Qt::ISODateWithMs);
@@ -160,7 +160,7 @@ QVariant column(sqlite3_stmt *statement, int place)
     return time.isValid() ? QVariant(time) : text;
 }
 
-bool next(sqlite3_stmt *statement)
+bool fetchRow(sqlite3_stmt *statement)
 {
     const int result = sqlite3_step(statement);
     if (result != SQLITE_ROW && result != SQLITE_DONE)
@@ -168,19 +168,19 @@ bool next(sqlite3_stmt *statement)
     return result == SQLITE_ROW;
 }
 
-QVariantList allRows(sqlite3_stmt *statement, QString (*label)(const QString &) = nullptr)
+QVariantList fetchAllRows(sqlite3_stmt *statement, QString (*convertLabel)(const QString &) = nullptr)
 {
     QStringList labels;
     for (int i = 0; i < sqlite3_column_count(statement); ++i) {
         labels << QString::fromUtf8(sqlite3_column_name(statement, i));
-        if (label)
-            labels.last() = label(labels.last());
+        if (convertLabel)
+            labels.last() = convertLabel(labels.last());
     }
     QVariantList rows;
-    while (next(statement)) {
+    while (fetchRow(statement)) {
         QVariantMap row;
         for (int i = 0; i < labels.size(); ++i)
-            row.insert(labels[i], column(statement, i));
+            row.insert(labels[i], readColumn(statement, i));
         rows.append(row);
     }
     return rows;
@@ -225,33 +225,33 @@ HotelDatabase::Statement HotelDatabase::prepareStatement(const File &file, const
     if (result != SQLITE_OK || !handle)
         fail(file.get(), sql);
     for (int i = 0; i < qMin(values.size(), sqlite3_bind_parameter_count(handle)); ++i)
-        bind(handle, i + 1, values[i]);
+        bindValue(handle, i + 1, values[i]);
     return statement;
 }
 
 QVariantList HotelDatabase::rows(const QString &sql, const QVariantList &values)
 {
-    return allRows(prepareStatement(connection, sql, values).get());
+    return fetchAllRows(prepareStatement(connection, sql, values).get());
 }
 
 QVariantList HotelDatabase::rowsWithFieldNames(const QString &sql, const QVariantList &values)
 {
-    return allRows(prepareStatement(connection, sql, values).get(), columnToFieldName);
+    return fetchAllRows(prepareStatement(connection, sql, values).get(), columnToFieldName);
 }
 
 QVariantList HotelDatabase::clientQueryRows(const QString &sql)
 {
-    return allRows(prepareStatement(readOnlyConnection, sql).get());
+    return fetchAllRows(prepareStatement(readOnlyConnection, sql).get());
 }
 
 QVariantList HotelDatabase::clientQueryValues(const QString &sql)
 {
     const auto statement = prepareStatement(readOnlyConnection, sql);
     QVariantList rows;
-    while (next(statement.get())) {
+    while (fetchRow(statement.get())) {
         QVariantList row;
         for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
-            row << column(statement.get(), i);
+            row << readColumn(statement.get(), i);
         rows << QVariant(row);
     }
     return rows;
@@ -260,13 +260,13 @@ QVariantList HotelDatabase::clientQueryValues(const QString &sql)
 QVariant HotelDatabase::cell(const QString &sql, const QVariantList &values)
 {
     const auto statement = prepareStatement(connection, sql, values);
-    return next(statement.get()) ? column(statement.get(), 0) : QVariant();
+    return fetchRow(statement.get()) ? readColumn(statement.get(), 0) : QVariant();
 }
 
 void HotelDatabase::run(const QString &sql, const QVariantList &values)
 {
     const auto statement = prepareStatement(connection, sql, values);
-    while (next(statement.get())) {
+    while (fetchRow(statement.get())) {
     }
 }
 
@@ -287,26 +287,26 @@ QStringList HotelDatabase::columnNames(const QString &table)
 void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
 {
     const auto table = name.isEmpty() ? columnName(type.name) : name;
-    const auto known = columnNames(table);
-    const QVariant fresh(type.type);
-    QStringList missing;
+    const auto existingColumns = columnNames(table);
+    const QVariant defaults(type.type);
+    QStringList missingColumns;
     for (const auto &field : type.fields) {
         const auto column = columnName(field.name);
-        if (known.contains(column) || column == "id" || !isColumn(field))
+        if (existingColumns.contains(column) || column == "id" || !isColumn(field))
             continue;
-        const bool text = field.kind == RecordField::Text || field.kind == RecordField::Date;
-        missing << QStringLiteral("`%1` %2 default %3")
-                       .arg(column, text ? "text" : "numeric",
-                            cell("select quote(?)", {field.value(fresh.constData())}).toString());
+        const bool isText = field.kind == RecordField::Text || field.kind == RecordField::Date;
+        missingColumns << QStringLiteral("`%1` %2 default %3")
+                              .arg(column, isText ? "text" : "numeric",
+                                   cell("select quote(?)", {field.value(defaults.constData())}).toString());
     }
-    if (known.isEmpty())
-        run(QStringLiteral("create table `%1` (id integer primary key, %2)").arg(table, missing.join(u',')));
-    else if (!missing.isEmpty()) {
+    if (existingColumns.isEmpty())
+        run(QStringLiteral("create table `%1` (id integer primary key, %2)").arg(table, missingColumns.join(u',')));
+    else if (!missingColumns.isEmpty()) {
         // "alter table" would read all tables again for each column, which took most of the time to open a database.
         runAll("pragma writable_schema = on");
         run("update sqlite_master set sql = substr(sql, 1, length(sql) - 1) || ', ' || ? || ')' where type = 'table' "
             "and name = ?",
-            {missing.join(u','), table});
+            {missingColumns.join(u','), table});
         runAll("pragma writable_schema = reset");
     }
 }
@@ -322,11 +322,11 @@ QVariant HotelDatabase::load(const RecordType &type, const QString &condition, c
 
     QVariant list(type.listType);
     auto view = list.view<QSequentialIterable>();
-    while (next(statement.get())) {
+    while (fetchRow(statement.get())) {
         QVariant row(type.type);
         for (int i = 0; i < fields.size(); ++i)
             if (fields[i])
-                fields[i]->setValue(row.data(), column(statement.get(), i));
+                fields[i]->setValue(row.data(), readColumn(statement.get(), i));
         view.addValue(row);
     }
     return list;
@@ -334,21 +334,21 @@ QVariant HotelDatabase::load(const RecordType &type, const QString &condition, c
 
 qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
 {
-    const auto known = columnNames(table);
+    const auto tableColumns = columnNames(table);
     const auto id = row.value("id").toLongLong();
     const bool isNew = cell(QStringLiteral("select 1 from `%1` where id = ?").arg(table), {id}).isNull();
-    if (const auto read = row.value("modifyDatetime").toDateTime(); !isNew && read.isValid()) {
-        const auto now = cell(QStringLiteral("select modify_datetime from `%1` where id = ?").arg(table), {id});
-        if (now.toDateTime().toSecsSinceEpoch() > read.toSecsSinceEpoch())
+    if (const auto readTime = row.value("modifyDatetime").toDateTime(); !isNew && readTime.isValid()) {
+        const auto savedTime = cell(QStringLiteral("select modify_datetime from `%1` where id = ?").arg(table), {id});
+        if (savedTime.toDateTime().toSecsSinceEpoch() > readTime.toSecsSinceEpoch())
             throw std::runtime_error((table + " was changed since it was read").toStdString());
     }
-    for (const QString &done : currentUser.isEmpty() ? QStringList() : QStringList{"create", "modify"})
-        for (const auto &[what, now] :
+    for (const QString &action : currentUser.isEmpty() ? QStringList() : QStringList{"create", "modify"})
+        for (const auto &[suffix, now] :
              {std::pair("User", QVariant(currentUser)), {"Datetime", QDateTime::currentDateTime()}}) {
-            const auto field = done + QLatin1String(what);
+            const auto field = action + QLatin1String(suffix);
             // A request may contain the time at which the user started it.
-            const bool isSaid = field == u"createDatetime" && row.value(field).toDateTime().isValid();
-            if (known.contains(columnName(field.toLatin1())) && (isNew ? !isSaid : done == u"modify"))
+            const bool hasRequestTime = field == u"createDatetime" && row.value(field).toDateTime().isValid();
+            if (tableColumns.contains(columnName(field.toLatin1())) && (isNew ? !hasRequestTime : action == u"modify"))
                 row[field] = now;
             else if (row.value(field).toString().isEmpty())
                 row.remove(field);
@@ -360,20 +360,20 @@ qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
     QVariantList values;
     for (auto field = row.begin(); field != row.end(); ++field) {
         const auto column = columnName(field.key().toLatin1());
-        const bool isUnset = (column == "id" && id <= 0) || (!field->isValid() && !known.contains(column));
+        const bool isUnset = (column == "id" && id <= 0) || (!field->isValid() && !tableColumns.contains(column));
         const bool isPart = field->typeId() == QMetaType::QVariantMap || field->typeId() == QMetaType::QVariantList ||
                             RecordType::of(field->metaType());
         if (isUnset || isPart)
             continue;
-        if (!known.contains(column))
+        if (!tableColumns.contains(column))
             throw std::runtime_error((table + " has no field " + field.key()).toStdString());
         columns << u'`' + column + u'`';
         changes << QStringLiteral("%1 = excluded.%1").arg(columns.last());
         values << *field;
     }
-    const auto places = QStringList(columns.size(), "?").join(u',');
+    const auto placeholders = QStringList(columns.size(), "?").join(u',');
     return cell(QStringLiteral("insert into `%1` (%2) values (%3) on conflict(id) do update set %4 returning id")
-                    .arg(table, columns.join(u','), places, changes.join(u',')),
+                    .arg(table, columns.join(u','), placeholders, changes.join(u',')),
                 values)
         .toLongLong();
 }

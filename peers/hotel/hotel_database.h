@@ -42,7 +42,8 @@ public:
     // Runs several statements without values.
     void runAll(const QByteArray &sql);
 
-    // Creates the table of a record type, or of that structure under another name, or adds the missing columns.
+    // Creates the table of a record type, or adds its missing columns. With `name`, the table has this name instead of
+    // that of the type.
     void ensureTable(const RecordType &type, const QString &name = {});
 
     template <IsRecord T>
@@ -58,8 +59,9 @@ public:
     }
     // Returns a QList of the record type.
     QVariant load(const RecordType &type, const QString &condition, const QVariantList &values = {});
-    // Inserts or updates a row by its id, and returns the id. Sets the user, the time and the hotel. Nested records and
-    // lists are skipped. Throws if the table lacks a field, or if the stored row is newer.
+    // Inserts a row, or updates the one with the same id. Returns the id. Also sets the columns for the user, the time
+    // and the hotel. Nested records and lists are ignored. Throws if the table has no column for a field, or if another
+    // user has changed the row since it was read.
     qint64 upsert(const QString &table, QVariantMap row);
     template <IsRecord T>
     void save(T &row)
@@ -67,7 +69,7 @@ public:
         row.id = double(upsert(columnName(RecordType::of<T>().name), toMap(QVariant::fromValue(row))));
     }
 
-    // The user whose call is running; empty while the hotel itself changes data.
+    // The user who has made the current call. Empty while the practice hotel itself changes data.
     QString currentUser;
 
 private:

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr qsizetype largestHead = 64 * 1024, largestBody = 64 * 1024 * 1024;
+constexpr qsizetype maxHeaderSize = 64 * 1024, maxBodySize = 64 * 1024 * 1024;
 
 void send(QTcpSocket *socket, const HttpResponse &answer)
 {
@@ -57,34 +57,34 @@ bool HttpServer::listen(quint16 port) { return server.listen(QHostAddress::Local
 void HttpServer::read(QTcpSocket *socket)
 {
     while (socket->state() == QTcpSocket::ConnectedState) {
-        const auto waiting = socket->peek(largestHead);
-        const auto headSize = waiting.indexOf("\r\n\r\n");
+        const auto received = socket->peek(maxHeaderSize);
+        const auto headSize = received.indexOf("\r\n\r\n");
         if (headSize < 0) {
-            if (waiting.size() == largestHead)
+            if (received.size() == maxHeaderSize)
                 socket->abort();
             return;
         }
         HttpRequest request;
-        auto lines = waiting.first(headSize).split('\n');
-        const auto start = lines.takeFirst().trimmed().split(' ');
+        auto lines = received.first(headSize).split('\n');
+        const auto requestLine = lines.takeFirst().trimmed().split(' ');
         for (const auto &line : lines)
             request.headers.insert(line.first(qMax(0, line.indexOf(':'))).toLower(),
                                    line.mid(line.indexOf(':') + 1).trimmed());
         const auto bodySize = request.headers.value("content-length").toLongLong();
-        if (start.size() != 3 || bodySize < 0 || bodySize > largestBody)
+        if (requestLine.size() != 3 || bodySize < 0 || bodySize > maxBodySize)
             return socket->abort();
         if (socket->bytesAvailable() < headSize + 4 + bodySize)
             return;
         socket->skip(headSize + 4);
         request.body = socket->read(bodySize);
 
-        const QUrl address(QString::fromLatin1(start[1]));
-        request.method = start[0];
+        const QUrl address(QString::fromLatin1(requestLine[1]));
+        request.method = requestLine[0];
         request.path = address.path();
         request.query = QUrlQuery(address);
         const auto answer = handler(request);
-        if (const int wait = std::max(delayMs, answer.delayMs); wait > 0)
-            QTimer::singleShot(wait, socket, [socket, answer] { send(socket, answer); });
+        if (const int delay = std::max(delayMs, answer.delayMs); delay > 0)
+            QTimer::singleShot(delay, socket, [socket, answer] { send(socket, answer); });
         else
             send(socket, answer);
     }

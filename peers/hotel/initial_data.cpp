@@ -58,12 +58,12 @@ static QByteArray readSqlFile(const char *part)
 
 static QByteArray initialDataSql()
 {
-    QByteArray all;
+    QByteArray sql;
     for (const auto *part :
          {"people", "codes", "options", "rooms", "stays", "doors", "members", "cards", "messages", "bills", "services",
           "sales", "profiles", "receivables", "reports", "housekeeping", "breakfast", "audit", "selling"})
-        all += readSqlFile(part);
-    return all + reportDefinitions();
+        sql += readSqlFile(part);
+    return sql + reportDefinitions();
 }
 
 QString setAsideOutdatedFile(const QString &file)
@@ -81,11 +81,12 @@ QString setAsideOutdatedFile(const QString &file)
 static void runForTextColumns(HotelDatabase &store, const QString &statement, const QVariantList &values = {},
                               const QString &columns = "1")
 {
-    for (const auto &column :
-         store.rows("select t.name as name, c.name as place from sqlite_master t, pragma_table_info(t.name) c "
-                    "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '') and " +
-                    columns))
-        store.run(statement.arg(value(column, "name").toString(), value(column, "place").toString()), values);
+    for (const auto &column : store.rows(
+             "select t.name as table_name, c.name as column_name from sqlite_master t, pragma_table_info(t.name) c "
+             "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '') and " +
+             columns))
+        store.run(statement.arg(value(column, "table_name").toString(), value(column, "column_name").toString()),
+                  values);
 }
 
 static void translateToEnglish(HotelDatabase &store)
@@ -96,8 +97,8 @@ static void translateToEnglish(HotelDatabase &store)
     store.runAll(readSqlFile("english"));
     runForTextColumns(store, "update `%1` set `%2` = english from word where own = `%2`");
     store.runAll("drop table word");
-    // In Taiwan the program shows the Chinese descriptions, too, so these are translated as well. The excluded ones
-    // stay because the program reads documents by them.
+    // In Taiwan, the program shows the Chinese descriptions. Therefore these are replaced by English ones, too. The
+    // excluded tables stay Chinese, because the program compares them with the texts of scanned documents.
     runForTextColumns(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
                       "t.name not in ('code_base', 'code_country') and "
                       "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
@@ -107,7 +108,7 @@ static void translateToEnglish(HotelDatabase &store)
               "descript_en where id = new.id; end");
 }
 
-static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
+static void createInitialData(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
 {
     auto &store = hotel.store;
     store.runAll(initialDataSql());
@@ -166,8 +167,8 @@ void shiftDates(HotelDatabase &store, int days)
         {QStringLiteral("%1 days").arg(days)});
 }
 
-// Shifts all dates to today after a break. Until 6 a.m. yesterday stays open, because its night audit may still be
-// pending.
+// If the practice hotel wasn't used for some days, shifts all dates, so that the business date is today. Until 6 a.m.,
+// the business date may also be yesterday, because the night audit may still be pending.
 static void shiftToToday(HotelDatabase &store)
 {
     const auto days =
@@ -179,7 +180,7 @@ static void shiftToToday(HotelDatabase &store)
 void prepareDatabase(PracticeHotel &hotel, int extraCodes)
 {
     auto &store = hotel.store;
-    const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
+    const bool isNewHotel = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
     const auto tables =
         codeTables() +
         recordTypeList<
@@ -196,8 +197,8 @@ void prepareDatabase(PracticeHotel &hotel, int extraCodes)
     store.runAll("begin");
     for (const auto *table : tables)
         store.ensureTable(*table);
-    if (fresh)
-        fill(hotel, tables, extraCodes);
+    if (isNewHotel)
+        createInitialData(hotel, tables, extraCodes);
     else
         shiftToToday(store);
     for (const auto *table :
@@ -208,7 +209,7 @@ void prepareDatabase(PracticeHotel &hotel, int extraCodes)
     store.ensureTable(RecordType::of<MarketActivityHotelLimit>(), "mktact_limit_log");
     store.runAll(readSqlFile("views"));
     updateDisplayedPrices(store);
-    if (fresh) {
+    if (isNewHotel) {
         store.run("insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, "
                   "descript_en, list_order, day, month, year, is_show) select ?, ?, j.biz_date, code, descript, "
                   "descript_en, list_order, day, month, year, 'T' from day_journal j, business_day b where j.biz_date "

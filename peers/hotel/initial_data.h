@@ -5,7 +5,8 @@
 // The initial password of every user.
 inline const auto defaultPassword = "mivo";
 
-// Renames a database that another version of the program created, because its tables may differ. Returns the file name.
+// Renames the database if another version of the program has created it, because its tables may differ. Returns `file`,
+// under which a new database can be created.
 QString setAsideOutdatedFile(const QString &file);
 
 // Creates or updates the tables. A new hotel gets its rooms, codes, users and guests, with today as its business date.

@@ -163,8 +163,8 @@ t1.create_user, t1.create_datetime, t1.accnt from receipt t1 join receipt_line l
 
 -- list_close_id_f
 select a.close_id code, s.at descript, s.at descriptEn, s.charge from (select distinct m.id accnt, b.close_id, b.hotel_group_id, b.hotel_id
-from billed b join master_base o on o.id = b.accnt join master_base m on m.master_id = o.master_id where b.close_flag = 'B') a join
-(select close_id, strftime('%Y-%m-%d %H:%M', max(modify_datetime)) at, round(total(billed), 2) charge from billed where close_flag = 'B'
+from invoiceable_line b join master_base o on o.id = b.accnt join master_base m on m.master_id = o.master_id where b.close_flag = 'B') a join
+(select close_id, strftime('%Y-%m-%d %H:%M', max(modify_datetime)) at, round(total(billed), 2) charge from invoiceable_line where close_flag = 'B'
 group by close_id) s on s.close_id = a.close_id where #CONDITION# group by a.close_id
 
 -- compositeAccoutQuery_f
@@ -340,7 +340,7 @@ select a.* from contact a where #CONDITION# order by a.list_order, a.code
 -- list_open_cashier_f
 select o.user_code userCode, o.cashier, u.name, u.name_en nameEn, total(iif(a.ta_code like '90%', a.pay, 0)) cash, total(iif(a.ta_code like '91%', a.pay, 0)) card,
 total(iif(a.ta_code > '92', a.pay, 0)) other from open_cashier o join user u on u.code = o.user_code
-left join (select taken.* from taken join business_day using (biz_date)) a on a.create_user = o.user_code where #CONDITION# group by o.user_code
+left join (select received_payment.* from received_payment join business_day using (biz_date)) a on a.create_user = o.user_code where #CONDITION# group by o.user_code
 
 -- list_card_accountMaster_f
 select id accnt, tag, name, remark, sta, pay, charge, credit, freeze, times_pay, times_charge

@@ -17,18 +17,18 @@ static void registerOnWorkstation(const QString &workstation, PracticeHotel &hot
     const auto address = hotel.address();
     using namespace EncryptedLocalStoreUtil;
     setStorageFolder(workstation);
-    const auto own = hotel.store.first<Hotel>("id = ?", {hotelId}).value_or(Hotel());
-    registerHotel({own.code, own.descript, "", "", address});
-    setServerItem(own.code, address, 0);
+    const auto hotelRecord = hotel.store.first<Hotel>("id = ?", {hotelId}).value_or(Hotel());
+    registerHotel({hotelRecord.code, hotelRecord.descript, "", "", address});
+    setServerItem(hotelRecord.code, address, 0);
     if (getItem(HOTEL_OR_GROUP_CODE).isEmpty())
-        setItem(HOTEL_OR_GROUP_CODE, own.code);
+        setItem(HOTEL_OR_GROUP_CODE, hotelRecord.code);
     if (getItem("language").isEmpty() && !language.isEmpty())
         setItem("language", language);
     // A workstation in use already has the lists for emergencies.
-    const auto setting = EmergencyPlanUtil::getEmergency_treatment(own.code, false);
+    const auto setting = EmergencyPlanUtil::getEmergency_treatment(hotelRecord.code, false);
     if (getItem(setting).isEmpty())
         setItem(setting, "5");
-    QFile lists(EmergencyPlanUtil::archivePath(own.code, false));
+    QFile lists(EmergencyPlanUtil::archivePath(hotelRecord.code, false));
     if (QDir().mkpath(QFileInfo(lists).path()) && lists.open(QFile::WriteOnly))
         lists.write(emergencyLists(hotel.store));
 }
@@ -41,17 +41,18 @@ int main(int count, char **arguments)
     line.setApplicationDescription("A practice hotel for Mivo: a server with made-up rooms and guests.");
     line.addHelpOption();
     line.addOptions(
-        {{"port", "Port on this machine; 0 takes a free one.", "number", "8080"},
-         {"database", "The hotel's books; made when missing.", "file", "practice-hotel.db"},
-         {"number", "Makes another hotel of the group, with a number of its own.", "number", "9"},
-         {"weekend", "The weekdays whose nights are dear in a new hotel, 0 for Sunday.", "days", weekendWeekdays},
-         {"files", "Folder with updates for the program: update.xml, resource.xml and what they name.", "folder"},
+        {{"port", "Port on this machine; 0 selects a free port.", "number", "8080"},
+         {"database", "The hotel's database. It is created if it doesn't exist.", "file", "practice-hotel.db"},
+         {"number", "Id of the hotel. Another number creates another hotel of the same group.", "number", "9"},
+         {"weekend", "Weekdays with higher room rates in a new hotel; 0 is Sunday.", "days", weekendWeekdays},
+         {"files", "Folder with updates for the program: update.xml, resource.xml and the files that they list.",
+          "folder"},
          {"workstation", "Registers the hotel in this storage folder of Mivo.", "folder"},
-         {"language", "The language that Mivo starts in there until somebody chooses another, such as en_US.", "code"},
-         {"english", "A new hotel knows its guests by their English names, and writes to the desk in English."},
-         {"set", "Changes or adds a setting of the hotel first, such as account/ta_no_mode=F.", "catalog/item=value"},
-         {"rows", "Code rows to add to a new hotel, for speed tests.", "count", "0"},
-         {"quiet", "Says nothing but the address."}});
+         {"language", "Language of Mivo on that workstation, such as en_US, unless the user has selected one.", "code"},
+         {"english", "Creates a new hotel with English names and texts."},
+         {"set", "Changes or adds an option of the hotel, such as account/ta_no_mode=F.", "catalog/item=value"},
+         {"rows", "Number of additional code rows in a new hotel, for speed tests.", "count", "0"},
+         {"quiet", "Prints only the address."}});
     line.process(application);
 
     hotelId = line.value("number").toInt();

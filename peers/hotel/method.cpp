@@ -2,10 +2,10 @@
 
 #include <QRegularExpression>
 
-void Method::requireText(const Call &call, size_t place)
+void Method::requireText(const Call &call, size_t index)
 {
-    if (place < size_t(call.arguments.size()) && call.arguments[qsizetype(place)].isNull())
-        throw std::runtime_error("Argument " + std::to_string(place + 1) + " is null");
+    if (index < size_t(call.arguments.size()) && call.arguments[qsizetype(index)].isNull())
+        throw std::runtime_error("Argument " + std::to_string(index + 1) + " is null");
 }
 
 void Method::requireTexts(const QVariant &value)
@@ -16,24 +16,25 @@ void Method::requireTexts(const QVariant &value)
     const auto *type = RecordType::of(value.metaType());
     if (!type || type->type != value.metaType())
         return;
-    const QVariant fresh(type->type);
+    const QVariant defaults(type->type);
     for (const auto &field : type->fields) {
-        const auto now = field.value(value.constData());
-        if (field.kind == RecordField::Text && now.toString().isNull() &&
-            !field.value(fresh.constData()).toString().isNull())
+        const auto fieldValue = field.value(value.constData());
+        if (field.kind == RecordField::Text && fieldValue.toString().isNull() &&
+            !field.value(defaults.constData()).toString().isNull())
             throw std::runtime_error((type->name + '.' + field.name + " is null").toStdString());
         if (field.kind == RecordField::Nested || field.kind == RecordField::Part)
-            requireTexts(now);
+            requireTexts(fieldValue);
         else if (field.kind == RecordField::List && field.recordType())
-            requireTexts(now.value<QVariantList>());
+            requireTexts(fieldValue.value<QVariantList>());
     }
 }
 
-static QString statement(const Call &call, const QString &sql)
+// Throws an exception if an argument is null, but used outside coalesce(). Returns the statement.
+static QString checkNullArguments(const Call &call, const QString &sql)
 {
     for (int i = 0; i < call.arguments.size(); ++i) {
-        const QRegularExpression taken(QStringLiteral("(?<!coalesce\\()\\?%1(?!\\d)").arg(i + 1));
-        if (call.arguments[i].isNull() && taken.match(sql).hasMatch())
+        const QRegularExpression usedArgument(QStringLiteral("(?<!coalesce\\()\\?%1(?!\\d)").arg(i + 1));
+        if (call.arguments[i].isNull() && usedArgument.match(sql).hasMatch())
             Method::requireText(call, size_t(i));
     }
     return sql;
@@ -42,23 +43,26 @@ static QString statement(const Call &call, const QString &sql)
 Method rows(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.store.rowsWithFieldNames(statement(call, sql), call.arguments);
+        return call.store.rowsWithFieldNames(checkNullArguments(call, sql), call.arguments);
     };
 }
 
 Method row(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.store.rowsWithFieldNames(statement(call, sql), call.arguments).value(0);
+        return call.store.rowsWithFieldNames(checkNullArguments(call, sql), call.arguments).value(0);
     };
 }
 
 Method cell(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](Call &call) { return call.store.cell(statement(call, sql), call.arguments); };
+    return [sql = QString::fromUtf8(sql)](Call &call) {
+        return call.store.cell(checkNullArguments(call, sql), call.arguments);
+    };
 }
 
 Method change(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](Call &call) { call.store.run(statement(call, sql), call.arguments); };
+    return
+        [sql = QString::fromUtf8(sql)](Call &call) { call.store.run(checkNullArguments(call, sql), call.arguments); };
 }

@@ -12,7 +12,7 @@ struct CallRejected
 struct Session
 {
     QString userCode;
-    // True for a session that was restored after a loss, until the user has typed the password again.
+    // True if the server had lost the session and has renewed it, until the user has typed the password again.
     bool isLocked = false;
     int shift = 1;
 };
@@ -46,9 +46,9 @@ public:
         : Method(std::function(std::move(function)))
     {}
     QVariant operator()(Call &call) const { return handler(call); }
-    // Both throw if a text is null: an argument, counted from 0, or a field of a record that is an empty text in a new
-    // record.
-    static void requireText(const Call &call, size_t place);
+    // Both functions throw an exception if a text is null. The first one checks the argument with this index. The
+    // second one checks the fields of a record that are empty, but not null, in a new record.
+    static void requireText(const Call &call, size_t index);
     static void requireTexts(const QVariant &record);
 
 private:
@@ -67,12 +67,12 @@ private:
     {}
 
     template <class T>
-    static T readArgument(const Call &call, size_t place)
+    static T readArgument(const Call &call, size_t index)
     {
-        const auto value = call.arguments.value(qsizetype(place));
+        const auto value = call.arguments.value(qsizetype(index));
         requireTexts(value);
         if constexpr (std::is_same_v<T, QString>)
-            requireText(call, place);
+            requireText(call, index);
         if constexpr (IsRecord<T>)
             return toRecord<T>(value);
         else if constexpr (std::is_same_v<T, QVariantMap>)
@@ -98,8 +98,9 @@ private:
     std::function<QVariant(Call &)> handler;
 };
 
-// Methods that run a single SQL statement, in which ?1, ?2 ... are the arguments of the call. An argument may be null
-// only within coalesce(?1, ...). They return all rows, the first row, its first column, or nothing.
+// Create methods that run a single SQL statement, in which ?1, ?2 ... are the arguments of the call. An argument may be
+// null only within coalesce(?1, ...). The methods return all rows, the first row, the first column of the first row, or
+// nothing.
 Method rows(const char *sql);
 Method row(const char *sql);
 Method cell(const char *sql);

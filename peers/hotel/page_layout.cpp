@@ -6,33 +6,33 @@ namespace {
 constexpr double left = 45, width = 505, bottom = 780;
 
 // Returns the estimated width of a letter, slightly more than in most fonts.
-double room(QChar letter, double size) { return letter.unicode() >= 0x2e80 ? size : size * 0.6; }
+double letterWidth(QChar letter, double size) { return letter.unicode() >= 0x2e80 ? size : size * 0.6; }
 
 // Breaks a text into lines: at blanks, between Chinese characters, and within words that are longer than a line.
 QString wrapText(const QString &text, double width, double size)
 {
-    double used = 0;
+    double lineWidth = 0;
     for (const auto letter : text)
-        used += room(letter, size);
-    if (used <= width && !text.contains(u'\n'))
+        lineWidth += letterWidth(letter, size);
+    if (lineWidth <= width && !text.contains(u'\n'))
         return text;
     QString lines;
-    used = 0;
-    int mayBreak = -1;
+    lineWidth = 0;
+    int lastBreak = -1;
     for (const auto letter : text) {
         if (letter == u'\n')
-            used = 0;
-        if (used + room(letter, size) > width && letter != u' ') {
-            const int place = mayBreak > lines.lastIndexOf(u'\n') ? mayBreak : int(lines.size());
-            lines.insert(place, u'\n');
-            used = 0;
-            for (int i = place + 1; i < lines.size(); ++i)
-                used += room(lines[i], size);
+            lineWidth = 0;
+        if (lineWidth + letterWidth(letter, size) > width && letter != u' ') {
+            const int breakPosition = lastBreak > lines.lastIndexOf(u'\n') ? lastBreak : int(lines.size());
+            lines.insert(breakPosition, u'\n');
+            lineWidth = 0;
+            for (int i = breakPosition + 1; i < lines.size(); ++i)
+                lineWidth += letterWidth(lines[i], size);
         }
         lines += letter;
-        used += room(letter, size);
+        lineWidth += letterWidth(letter, size);
         if (letter == u' ' || letter == u'-' || letter.unicode() >= 0x2e80)
-            mayBreak = int(lines.size());
+            lastBreak = int(lines.size());
     }
     return lines;
 }
@@ -57,9 +57,9 @@ void PageLayout::beginPage()
         addText(left, width, hotel.descriptEn, 10, false, "center");
         nextY += 16;
     }
-    QStringList places{hotel.address1, hotel.address2, hotel.phone};
-    places.removeDuplicates();
-    addText(left, width, places.join("  ·  "), 8, false, "center");
+    QStringList addressLines{hotel.address1, hotel.address2, hotel.phone};
+    addressLines.removeDuplicates();
+    addText(left, width, addressLines.join("  ·  "), 8, false, "center");
     nextY += 20;
     addRule();
 }
@@ -70,13 +70,13 @@ void PageLayout::reserveHeight(double height)
         beginPage();
 }
 
-void PageLayout::addText(double x, double room, const QString &text, double size, bool bold, const QString &align,
+void PageLayout::addText(double x, double textWidth, const QString &text, double size, bool bold, const QString &align,
                          double height)
 {
     PageItem item;
     item.x = x;
     item.y = nextY;
-    item.width = room;
+    item.width = textWidth;
     item.height = height;
     item.size = size;
     item.bold = bold;
@@ -85,9 +85,9 @@ void PageLayout::addText(double x, double room, const QString &text, double size
     report.pages.last() += std::move(item);
 }
 
-void PageLayout::addRule(double above)
+void PageLayout::addRule(double spaceAbove)
 {
-    nextY += above;
+    nextY += spaceAbove;
     PageItem item;
     item.kind = PageItem::Line;
     item.x = left;
@@ -98,9 +98,9 @@ void PageLayout::addRule(double above)
     nextY += 6;
 }
 
-void PageLayout::title(const QString &inChinese, const QString &inEnglish, const QString &note)
+void PageLayout::title(const QString &chinese, const QString &english, const QString &note)
 {
-    QStringList names{inChinese, inEnglish};
+    QStringList names{chinese, english};
     names.removeDuplicates(); // reports of a hotel that writes English
     footer = names.join(' ') + ' ' + note;
     nextY += 6;
@@ -110,19 +110,19 @@ void PageLayout::title(const QString &inChinese, const QString &inEnglish, const
 
 void PageLayout::fields(const QList<std::pair<QString, QString>> &pairs)
 {
-    constexpr double caption = 105, column = width / 2, size = 10;
+    constexpr double captionWidth = 105, columnWidth = width / 2, size = 10;
     for (int i = 0; i < pairs.size(); i += 2) {
         const auto line = pairs.mid(i, 2);
         QStringList values;
         double height = 0;
         for (const auto &pair : line) {
-            values << wrapText(pair.second, column - caption - 5, size);
+            values << wrapText(pair.second, columnWidth - captionWidth - 5, size);
             height = qMax(height, textHeight(values.last(), size));
         }
         reserveHeight(height + 6);
         for (int j = 0; j < line.size(); ++j) {
-            addText(left + j * column, caption, line[j].first, 9, false, "left", size + 4);
-            addText(left + j * column + caption, column - caption, values[j], size, true, "left",
+            addText(left + j * columnWidth, captionWidth, line[j].first, 9, false, "left", size + 4);
+            addText(left + j * columnWidth + captionWidth, columnWidth - captionWidth, values[j], size, true, "left",
                     textHeight(values[j], size));
         }
         nextY += height + 6;
@@ -159,9 +159,9 @@ void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts
 }
 
 void PageLayout::table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals,
-                       const std::set<int> &strong)
+                       const std::set<int> &boldRows)
 {
-    const auto head = [&] {
+    const auto addHeader = [&] {
         QStringList captions;
         for (const auto &column : columns)
             captions << column.caption;
@@ -170,13 +170,13 @@ void PageLayout::table(const QList<Column> &columns, const QList<QStringList> &r
     };
     reserveHeight(60);
     addRule(4);
-    head();
+    addHeader();
     for (int i = 0; i < rows.size(); ++i) {
         if (nextY + 30 > bottom) {
             beginPage();
-            head();
+            addHeader();
         }
-        addCells(columns, rows[i], strong.contains(i));
+        addCells(columns, rows[i], boldRows.contains(i));
     }
     addRule(2);
     if (!totals.isEmpty()) {
@@ -201,16 +201,16 @@ void PageLayout::signature(const QVariantMap &parameters, const QByteArray &pict
     nextY += 14;
     addText(left, 150, "客人签名 Guest's signature", 9, false, "left", 60);
     addText(left + 150, 230, {}, 10, false, "left", 60);
-    auto &place = report.pages.last().last();
-    place.hyperlinkAnchor = SignAnchor::GUEST_SIGN;
-    place.parameters = parameters;
+    auto &signatureField = report.pages.last().last();
+    signatureField.hyperlinkAnchor = SignAnchor::GUEST_SIGN;
+    signatureField.parameters = parameters;
     if (!picture.isEmpty()) {
-        auto sign = place;
-        sign.kind = PageItem::Picture;
-        sign.hyperlinkAnchor.clear();
-        sign.parameters.clear();
-        sign.content = QString::fromLatin1(picture.toBase64());
-        report.pages.last() += sign;
+        auto pictureItem = signatureField;
+        pictureItem.kind = PageItem::Picture;
+        pictureItem.hyperlinkAnchor.clear();
+        pictureItem.parameters.clear();
+        pictureItem.content = QString::fromLatin1(picture.toBase64());
+        report.pages.last() += pictureItem;
     }
     nextY += 60;
     addRule();
@@ -246,17 +246,17 @@ QByteArray toPdf(const ReportPages &report)
         QByteArray content;
         for (const auto &item : page) {
             const auto number = [](double value) { return QByteArray::number(value, 'f', 1); };
-            const auto low = report.pageHeight - item.y;
+            const auto distanceFromBottom = report.pageHeight - item.y;
             if (item.kind == PageItem::Line)
-                content += number(item.x) + ' ' + number(low) + ' ' + number(item.width) + " 0.6 re f\n";
-            double y = low - item.size - 2;
+                content += number(item.x) + ' ' + number(distanceFromBottom) + ' ' + number(item.width) + " 0.6 re f\n";
+            double y = distanceFromBottom - item.size - 2;
             if (item.kind == PageItem::Text)
                 for (const auto &text : item.content.split('\n', Qt::SkipEmptyParts)) {
-                    QByteArray code;
+                    QByteArray glyphs;
                     for (const auto letter : text)
-                        code += QByteArray::number(letter.unicode(), 16).rightJustified(4, '0');
+                        glyphs += QByteArray::number(letter.unicode(), 16).rightJustified(4, '0');
                     content += "BT /F " + number(item.size) + " Tf " + number(item.x) + ' ' + number(y) + " Td <" +
-                               code + "> Tj ET\n";
+                               glyphs + "> Tj ET\n";
                     y -= item.size + 3;
                 }
         }
@@ -268,12 +268,12 @@ QByteArray toPdf(const ReportPages &report)
     objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + QByteArray::number(report.pages.size()) +
                  "/MediaBox[0 0 " + QByteArray::number(report.pageWidth) + ' ' + QByteArray::number(report.pageHeight) +
                  "]>>";
-    QByteArray file = "%PDF-1.4\n", places;
+    QByteArray file = "%PDF-1.4\n", offsets;
     for (int i = 0; i < objects.size(); ++i) {
-        places += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
+        offsets += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
         file += QByteArray::number(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
     }
     const auto count = QByteArray::number(objects.size() + 1);
-    return file + "xref\n0 " + count + "\n0000000000 65535 f \n" + places + "trailer<</Size " + count +
+    return file + "xref\n0 " + count + "\n0000000000 65535 f \n" + offsets + "trailer<</Size " + count +
            "/Root 1 0 R>>\nstartxref\n" + QByteArray::number(file.size()) + "\n%%EOF\n";
 }

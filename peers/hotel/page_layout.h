@@ -14,7 +14,7 @@ public:
 
     // Adds a title, which is repeated at the bottom of each page with a note such as the account number.
     void title(const QString &chinese, const QString &english, const QString &note = {});
-    // Adds captions with their values, two pairs a line.
+    // Adds captions with their values, two pairs in each line.
     void fields(const QList<std::pair<QString, QString>> &pairs);
     // Adds the totals of a bill, one below the other at the right.
     void addTotals(const QList<std::pair<QString, QString>> &pairs);
@@ -25,11 +25,11 @@ public:
         double width;
         QString align = "left";
     };
-    // Adds a table. The rows in `strong` are bold, such as the sums of a group.
+    // Adds a table. `boldRows` are the indexes of rows to print in bold, such as the sums of a group.
     void table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals = {},
-               const std::set<int> &strong = {});
+               const std::set<int> &boldRows = {});
     void text(const QString &text);
-    // Adds the place for the guest's signature, with its picture if the guest has signed.
+    // Adds the field for the guest's signature, with a picture of the signature if the guest has already signed.
     void signature(const QVariantMap &parameters, const QByteArray &picture);
 
     ReportPages withPageNumbers();
@@ -39,7 +39,7 @@ private:
     void reserveHeight(double height);
     void addText(double x, double width, const QString &text, double size = 10, bool bold = false,
                  const QString &align = "left", double height = 16);
-    void addRule(double above = 0);
+    void addRule(double spaceAbove = 0);
     void addCells(const QList<Column> &columns, const QStringList &texts, bool bold);
 
     const Hotel hotel;

@@ -35,19 +35,19 @@ const QSet<QByteArray> callsNeedingOpenShift{"fAccountFacade.saveAccount",
                                              "cardFacadeService.saveReturnScanPay"};
 
 // "from" marks a message of the hotel itself. "bizType" marks a notice that isn't an error.
-ErrorMessage refusal(const QString &text, const QString &detail, bool message)
+ErrorMessage makeRejection(const QString &text, const QString &detail, bool isNotice)
 {
     ErrorMessage error;
     error.faultCode = "1";
     error.faultString = text;
     error.faultDetail = detail;
     error.extendedData = {{"from", "VY"}};
-    if (message)
+    if (isNotice)
         error.extendedData.insert("bizType", "1");
     return error;
 }
 
-ErrorMessage errorMessage(const QString &code, const QString &text)
+ErrorMessage makeError(const QString &code, const QString &text)
 {
     ErrorMessage error;
     error.faultCode = code;
@@ -66,17 +66,17 @@ QString findWrongSums([[maybe_unused]] HotelDatabase &store)
 #endif
 }
 
-HttpResponse withSimulatedFailure(const QString &trouble, HttpResponse answer)
+HttpResponse withSimulatedFailure(const QString &failure, HttpResponse answer)
 {
-    if (trouble == "stall")
+    if (failure == "stall")
         answer.delivery = HttpResponse::NoResponse;
-    else if (trouble == "cut" || trouble == "colleague")
+    else if (failure == "cut" || failure == "colleague")
         answer.delivery = HttpResponse::Truncated;
-    else if (trouble == "slow")
+    else if (failure == "slow")
         answer.delayMs = 4000;
-    else if (trouble == "garbage")
+    else if (failure == "garbage")
         answer.body = "\xff\xfe\x0b not what you asked for";
-    else if (!trouble.isEmpty())
+    else if (!failure.isEmpty())
         answer = {"Trouble, as ordered", 500};
     return answer;
 }
@@ -201,22 +201,22 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
         answer.cookie = "JSESSIONID=" + call.sessionId;
     }
     const auto name = value(packet.message, "operation").toString();
-    const auto trouble = takeSimulatedFailure(name);
-    if (trouble == "lost")
+    const auto failure = takeSimulatedFailure(name);
+    if (failure == "lost")
         return {.body = "nothing", .delivery = HttpResponse::Truncated};
-    if (trouble == "late") {
+    if (failure == "late") {
         QTimer::singleShot(lateCallDelay, &http, [this, request] { handleRemoteCall(request); });
         return {.delivery = HttpResponse::NoResponse};
     }
     call.arguments = value(packet.message, "body").toList();
     answer.body = amf::packReply(
-        packet, executeCall(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), trouble));
-    return withSimulatedFailure(trouble == "fail" || trouble == "refuse" || trouble == "wait" ? QString() : trouble,
+        packet, executeCall(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), failure));
+    return withSimulatedFailure(failure == "fail" || failure == "refuse" || failure == "wait" ? QString() : failure,
                                 answer);
 }
 
 // Runs a call. Returns its result, or an ErrorMessage.
-QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QString &trouble)
+QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QString &failure)
 {
     const auto session = sessions.find(call.sessionId);
     call.session = session == sessions.end() ? nullptr : &*session;
@@ -224,23 +224,23 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     const auto error = [](const ErrorMessage &error) { return QVariant::fromValue(error); };
     if (name.startsWith('.'))
         return {}; // an empty name is the channel's ping
-    if (trouble == "fail")
-        return error(errorMessage("Server.Processing", "Trouble, as ordered"));
-    if (trouble == "refuse")
-        return error(refusal(call.localized("酒店拒绝了", "The hotel says no"), {}, true));
-    if (trouble == "wait") {
-        auto later = refusal(call.localized("请稍候", "Not yet"), "2", false);
-        later.faultCode = "6999";
-        return error(later);
+    if (failure == "fail")
+        return error(makeError("Server.Processing", "Trouble, as ordered"));
+    if (failure == "refuse")
+        return error(makeRejection(call.localized("酒店拒绝了", "The hotel says no"), {}, true));
+    if (failure == "wait") {
+        auto retryError = makeRejection(call.localized("请稍候", "Not yet"), "2", false);
+        retryError.faultCode = "6999";
+        return error(retryError);
     }
     if (method == methods.constEnd())
-        return error(errorMessage("Server.ResourceUnavailable",
-                                  "The practice hotel has no method " + QString::fromLatin1(name)));
+        return error(
+            makeError("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));
     if (!callsAllowedWithoutLogin.contains(name) &&
         (!call.session || (call.session->isLocked && !callsAllowedWhileLocked.contains(name))))
-        return error(refusal(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID", false));
+        return error(makeRejection(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID", false));
     Session colleague;
-    if (trouble == "colleague") {
+    if (failure == "colleague") {
         colleague.userCode = "ZHOU";
         for (auto &argument : call.arguments)
             if (argument == call.session->userCode)
@@ -250,25 +250,25 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     // Each call is a transaction.
     store.runAll("begin immediate");
     store.currentUser = call.session ? call.session->userCode : QString();
-    const auto left = qScopeGuard([this] { store.currentUser.clear(); });
+    const auto clearUser = qScopeGuard([this] { store.currentUser.clear(); });
     try {
         if (callsNeedingOpenShift.contains(name) && setting(call, "account", "accountCashierUse") == u"T" &&
             !store.cell("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
             throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
-        const bool wasRight = findWrongSums(store).isEmpty();
+        const bool wasConsistent = findWrongSums(store).isEmpty();
         const auto answer = (*method)(call);
-        if (const auto wrong = findWrongSums(store); wasRight && !wrong.isEmpty()) {
-            qWarning("%s leaves wrong books. %s", name.constData(), qPrintable(wrong));
+        if (const auto wrongSums = findWrongSums(store); wasConsistent && !wrongSums.isEmpty()) {
+            qWarning("%s leaves wrong books. %s", name.constData(), qPrintable(wrongSums));
             throw std::runtime_error(name.toStdString() + " leaves wrong books");
         }
         store.runAll("commit");
         return answer;
-    } catch (const CallRejected &no) {
+    } catch (const CallRejected &rejection) {
         store.runAll("rollback");
-        return error(refusal(no.text, no.text, true));
+        return error(makeRejection(rejection.text, rejection.text, true));
     } catch (const std::exception &exception) {
         store.runAll("rollback");
         qWarning("%s: %s", name.constData(), exception.what());
-        return error(errorMessage("Server.Processing", QString::fromUtf8(exception.what())));
+        return error(makeError("Server.Processing", QString::fromUtf8(exception.what())));
     }
 }

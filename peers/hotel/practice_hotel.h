@@ -40,7 +40,7 @@ private:
     HttpResponse handleRequest(const HttpRequest &request);
     HttpResponse handleTestCommand(const HttpRequest &request);
     HttpResponse handleRemoteCall(const HttpRequest &request);
-    QVariant executeCall(Call &call, const QByteArray &name, const QString &trouble);
+    QVariant executeCall(Call &call, const QByteArray &name, const QString &failure);
     QString takeSimulatedFailure(const QString &call);
 
     const QString databaseFile;
@@ -78,17 +78,17 @@ struct LogSubject
     const char *entity;
     QVariant id;
 };
-// Logs the change of a value. Does nothing if `before` and `now` are equal.
-void logChange(Call &call, const LogSubject &of, const char *chinese, const char *english, const QVariant &before,
-               const QVariant &now);
+// Adds the change of a value to the log. Does nothing if both values are equal.
+void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,
+               const QVariant &oldValue, const QVariant &newValue);
 
 QString setting(Call &call, const char *catalog, const char *item);
 
 // Returns the transaction code for a payment that a payment channel reports.
 QString scanPaymentCode(Call &call, const QVariant &scan);
 
-// Posts a line to a folio and returns its id. Missing fields follow from the transaction code and the account. A
-// company's payment is also added to its receivable account.
+// Posts a line to a folio and returns its id. Missing fields are filled in from the transaction code and the stay. If a
+// company pays later, the amount is also added to its receivable account.
 double post(Call &call, QVariantMap line);
 // Moves all lines and pre-authorisations of an account to another account.
 void moveFolio(Call &call, double from, double to);
@@ -105,19 +105,21 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
 // Posts the amount of a folio line to the receivable account that pays it.
 void addToReceivable(Call &call, const QString &account, double line);
 int nextSettlementNumber(Call &call);
-// Renumbers a party after a member has left, by the id of a remaining member. A single remaining member is unlinked.
+// Linked stays or accounts have the same `link_id`, the id of one of them. After one of them was unlinked, gives the
+// remaining ones another `link_id`. If only one remains, it is unlinked, too. `number` is the previous `link_id`, and
+// `members` an SQL condition for the rows of `table` to count.
 void renumberParty(Call &call, const QString &table, const QString &members, const QVariant &number);
-QString appendRemark(const QString &known, const QString &remark);
+QString appendRemark(const QString &existing, const QString &remark);
 // Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge.
 void postDueCharges(Call &call, const QString &charges = "1");
 void requireGuarantee(Call &call, double stay);
 // Rejects a room that is occupied by another guest, reserved for an arrival or out of use.
 void requireFreeRoom(Call &call, double id);
-// The room numbers are separated by commas.
+// Rejects the call if one of the rooms doesn't exist. The room numbers are separated by commas.
 void requireExistingRooms(Call &call, const QString &rooms);
 // Marks rooms as dirty after a departure, or as out of use if a repair is planned for today.
 void markRoomsVacated(Call &call, const QString &rooms);
-// "R" is clean, "D" dirty. Current repairs end.
+// Sets the state of rooms to "R" (clean) or "D" (dirty). Rejected for rooms that are out of use.
 void setRoomState(Call &call, const QString &rooms, const QString &state);
 
 // A range of nights: `from` is the first night, `to` the day after the last.
@@ -126,13 +128,14 @@ struct NightRange
     QDate from, to;
     bool contains(const QDate &night) const { return from <= night && night < to; }
 };
-// Rejects nights that exceed the limit of the day or the quota of the channel or activity, or that are closed for them.
-// The rooms must already be saved. Nights in `sold` are exempt.
+// Rejects a stay if one of its nights can't be sold: the hotel has too few rooms, or the sales channel or the promotion
+// has reached its quota or is closed. The stay must already be saved. The nights in `sold` aren't checked, because the
+// stay had them before.
 void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
                            const QDateTime &arr, const QDateTime &dep, const NightRange &sold = {});
 
-// Selects the arrivals into room %1 that conflict with a stay from ?2 to ?3. Overnight stays change at noon, so only
-// their dates count; a day use conflicts by the hour.
+// Selects the reservations of room %1 that conflict with a stay from ?2 to ?3. One guest can leave and the next one
+// arrive on the same day, so only the dates are compared. For a day use, the exact times are compared.
 inline constexpr auto arrivalConflictSql =
     "select 1 from master_base m where m.rmno = %1 and m.sta = 'R' and iif(date(?2) = "
     "date(?3) or date(m.arr) = date(m.dep), m.arr < datetime(?3) and "
@@ -143,7 +146,8 @@ inline constexpr auto isVacatedInTimeSql =
     "(occ_sta = 'V' or (date(?2) > date('now', 'localtime') and not exists (select 1 from master_base f "
     "where f.rmno = code and f.sta = 'I' and date(f.dep) > date(?2))))";
 
-// Whether room `code` is in use on all nights from ?2 to ?3. A current repair doesn't prevent later stays.
+// Whether room `code` can be used on all nights from ?2 to ?3, because it isn't closed. A current repair doesn't
+// prevent stays that begin after its end.
 inline constexpr auto isInUse =
     "((room_sta in ('R', 'D') or (date(?2) > date('now', 'localtime') and code in (select rmno from room_out))) and "
     "not exists (select 1 from room_out o where o.rmno = code and date(o.end_date) >= date(?2) and date(o.begin_date) "

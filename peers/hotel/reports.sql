@@ -123,7 +123,7 @@ parameter(name=CASHIER, class=java.lang.String, description=班次 Shift, isForP
 column(付款方式 Payment, 0, group); column(时间 Time, 65); column(房号 Room, 58); column(姓名 Name, 122); column(账号 Account, 60);
 column(收银员 Cashier, 60); column(班次 Shift, 50); column(金额 Amount, 90, money);
 select a.ta_code || ' ' || both(a.ta_descript, a.ta_descript_en), strftime('%H:%M', a.gen_date), a.rmno, a.name, a.accnt,
-a.create_user, a.cashier, a.pay from taken a
+a.create_user, a.cashier, a.pay from received_payment a
 where date(a.biz_date) = date(:BIZ_DATE) and :USER_CODE in ('', a.create_user) and :CASHIER in ('', a.cashier || '')
 order by a.ta_code, a.gen_date, a.accnt
 }

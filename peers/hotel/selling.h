@@ -6,6 +6,7 @@
 int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const QString &channel = {},
                    const QString &ratecode = {}, const QString &activity = {});
 
-// Returns the reason why `rooms` more rooms can't be sold under an activity, or an empty text if they can.
+// Returns the reason why `rooms` more rooms can't be sold in a promotion, or an empty text if they can be sold.
+// `soldNights` aren't checked.
 QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
-                                const QDateTime &dep, int rooms, const NightRange &known = {});
+                                const QDateTime &dep, int rooms, const NightRange &soldNights = {});

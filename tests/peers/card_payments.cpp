@@ -573,7 +573,7 @@ private Q_SLOTS:
         QVERIFY(!payByCard(back));
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(devices->receivedCommands.filter("consumeCancel").size(), 1);
-        QCOMPARE(cell("select group_concat(id) from card_undone"), "5");
+        QCOMPARE(cell("select group_concat(id) from cancelled_card_payment"), "5");
         QTRY_COMPARE(cell("select count(sign) from card_slip where close_id = 78"),
                      "1"); // the signed slip of the refund
     }

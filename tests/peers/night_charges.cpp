@@ -497,21 +497,21 @@ private Q_SLOTS:
         QCOMPARE(chargedNights(stay), "1030 171, 1030 34, 1030 68");
 
         // A guest who has paid for a night then pays for the additional hours.
-        auto sleeper = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 3));
+        auto overnight_stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 3));
         closeDay();
-        sleeper = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sleeper.masterBase.id);
-        sleeper.masterBase.rsvClass = StayClass::DAY_USE;
-        sleeper.masterBase.ratecode = "DAY";
-        sleeper.masterBase.realRate = 136;
-        sleeper.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
-        callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), sleeper);
+        overnight_stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), overnight_stay.masterBase.id);
+        overnight_stay.masterBase.rsvClass = StayClass::DAY_USE;
+        overnight_stay.masterBase.ratecode = "DAY";
+        overnight_stay.masterBase.realRate = 136;
+        overnight_stay.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
+        callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), overnight_stay);
         // Sets the end of the night to noon, one hour ago, independent of the current time.
         hotel->store.run(
             "update account set biz_date = datetime('now', 'localtime', '-37 hours') where accnt = ? and ta_code = "
             "'1000'",
-            {sleeper.masterBase.id.toDouble()});
-        callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{sleeper.masterBase.id}}.toDto());
-        QVERIFY2(chargedNights(sleeper).endsWith("1030 136"), qPrintable(chargedNights(sleeper)));
+            {overnight_stay.masterBase.id.toDouble()});
+        callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{overnight_stay.masterBase.id}}.toDto());
+        QVERIFY2(chargedNights(overnight_stay).endsWith("1030 136"), qPrintable(chargedNights(overnight_stay)));
     }
 
     void aNightIsPaidWithPointsOnce()

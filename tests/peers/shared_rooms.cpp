@@ -105,7 +105,7 @@ private Q_SLOTS:
         QCOMPARE(cell("select count(*) || ' ' || group_concat(distinct real_rate) from rsv_rate where rsv_src_id in "
                       "(?1, ?2)"),
                  "4 111");
-        QCOMPARE(cell("select group_concat(id) from sleeper where id in (?1, ?2)"), main.toString());
+        QCOMPARE(cell("select group_concat(id) from overnight_stay where id in (?1, ?2)"), main.toString());
         // The room opens the stay of its main guest, even if the other guest arrived first.
         cell("update master_base set arr = datetime(arr, '-1 day') where id in (?1, ?2) and id <> master_id returning "
              "1");
@@ -177,7 +177,7 @@ private Q_SLOTS:
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '1 day')");
         for (const auto &row : callAndWait(FAuditFacadeService::findMasterNoLeave, HotelIds()))
             QVERIFY(value(row, "accnt").toDouble() != host.toDouble());
-        QCOMPARE(cell("select group_concat(id) from sleeper where id in (?1, ?2)"), host.toString());
+        QCOMPARE(cell("select group_concat(id) from overnight_stay where id in (?1, ?2)"), host.toString());
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
     }
 

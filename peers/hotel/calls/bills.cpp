@@ -6,15 +6,15 @@
 
 namespace {
 
-QString day(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
+QString dateText(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
 QString dateTimeText(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
 QString timeText(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
-QString amount(const QVariant &value) { return Money(value.toDouble()).toString(); }
+QString amountText(const QVariant &value) { return Money(value.toDouble()).toString(); }
 // Returns the price per night, or the range from the lowest to the highest.
-QString rate(const QVariant &stay)
+QString priceText(const QVariant &stay)
 {
-    const auto least = amount(value(stay, "least")), most = amount(value(stay, "most"));
-    return least == most ? least : least + QStringLiteral("–") + most;
+    const auto lowest = amountText(value(stay, "least")), highest = amountText(value(stay, "most"));
+    return lowest == highest ? lowest : lowest + QStringLiteral("–") + highest;
 }
 const auto currentTimeText = [] { return dateTimeText(QDateTime::currentDateTime()); };
 
@@ -27,7 +27,7 @@ struct BillRequest
     // Returns the first row of an account, or the data that the client sent.
     QVariantMap stay() const
     {
-        const auto found = call.store.rowsWithFieldNames(
+        const auto rows = call.store.rowsWithFieldNames(
             "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, "
             "g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, both(t.descript, t.descript_en) as "
             "type_name, f.company_name, both(c.descript, c.descript_en) as card_name, e.dep "
@@ -36,33 +36,34 @@ struct BillRequest
             "left join room_type t on t.code = m.rmtype left join front_desk f on f.accnt = m.id "
             "left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code where m.id = ?",
             {dataId});
-        return found.value(0).toMap();
+        return rows.value(0).toMap();
     }
     QVariantList lines() const
     {
-        const auto from = listId == "checkOutBillEdit" ? "edited_account"
-                          : listId == "arCheckoutBill" ? "receivable_bill"
-                                                       : "account";
+        const auto table = listId == "checkOutBillEdit" ? "edited_account"
+                           : listId == "arCheckoutBill" ? "receivable_bill"
+                                                        : "account";
         // Without a condition, the bill contains the folio, including those of a group's rooms, without reversed lines.
-        const auto own = QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
-                                        "coalesce(a.close_flag, '') <> 'C'");
-        const auto lines = condition.isEmpty() ? own.arg(dataId.toLongLong()) : condition;
+        const auto folioCondition =
+            QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
+                           "coalesce(a.close_flag, '') <> 'C'");
+        const auto lines = condition.isEmpty() ? folioCondition.arg(dataId.toLongLong()) : condition;
         // Settled lines aren't due any more, no matter which account paid them.
-        const auto due = QLatin1String(from) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
+        const auto due = QLatin1String(table) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
         return call.store.clientQueryRows(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
                            "%3 as is_due from %1 a where %2 order by a.gen_date, a.id")
-                .arg(from, lines, due));
+                .arg(table, lines, due));
     }
-    QString text(const char *name, const QVariant &otherwise = {}) const
+    QString text(const char *name, const QVariant &defaultValue = {}) const
     {
         const auto value = parameters.value(name);
-        return value.isValid() && !value.toString().isEmpty() ? value.toString() : otherwise.toString();
+        return value.isValid() && !value.toString().isEmpty() ? value.toString() : defaultValue.toString();
     }
 };
 
-// Adds the place for the guest's signature, with its picture if the guest has signed.
-void signature(PageLayout &paper, const BillRequest &request, int flag)
+// Adds the field for the guest's signature. If the guest has already signed, it contains a picture of the signature.
+void addSignature(PageLayout &paper, const BillRequest &request, int flag)
 {
     const auto picture = request.call.store.cell(
         "select content from upload_file f join guest_signature s on s.file = f.id left join master_base m on m.id = "
@@ -78,7 +79,7 @@ void signature(PageLayout &paper, const BillRequest &request, int flag)
                     picture.toByteArray());
 }
 
-void registrationForm(PageLayout &paper, const BillRequest &request)
+void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
 {
     const auto stay = request.stay();
     paper.title("住宿登记单", "Registration Form");
@@ -93,20 +94,20 @@ void registrationForm(PageLayout &paper, const BillRequest &request)
                   {"到店 Arrival", dateTimeText(stay["arr"])},
                   {"离店 Departure", dateTimeText(stay["dep"])},
                   {"房类 Room type", stay["typeName"].toString()},
-                  {"房价 Rate", rate(stay)},
+                  {"房价 Rate", priceText(stay)},
                   {"人数 Persons", stay["adult"].toString()},
-                  {"预付 Paid in advance", amount(stay["pay"])}});
+                  {"预付 Paid in advance", amountText(stay["pay"])}});
     paper.text(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
                               "Please leave valuables in the safe at reception. Check-out time is %1.")
                    .arg(timeText(stay["dep"])));
-    signature(paper, request, 20);
+    addSignature(paper, request, 20);
 }
 
-void reservation(PageLayout &paper, const BillRequest &request)
+void layOutReservation(PageLayout &paper, const BillRequest &request)
 {
     const auto stay = request.stay();
     const auto sta = stay["sta"].toString();
-    const bool isCancelled = sta == StaySta::CANCELLED, isGone = isCancelled || sta == StaySta::NO_SHOW;
+    const bool isCancelled = sta == StaySta::CANCELLED, isInactive = isCancelled || sta == StaySta::NO_SHOW;
     isCancelled ? paper.title("预订取消确认单", "Cancellation Confirmation")
                 : paper.title("预订确认单", "Reservation Confirmation");
     paper.fields({{"预订号 Reservation no.", request.text("RESRV_NO")},
@@ -126,12 +127,13 @@ void reservation(PageLayout &paper, const BillRequest &request)
              "from rsv_src where accnt = ?1 and rmnum > 0 union all "
              "select master_rsv_src_id, id, rmtype, arr, dep, real_rate, 1 from master_base "
              "where rsv_id = ?1 and id <> ?1 and master_id = id and (sta not in ('X', 'N') or (?2 and id in (select id "
-             "from given_up where rsv_id = ?1)))) r "
+             "from cancelled_room where rsv_id = ?1)))) r "
              "left join night_range n on n.rsv_src_id = r.nights left join room_type t on t.code = r.rmtype "
              "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most order by r.id, r.arr",
-             {request.dataId, isGone}))
+             {request.dataId, isInactive}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
-                            day(value(row, "arr")), day(value(row, "dep")), value(row, "rooms").toString(), rate(row)};
+                            dateText(value(row, "arr")), dateText(value(row, "dep")), value(row, "rooms").toString(),
+                            priceText(row)};
     paper.table({{"房类 Room type", 150},
                  {"到店 Arrival", 75},
                  {"离店 Departure", 85},
@@ -139,19 +141,19 @@ void reservation(PageLayout &paper, const BillRequest &request)
                  {"房价 Rate", 130, "right"}},
                 rows);
     paper.text(request.text("REMARK"));
-    if (isGone)
+    if (isInactive)
         return paper.text(isCancelled ? "此预订已取消。\nThis reservation is cancelled."
                                       : "客人未到店，房间已不再保留。\nNobody came, and the room is no longer kept.");
-    const auto keptUntil = stay["cutoffDate"];
-    paper.text(keptUntil.toDateTime().isValid()
+    const auto holdDeadline = stay["cutoffDate"];
+    paper.text(holdDeadline.toDateTime().isValid()
                    ? QStringLiteral("我们期待您的光临。房间保留至 %1。\nWe look forward to your stay. The room is kept "
                                     "until %1.")
-                         .arg(dateTimeText(keptUntil))
+                         .arg(dateTimeText(holdDeadline))
                    : "我们期待您的光临。\nWe look forward to your stay.");
 }
 
 // Adds the totals. Prices include the value-added tax.
-void sums(PageLayout &paper, Money charge, Money due, int tax)
+void addTotals(PageLayout &paper, Money charge, Money due, int tax)
 {
     const Money net = charge.toDouble() * 100 / (100 + tax);
     paper.addTotals(
@@ -161,12 +163,12 @@ void sums(PageLayout &paper, Money charge, Money due, int tax)
 }
 
 // Adds the lines of a bill, the totals and the included tax.
-void folio(PageLayout &paper, const QVariantList &lines, bool isSummary)
+void addFolioLines(PageLayout &paper, const QVariantList &lines, bool isSummary)
 {
     Money charge = 0, pay = 0, due = 0;
     QList<QStringList> rows;
-    QMap<QString, std::pair<Money, Money>> codes;
-    const auto shown = [](Money money) { return money.cents() ? money.toString() : QString(); };
+    QMap<QString, std::pair<Money, Money>> sumsByText;
+    const auto toCellText = [](Money money) { return money.cents() ? money.toString() : QString(); };
     for (const auto &line : lines) {
         const auto text = value(line, "text").toString();
         const Money charged = value(line, "charge").toDouble(), paid = value(line, "pay").toDouble();
@@ -174,14 +176,14 @@ void folio(PageLayout &paper, const QVariantList &lines, bool isSummary)
         pay += paid;
         if (value(line, "is_due").toBool())
             due += charged - paid;
-        codes[text].first += charged;
-        codes[text].second += paid;
+        sumsByText[text].first += charged;
+        sumsByText[text].second += paid;
         if (!isSummary)
-            rows << QStringList{day(value(line, "gen_date")), value(line, "rmno").toString(), text, shown(charged),
-                                shown(paid)};
+            rows << QStringList{dateText(value(line, "gen_date")), value(line, "rmno").toString(), text,
+                                toCellText(charged), toCellText(paid)};
     }
-    for (auto code = codes.begin(); isSummary && code != codes.end(); ++code)
-        rows << QStringList{code.key(), shown(code->first), shown(code->second)};
+    for (auto code = sumsByText.begin(); isSummary && code != sumsByText.end(); ++code)
+        rows << QStringList{code.key(), toCellText(code->first), toCellText(code->second)};
     QList<PageLayout::Column> columns{{"日期 Date", 75},
                                       {"房号 Room", 60},
                                       {"项目 Description", 210},
@@ -194,11 +196,11 @@ void folio(PageLayout &paper, const QVariantList &lines, bool isSummary)
         totals = totals.mid(2);
     }
     paper.table(columns, rows, totals);
-    sums(paper, charge, due, 6);
+    addTotals(paper, charge, due, 6);
 }
 
 // The receipt for articles that were paid at once.
-void saleBill(PageLayout &paper, const BillRequest &request)
+void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
 {
     paper.title("商品销售单", "Sales Receipt", request.dataId);
     paper.fields({{"单号 No.", request.dataId},
@@ -211,7 +213,7 @@ void saleBill(PageLayout &paper, const BillRequest &request)
         const Money sum = value(article, "charge").toDouble();
         charge += sum;
         rows << QStringList{value(article, "articleDescript").toString(), value(article, "quantity").toString(),
-                            amount(value(article, "price")), sum.toString()};
+                            amountText(value(article, "price")), sum.toString()};
     }
     for (const auto &line : request.lines())
         if (const Money paid = value(line, "pay").toDouble(); paid != Money(0)) {
@@ -224,30 +226,31 @@ void saleBill(PageLayout &paper, const BillRequest &request)
                  {"金额 Amount", 80, "right"}},
                 rows, {"合计 Total", "", "", charge.toString()});
     paper.table({{"付款方式 Paid by", 425}, {"金额 Amount", 80, "right"}}, payments);
-    sums(paper, charge, charge - pay, 13);
+    addTotals(paper, charge, charge - pay, 13);
     paper.text("感谢您的惠顾。  Thank you for your purchase.");
 }
 
-void guestBill(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english, bool isSummary)
+void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english,
+                     bool isSummary)
 {
     const auto stay = request.stay();
     const auto account = request.text("accnt", request.dataId);
     paper.title(chinese, english, account);
     paper.fields({{"姓名 Name", request.text("masterName", request.text("GRP_NAME", stay["name"]))},
                   {"房号 Room", request.text("rmno", stay["rmno"])},
-                  {"到店 Arrival", day(request.parameters.value("arr", stay["arr"]))},
-                  {"离店 Departure", day(request.parameters.value("dep", stay["dep"]))},
+                  {"到店 Arrival", dateText(request.parameters.value("arr", stay["arr"]))},
+                  {"离店 Departure", dateText(request.parameters.value("dep", stay["dep"]))},
                   {"公司 Company", request.text("companyName", stay["companyName"])},
                   {"账号 Account", account},
                   {"打印时间 Printed", currentTimeText()},
                   {"收银员 Cashier", request.call.session->userCode}});
-    folio(paper, request.lines(), isSummary);
-    signature(paper, request, 21);
+    addFolioLines(paper, request.lines(), isSummary);
+    addSignature(paper, request, 21);
     paper.text("感谢您的光临，欢迎再次入住。  Thank you for staying with us.");
 }
 
 // The statement of a company's receivable account, for its accountant.
-void statement(PageLayout &paper, const BillRequest &request)
+void layOutStatement(PageLayout &paper, const BillRequest &request)
 {
     paper.title("应收账单", "Statement of Account", request.text("AR_NO"));
     paper.fields({{"单位 Company", request.text("AR_NAME")},
@@ -256,12 +259,12 @@ void statement(PageLayout &paper, const BillRequest &request)
                   {"电话 Phone", request.text("AR_PHONE")},
                   {"打印时间 Printed", currentTimeText()},
                   {"经办人 Clerk", request.text("CURRENT_USER")}});
-    folio(paper, request.lines(), false);
+    addFolioLines(paper, request.lines(), false);
     paper.text("请核对以上账目，并于收到后三十日内付款。\n"
                "Please check these entries, and pay within thirty days.");
 }
 
-void receipt(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english)
+void layOutReceipt(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english)
 {
     const auto stay = request.stay();
     paper.title(chinese, english);
@@ -269,7 +272,7 @@ void receipt(PageLayout &paper, const BillRequest &request, const char *chinese,
                   {"日期 Date", dateTimeText(request.parameters.value("genDatetime", QDateTime::currentDateTime()))},
                   {"姓名 Name", request.text("masterName", stay["name"])},
                   {"房号 Room", request.text("rmno", stay["rmno"])},
-                  {"金额 Amount", request.text("pay", amount(stay["pay"]))},
+                  {"金额 Amount", request.text("pay", amountText(stay["pay"]))},
                   {"大写 In words", request.text("payUpper")},
                   {"付款方式 Payment", request.text("taCode")},
                   {"单号 Voucher no.", request.text("taNo")},
@@ -279,7 +282,7 @@ void receipt(PageLayout &paper, const BillRequest &request, const char *chinese,
 }
 
 // The receipt for an entry of a member's card, in money or in points.
-void memberCardReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
+void layOutCardReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
 {
     const bool isMoney = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
     const auto entry =
@@ -296,9 +299,9 @@ void memberCardReceipt(PageLayout &paper, const BillRequest &request, const QStr
     paper.title(isMoney ? "会员储值凭证" : "会员积分凭证", isMoney ? "Member Card Receipt" : "Points Receipt",
                 request.text("id"));
     paper.fields({{"卡号 Card", entry["cardNo"].toString()},
-                  {"日期 Date", day(entry["bizDate"])},
+                  {"日期 Date", dateText(entry["bizDate"])},
                   {"项目 Item", entry["what"].toString()},
-                  {isMoney ? "金额 Amount" : "积分 Points", amount(entry["amount"])},
+                  {isMoney ? "金额 Amount" : "积分 Points", amountText(entry["amount"])},
                   {"备注 Remark", entry["taRemark"].toString()},
                   {"收银员 Cashier", entry["createUser"].toString()}});
 }
@@ -307,23 +310,23 @@ ReportPages layOutBill(const BillRequest &request, const QString &bill)
 {
     PageLayout paper(*request.call.store.first<Hotel>("id = ?", {hotelId}));
     if (bill == "201")
-        registrationForm(paper, request);
+        layOutRegistrationForm(paper, request);
     else if (bill == "202")
-        reservation(paper, request);
+        layOutReservation(paper, request);
     else if (bill.startsWith("MC_"))
-        memberCardReceipt(paper, request, bill);
+        layOutCardReceipt(paper, request, bill);
     else if (request.dataId == request.text("VARO_FO_BILL_KEY"))
-        saleBill(paper, request);
+        layOutSaleReceipt(paper, request);
     else if (bill == "205" || bill == "206")
-        guestBill(paper, request, "宾客账单", "Guest Bill", bill == "206");
+        layOutGuestBill(paper, request, "宾客账单", "Guest Bill", bill == "206");
     else if (bill == "207")
-        guestBill(paper, request, "团队账单", "Group Bill", false);
+        layOutGuestBill(paper, request, "团队账单", "Group Bill", false);
     else if (bill == "208")
-        statement(paper, request);
+        layOutStatement(paper, request);
     else if (bill == "209")
-        receipt(paper, request, "押金收据", "Deposit Receipt");
+        layOutReceipt(paper, request, "押金收据", "Deposit Receipt");
     else if (bill == "210")
-        receipt(paper, request, "预付款收据", "Advance Payment Receipt");
+        layOutReceipt(paper, request, "预付款收据", "Advance Payment Receipt");
     else
         throw CallRejected{request.call.localized("没有这种单据：", "There is no bill ") + bill};
     return paper.withPageNumbers();

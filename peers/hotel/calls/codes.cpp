@@ -12,22 +12,23 @@ CodeCache tableTimestamp(HotelDatabase &store, const RecordType &table)
 {
     CodeCache stamp;
     const auto name = QString::fromLatin1(table.wireName);
-    const auto known = store.rows("select * from code_cache where entity_name = ?", {name});
-    stamp.id = value(known.value(0), "id").toDouble();
+    const auto rows = store.rows("select * from code_cache where entity_name = ?", {name});
+    stamp.id = value(rows.value(0), "id").toDouble();
     stamp.hotelGroupId = groupId;
     stamp.hotelId = hotelId;
     stamp.entityName = name;
-    stamp.modifyDatetime = value(known.value(0), "modify_datetime").toDateTime();
+    stamp.modifyDatetime = value(rows.value(0), "modify_datetime").toDateTime();
     return stamp;
 }
 
-// Includes the tables that have changed since the client's copy.
-QByteArray listCompressedCache(Call &call, const QVariantMap &held)
+// Returns the code tables that have changed since the client has copied them. `clientTimestamps` contains the
+// timestamps of the client's copies.
+QByteArray listCompressedCache(Call &call, const QVariantMap &clientTimestamps)
 {
     QVariantMap changed;
     for (const auto *table : codeTables()) {
         const auto stamp = tableTimestamp(call.store, *table);
-        if (stamp.modifyDatetime <= held.value(stamp.entityName).toDateTime())
+        if (stamp.modifyDatetime <= clientTimestamps.value(stamp.entityName).toDateTime())
             continue;
         changed.insert(stamp.entityName, call.store.load(*table, "1"));
         changed.insert("time." + stamp.entityName, QVariant::fromValue(stamp));

@@ -4,8 +4,8 @@
 
 namespace {
 
-// Logs that a guest received or returned a card.
-void log(Call &call, const DoorcardMakeDto &card, int num)
+// Logs that a guest has received a card (`num` is 1) or returned it (-1).
+void logCardCount(Call &call, const DoorcardMakeDto &card, int num)
 {
     call.store.run("insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, "
                    "remark, create_user, create_datetime) values (?, ?, ?, ?, ?, ?, ?, (select biz_date from "
@@ -16,7 +16,7 @@ void log(Call &call, const DoorcardMakeDto &card, int num)
 
 void recordCardIssued(Call &call, const DoorcardMakeDto &card)
 {
-    log(call, card, 1);
+    logCardCount(call, card, 1);
     call.store.run("insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, "
                    "card_no, \"begin\", \"end\") values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
                    {card.id.toDouble(), card.rmno, card.name, card.cardType ? 1 : 2, card.physicalCardNo,
@@ -33,30 +33,30 @@ QVariant findIssuedCard(Call &call, const char *condition, const QVariantList &v
         .value(0);
 }
 
-void cancelIssuedCard(Call &call, const QVariant &out, const QString &remark)
+void cancelIssuedCard(Call &call, const QVariant &issuedCard, const QString &remark)
 {
-    call.store.run("update doorcard_business set card_sta = 'X' where id = ?", {value(out, "id")});
+    call.store.run("update doorcard_business set card_sta = 'X' where id = ?", {value(issuedCard, "id")});
     DoorcardMakeDto card;
-    card.id = value(out, "accnt").toDouble();
-    card.rmno = value(out, "rmno").toString();
-    card.name = value(out, "guestName").toString();
-    card.arr = value(out, "begin").toDateTime();
-    card.dep = value(out, "end").toDateTime();
-    card.cardType = value(out, "cardType").toInt() == 1;
-    card.cardno = value(out, "cardNo").toString();
+    card.id = value(issuedCard, "accnt").toDouble();
+    card.rmno = value(issuedCard, "rmno").toString();
+    card.name = value(issuedCard, "guestName").toString();
+    card.arr = value(issuedCard, "begin").toDateTime();
+    card.dep = value(issuedCard, "end").toDateTime();
+    card.cardType = value(issuedCard, "cardType").toInt() == 1;
+    card.cardno = value(issuedCard, "cardNo").toString();
     card.remark = remark;
-    log(call, card, -1);
+    logCardCount(call, card, -1);
 }
 
 void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
 {
-    const auto out =
+    const auto issuedCard =
         card.id > 0
             ? findIssuedCard(call, "accnt = ?", {card.id.toDouble()})
             : findIssuedCard(call, "rmno = ?1 and (?2 is null or abs(julianday(\"end\") - julianday(?2)) < 0.01)",
                              {card.rmno, card.dep});
-    if (out.isValid())
-        cancelIssuedCard(call, out, card.remark);
+    if (issuedCard.isValid())
+        cancelIssuedCard(call, issuedCard, card.remark);
 }
 
 // Finds an issued card by the known fields of the example.
@@ -72,11 +72,12 @@ QVariant findMatchingCard(Call &call, const QVariant &example)
 
 QVariant cancelCardByGuest(Call &call, const QVariant &example)
 {
-    const auto out = findMatchingCard(call, example);
-    if (!out.isValid())
+    const auto issuedCard = findMatchingCard(call, example);
+    if (!issuedCard.isValid())
         return {};
-    cancelIssuedCard(call, out, {});
-    return call.store.rowsWithFieldNames("select * from card_guest where id = ?", {value(out, "accnt")}).value(0);
+    cancelIssuedCard(call, issuedCard, {});
+    return call.store.rowsWithFieldNames("select * from card_guest where id = ?", {value(issuedCard, "accnt")})
+        .value(0);
 }
 
 } // namespace

@@ -41,20 +41,20 @@ QByteArray littleEndianBytes(Number... number)
 QByteArray zip(const QList<std::pair<QByteArray, QByteArray>> &files)
 {
     QByteArray content, index;
-    constexpr quint16 version = 20, utf8 = 0x0800, stored = 0, none = 0;
+    constexpr quint16 version = 20, utf8 = 0x0800, uncompressed = 0, zero = 0;
     for (const auto &[name, body] : files) {
         const auto size = quint32(body.size());
-        const auto sum = quint32(crc32(0, reinterpret_cast<const Bytef *>(body.constData()), size));
-        const auto about =
-            littleEndianBytes(version, utf8, stored, quint32(0x21 << 16), sum, size, size, quint16(name.size()));
-        index += littleEndianBytes(quint32(0x02014B50), version) + about +
-                 littleEndianBytes(none, none, none, none, quint32(0), quint32(content.size())) + name;
-        content += littleEndianBytes(quint32(0x04034B50)) + about + littleEndianBytes(none) + name + body;
+        const auto checksum = quint32(crc32(0, reinterpret_cast<const Bytef *>(body.constData()), size));
+        const auto entryHeader = littleEndianBytes(version, utf8, uncompressed, quint32(0x21 << 16), checksum, size,
+                                                   size, quint16(name.size()));
+        index += littleEndianBytes(quint32(0x02014B50), version) + entryHeader +
+                 littleEndianBytes(zero, zero, zero, zero, quint32(0), quint32(content.size())) + name;
+        content += littleEndianBytes(quint32(0x04034B50)) + entryHeader + littleEndianBytes(zero) + name + body;
     }
     const auto count = quint16(files.size());
     return content + index +
-           littleEndianBytes(quint32(0x06054B50), none, none, count, count, quint32(index.size()),
-                             quint32(content.size()), none);
+           littleEndianBytes(quint32(0x06054B50), zero, zero, count, count, quint32(index.size()),
+                             quint32(content.size()), zero);
 }
 
 } // namespace
@@ -75,12 +75,13 @@ QByteArray emergencyLists(HotelDatabase &store)
 
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
-    const auto bytes = [](const QByteArray &from) { return reinterpret_cast<const uchar *>(from.constData()); };
-    QByteArray sealed(plain.size(), 0);
+    const auto bytes = [](const QByteArray &array) { return reinterpret_cast<const uchar *>(array.constData()); };
+    QByteArray encrypted(plain.size(), 0);
     int size = 0;
     EVP_EncryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, bytes(LoadConfig::emergencyKey),
                        bytes(LoadConfig::emergencyVector));
     EVP_CIPHER_CTX_set_padding(context.get(), 0);
-    EVP_EncryptUpdate(context.get(), reinterpret_cast<uchar *>(sealed.data()), &size, bytes(plain), int(plain.size()));
-    return sealed;
+    EVP_EncryptUpdate(context.get(), reinterpret_cast<uchar *>(encrypted.data()), &size, bytes(plain),
+                      int(plain.size()));
+    return encrypted;
 }

@@ -5,21 +5,21 @@
 
 double post(Call &call, QVariantMap line)
 {
-    auto whole = toMap(
+    auto completeLine = toMap(
         call.store
             .rowsWithFieldNames("select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, "
                                 "m.rmno, now() as gen_date from code_transaction t left join master_base m on m.id "
                                 "= ?2 where t.code = ?1",
                                 {line["taCode"], line["accnt"]})
             .value(0));
-    whole.insert(line);
-    whole.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
-    const auto payer = whole["cardNo"].toString();
-    const bool isOwed = payer.startsWith("CAR");
-    if (isOwed)
+    completeLine.insert(line);
+    completeLine.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
+    const auto payer = completeLine["cardNo"].toString();
+    const bool isPaidLater = payer.startsWith("CAR");
+    if (isPaidLater)
         requireOpenReceivable(call, payer.mid(3));
-    const auto id = call.store.upsert("account", whole);
-    if (isOwed)
+    const auto id = call.store.upsert("account", completeLine);
+    if (isPaidLater)
         addToReceivable(call, payer.mid(3), id);
     return id;
 }
@@ -34,27 +34,29 @@ namespace {
 
 // A summary of one or several accounts in one text: the deposits and their number, the pre-authorisations and their
 // number, the open balance and the consumption.
-auto summary(const QString &accounts)
+auto accountSummary(const QString &accounts)
 {
     return cell(qPrintable(
-        QStringLiteral("with mine as (%1) select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), "
-                       "count(nullif(pay, 0)), (select total(amount - amount_use) from accredit where accnt in "
-                       "mine and tag = 'R'), (select count(*) from accredit where accnt in mine and tag = 'R'), "
-                       "total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), total(charge)) from account where "
-                       "accnt in mine")
+        QStringLiteral(
+            "with selected as (%1) select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), "
+            "count(nullif(pay, 0)), (select total(amount - amount_use) from accredit where accnt in "
+            "selected and tag = 'R'), (select count(*) from accredit where accnt in selected and tag = 'R'), "
+            "total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), total(charge)) from account where "
+            "accnt in selected")
             .replace("%1", accounts)));
 }
 
 double saveAccount(Call &call, QVariantMap line)
 {
-    // A price correction has a reason and sells nothing.
+    // A price correction has a reason. Its quantity is 0, because no article or night is sold.
     if (!line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty())
         line["quantity"] = 0;
     // After a departure or cancellation, lines can be posted only while others are still open.
-    const auto open = call.store.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
-                                      "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
-                                      {line["accnt"]});
-    if (!open.toBool()) {
+    const auto isOpen =
+        call.store.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
+                        "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
+                        {line["accnt"]});
+    if (!isOpen.toBool()) {
         const bool hasLeft =
             call.store.cell("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
         throw CallRejected{hasLeft ? call.localized("宾客已离店。如需入账，请先撤销结账",
@@ -65,13 +67,14 @@ double saveAccount(Call &call, QVariantMap line)
     return post(call, line);
 }
 
-// Includes the linked rooms unless `thisRoom` is set.
+// Returns the folio lines of a stay, and those of the linked rooms unless `thisRoom` is true.
 Container listAccountByAccntWithPage(Call &call, double stay, bool thisRoom, bool openLines, int firstRow, int pageSize)
 {
     const auto from =
-        QStringLiteral("from account a join master_base m on m.id = a.accnt join master_base asked on asked.id = ?1 "
-                       "where (m.id = ?1 or m.master_id = asked.master_id%1)%2")
-            .arg(thisRoom ? "" : " or (m.link_id > 0 and m.link_id = asked.link_id)",
+        QStringLiteral(
+            "from account a join master_base m on m.id = a.accnt join master_base requested on requested.id = ?1 "
+            "where (m.id = ?1 or m.master_id = requested.master_id%1)%2")
+            .arg(thisRoom ? "" : " or (m.link_id > 0 and m.link_id = requested.link_id)",
                  openLines ? " and coalesce(a.close_flag, '') = ''" : "");
     Container answer;
     answer.totalRows = call.store.cell("select count(*) " + from, {stay}).toInt();
@@ -84,7 +87,10 @@ Container listAccountByAccntWithPage(Call &call, double stay, bool thisRoom, boo
     return answer;
 }
 
-Money dayUsePrice(const QVariant &stay, bool half) { return value(stay, "price").toDouble() / (half ? 2 : 1); }
+Money dayUsePrice(const QVariant &stay, bool isHalfDay)
+{
+    return value(stay, "price").toDouble() / (isHalfDay ? 2 : 1);
+}
 
 QStringList chargedRooms(const QVariantMap &request)
 {
@@ -96,7 +102,7 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
     QVariantList rooms;
     for (const auto &account : chargedRooms(request))
         for (const auto &stay :
-             call.store.rowsWithFieldNames("select m.rmno, t.price, g.name from master_base m join tonight "
+             call.store.rowsWithFieldNames("select m.rmno, t.price, g.name from master_base m join tonight_price "
                                            "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
                                            "and m.sta = 'I'",
                                            {account}))
@@ -140,20 +146,20 @@ QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString 
 QString addRoomCharge(Call &call, const QVariantMap &request)
 {
     const auto accounts = chargedRooms(request);
-    const bool half = value(request, "fixedCharge.amount").toDouble() == 0;
-    const auto code = half ? "1010" : setting(call, "audit", "ta_code_for_room_fee");
+    const bool isHalfDay = value(request, "fixedCharge.amount").toDouble() == 0;
+    const auto code = isHalfDay ? "1010" : setting(call, "audit", "ta_code_for_room_fee");
     for (const auto &account : accounts) {
         const auto stay =
             call.store
-                .rowsWithFieldNames("select * from master_base join tonight using (id) where id = ? and sta = 'I'",
-                                    {account})
+                .rowsWithFieldNames(
+                    "select * from master_base join tonight_price using (id) where id = ? and sta = 'I'", {account})
                 .value(0);
         if (!stay.isValid())
             return call.localized("客人不在店", "The guest is not in house");
         post(call, {{"accnt", value(stay, "id")},
                     {"taCode", code},
-                    {"rmpostMode", half ? "H" : "D"},
-                    {"charge", dayUsePrice(stay, half).toDouble()}});
+                    {"rmpostMode", isHalfDay ? "H" : "D"},
+                    {"charge", dayUsePrice(stay, isHalfDay).toDouble()}});
     }
     return "SUCCESS";
 }
@@ -194,8 +200,8 @@ void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, d
 Methods folioMethods()
 {
     return {
-        {"fAccountFacade.findPreAccountInfo", summary("select ?1")},
-        {"fAccountFacade.findPreAccountInfoLink", summary("select id from party where accnt = ?1")},
+        {"fAccountFacade.findPreAccountInfo", accountSummary("select ?1")},
+        {"fAccountFacade.findPreAccountInfoLink", accountSummary("select id from party where accnt = ?1")},
         {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.updateHistoryTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
@@ -267,8 +273,8 @@ Methods folioMethods()
                                 "from card_slip",
                                 {sign, closeId});
          }},
-        {"fyFacadeService.updateCancelAccount", change("insert into card_undone values (?1)")},
-        {"fyFacadeService.updateCancelAccredit", change("insert into card_undone values (?1)")},
+        {"fyFacadeService.updateCancelAccount", change("insert into cancelled_card_payment values (?1)")},
+        {"fyFacadeService.updateCancelAccredit", change("insert into cancelled_card_payment values (?1)")},
         {"fyFacadeService.updateMisposConfig",
          [](Call &call, const QStringList &, const QStringList &signs, double line) {
              for (const auto &sign : signs)
@@ -277,12 +283,12 @@ Methods folioMethods()
         {"masterFacadeService.listAccreditTagR",
          rows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
 
-        // The sums that the user took today: by card, in cash, and in other ways.
+        // The payments that the user has received today: the sums by card, in cash and in other ways.
         {"fAccountFacade.findCashInfo",
          [](Call &call) {
              return call.store.cell("select printf('%.2f,%.2f,%.2f', total(iif(ta_code like '91%', pay, 0)), "
                                     "total(iif(ta_code like '90%', pay, 0)), total(iif(ta_code > '92', pay, 0))) "
-                                    "from taken join business_day using (biz_date) where create_user = ?",
+                                    "from received_payment join business_day using (biz_date) where create_user = ?",
                                     {call.session->userCode});
          }},
         {"accountCashierLogFacadeService.findOpenCashierStatus",

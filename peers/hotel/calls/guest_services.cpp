@@ -6,7 +6,7 @@
 
 namespace {
 
-// Joins two rooms, and all rooms that are linked with either, into one party.
+// Links two rooms, and all rooms that are already linked with one of them.
 void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double other)
 {
     call.store.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
@@ -82,13 +82,13 @@ void renumberParty(Call &call, const QString &table, const QString &members, con
                        {number});
 }
 
-void logChange(Call &call, const LogSubject &of, const char *chinese, const char *english, const QVariant &before,
-               const QVariant &now)
+void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,
+               const QVariant &oldValue, const QVariant &newValue)
 {
-    if (before.toString() != now.toString())
+    if (oldValue.toString() != newValue.toString())
         call.store.run("insert into change_log(entity, accnt, create_datetime, create_user, descript, descript_en, "
                        "old_value, new_value) values (?, ?, now(), ?, ?, ?, ?, ?)",
-                       {of.entity, of.id, call.session->userCode, chinese, english, before, now});
+                       {subject.entity, subject.id, call.session->userCode, chinese, english, oldValue, newValue});
 }
 
 Methods guestServiceMethods()
@@ -102,10 +102,10 @@ Methods guestServiceMethods()
          [](Call &call, const QVariant &, const QVariant &, double stay) {
              setNightPrices(call, stay);
              // Points pay for each remaining night once; past nights are excluded.
-             const QString open =
+             const QString remainingNights =
                  "from night_price n, business_day b, master_base m where m.id = ?1 and m.sta in ('I', "
                  "'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and n.price > 0";
-             const auto nights = call.store.cell("select total(n.price) " + open, {stay});
+             const auto nights = call.store.cell("select total(n.price) " + remainingNights, {stay});
              if (nights.toDouble() <= 0)
                  throw CallRejected{
                      call.localized("没有可用积分支付的房晚", "There is no night left to pay with points")};
@@ -117,7 +117,7 @@ Methods guestServiceMethods()
              call.store.run(
                  "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, type, value) "
                  "select m.id, m.id, m.rmtype, m.rmno, datetime(n.night), m.ratecode, 'RMFEE_FIX', '0' " +
-                     open,
+                     remainingNights,
                  {stay});
          }},
         {"fMasterFacadeService.inGroup",

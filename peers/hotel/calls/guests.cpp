@@ -5,7 +5,7 @@
 
 namespace {
 
-// The number implies the date of birth and the sex. Returns nothing if the check digit is wrong.
+// Returns the date of birth and the sex, which an ID number contains. Returns nothing if the check digit is wrong.
 QVariant validateIdCardNo(Call &, const QString &number)
 {
     constexpr int weights[] = {7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2};
@@ -26,7 +26,7 @@ QVariant validateIdCardNo(Call &, const QString &number)
 // Transliterates a Chinese name. Knows only the characters of the practice data.
 QVariantMap splitName(Call &, const QString &name, bool)
 {
-    static const QHash<QChar, QString> latin{
+    static const QHash<QChar, QString> transliterations{
         {u'王', "Wang"},  {u'李', "Li"},   {u'张', "Zhang"}, {u'刘', "Liu"},   {u'杨', "Yang"}, {u'赵', "Zhao"},
         {u'黄', "Huang"}, {u'徐', "Xu"},   {u'孙', "Sun"},   {u'胡', "Hu"},    {u'郭', "Guo"},  {u'小', "Xiao"},
         {u'雨', "Yu"},    {u'建', "Jian"}, {u'国', "Guo"},   {u'思', "Si"},    {u'远', "Yuan"}, {u'佳', "Jia"},
@@ -35,19 +35,21 @@ QVariantMap splitName(Call &, const QString &name, bool)
         {u'沈', "Shen"},  {u'若', "Ruo"},  {u'兰', "Lan"},   {u'程', "Cheng"}, {u'立', "Li"},   {u'潘', "Pan"},
         {u'北', "Bei"},   {u'何', "He"},   {u'桐', "Tong"},  {u'静', "Jing"}};
     // If a character is unknown, the user has to type the whole name.
-    const bool isKnown =
-        !name.isEmpty() && std::ranges::all_of(name, [](QChar character) { return latin.contains(character); });
-    QString given, shortCut;
+    const bool isKnown = !name.isEmpty() && std::ranges::all_of(name, [](QChar character) {
+        return transliterations.contains(character);
+    });
+    QString firstName, shortCut;
     for (const QChar character : isKnown ? name.mid(1) : QString())
-        given += latin.value(character).toLower();
+        firstName += transliterations.value(character).toLower();
     for (const QChar character : name)
         if (character.isLetterOrNumber())
-            shortCut +=
-                latin.value(character, character.unicode() < 128 ? QString(character) : QString()).left(1).toUpper();
+            shortCut += transliterations.value(character, character.unicode() < 128 ? QString(character) : QString())
+                            .left(1)
+                            .toUpper();
     return {{"cnFirstName", name.left(1)},
             {"cnLastName", name.mid(1)},
-            {"enFirstName", isKnown ? latin.value(name[0]) : QString()},
-            {"enLastName", given},
+            {"enFirstName", isKnown ? transliterations.value(name[0]) : QString()},
+            {"enLastName", firstName},
             {"shortCut", shortCut}};
 }
 

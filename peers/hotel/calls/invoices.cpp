@@ -11,7 +11,8 @@ namespace {
 // in these rooms.
 const auto linkedAccountsSql = QStringLiteral(
     "(select m.id from master_base m join master_base l using (master_id) where l.id in (select id from party where "
-    "accnt = ?1 union select o.accnt from billed b join billed o using (close_id) where b.accnt = ?1 and b.close_flag "
+    "accnt = ?1 union select o.accnt from invoiceable_line b join invoiceable_line o using (close_id) where b.accnt = "
+    "?1 and b.close_flag "
     "= 'B' and o.close_flag = 'B'))");
 
 // Returns the amount that can be invoiced to the guest: all charges that weren't reversed, except those of a company,
@@ -19,7 +20,8 @@ const auto linkedAccountsSql = QStringLiteral(
 double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double stay)
 {
     return call.store
-        .cell("select round(total(billed), 2) from billed where close_flag <> 'C' and accnt in " + linkedAccountsSql,
+        .cell("select round(total(billed), 2) from invoiceable_line where close_flag <> 'C' and accnt in " +
+                  linkedAccountsSql,
               {stay})
         .toDouble();
 }
@@ -37,19 +39,20 @@ void requireInvoiceableAmount(Call &call, Money amount, const QString &settlemen
         throw CallRejected{call.localized("没有可开票的金额：", "There is nothing to invoice: ") + settlements};
 }
 
-void store(Call &call, const Receipt &receipt, const QVariantList &lines)
+void saveWithLines(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
-    const Money others =
+    const Money alreadyInvoiced =
         call.store
             .cell("select total(amount) from receipt where id <> ?2 and sta <> '3' and accnt in " + linkedAccountsSql,
                   {receipt.accnt, receipt.id.orZero()})
             .toDouble();
-    const Money most = invoiceableAmount(call, {}, {}, receipt.accnt.toDouble());
-    if (receipt.accntType == u"FO" && receipt.sta != u"3" && others + Money(receipt.amount.toDouble()) > most)
+    const Money invoiceable = invoiceableAmount(call, {}, {}, receipt.accnt.toDouble());
+    if (receipt.accntType == u"FO" && receipt.sta != u"3" &&
+        alreadyInvoiced + Money(receipt.amount.toDouble()) > invoiceable)
         throw CallRejected{call.localized("开票金额超过可开票金额", "More than can be invoiced") +
-                           (others > Money(0) ? call.localized("。此前已开票：", ". Invoiced already: ") +
-                                                    others.toString() + deleteInvoiceHint(call)
-                                              : QString())};
+                           (alreadyInvoiced > Money(0) ? call.localized("。此前已开票：", ". Invoiced already: ") +
+                                                             alreadyInvoiced.toString() + deleteInvoiceHint(call)
+                                                       : QString())};
     const auto id = call.store.upsert("receipt", toMap(QVariant::fromValue(receipt)));
     call.store.run("delete from receipt_line where receipt_id = ?", {id});
     for (const auto &line : lines)
@@ -62,7 +65,7 @@ void store(Call &call, const Receipt &receipt, const QVariantList &lines)
 void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
     requireInvoiceableAmount(call, receipt.amount.toDouble(), receipt.closeId);
-    store(call, receipt, lines);
+    saveWithLines(call, receipt, lines);
 }
 
 // Issues an invoice through the tax office's interface, with one number for all settlements. Reversed lines reduce its
@@ -70,7 +73,7 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDto &request)
 {
     Money sum = 0;
-    QList<Receipt> parts;
+    QList<Receipt> receipts;
     for (const auto &settlement : request.closeIds) {
         if (call.store
                 .cell("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
@@ -85,7 +88,7 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
                   "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
             : request.accntType == "AR"
                 ? "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?"
-                : "select min(m.master_id) as accnt, round(total(b.billed), 2) as charge from billed b join "
+                : "select min(m.master_id) as accnt, round(total(b.billed), 2) as charge from invoiceable_line b join "
                   "master_base "
                   "m on m.id = b.accnt where b.close_id = ? and b.close_flag = 'B'",
             {settlement});
@@ -98,21 +101,21 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
         receipt.amount = receipt.orgAmount = value(billed.value(0), "charge").toString();
         requireInvoiceableAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId);
         sum += receipt.amount.toDouble();
-        parts.append(receipt);
+        receipts.append(receipt);
     }
     requireInvoiceableAmount(call, sum, request.closeId);
     ReceiptDto line;
-    line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + parts.first().closeId.rightJustified(4, '0');
-    for (const auto &part : parts) {
+    line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + receipts.first().closeId.rightJustified(4, '0');
+    for (const auto &part : receipts) {
         line.amount = part.amount;
-        store(call, part, {QVariant::fromValue(line)});
+        saveWithLines(call, part, {QVariant::fromValue(line)});
         if (request.accntType == "AR")
             call.store.run("update ar_account set invoice_code = ?, invoice_amt = ? where id = ?",
                            {line.receiptNo, line.amount, part.closeId});
     }
 }
 
-QList<TaobaoInvoice> invoiceRequests(Call &call, const TaobaoInvoice &example)
+QList<TaobaoInvoice> listInvoiceRequests(Call &call, const TaobaoInvoice &example)
 {
     return call.store.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id",
                                           {example.status.isNull() ? "" : example.status});
@@ -131,7 +134,7 @@ TaobaoInvoice issueRequest(Call &call, TaobaoInvoice request)
     return request;
 }
 
-QList<TaobaoFacescan> faceScans(Call &call, const TaobaoFacescan &example)
+QList<TaobaoFacescan> listFaceScans(Call &call, const TaobaoFacescan &example)
 {
     return call.store.find<TaobaoFacescan>("?1 = '' or instr(?1 || ',', ',' || status || ',') order by id",
                                            {example.muiltSta});
@@ -143,7 +146,7 @@ void updateFaceScan(Call &call, const TaobaoFacescan &scan)
                    {scan.status, scan.accnt, scan.id.toDouble()});
 }
 
-// The marketplace always agrees.
+// The practice hotel always confirms the extension of a guarantee.
 OfflineCreditExtend extendGuarantee(Call &call, OfflineCreditExtend request)
 {
     requireGuarantee(call, request.masterId.toDouble());
@@ -183,9 +186,9 @@ Methods invoiceMethods()
         {"offlineCreditFacadeService.findMain", row("select * from guarantee where master_id = ?3")},
         {"offlineCreditFacadeService.extend", extendGuarantee},
         {"offlineCreditFacadeService.cancel", cancelGuarantee},
-        {"taobaoInvoiceFacade.list", invoiceRequests},
+        {"taobaoInvoiceFacade.list", listInvoiceRequests},
         {"taobaoInvoiceFacade.invoice", issueRequest},
-        {"taobaoFacescanFacade.list", faceScans},
+        {"taobaoFacescanFacade.list", listFaceScans},
         {"taobaoFacescanFacade.update", updateFaceScan},
         {"taobaoFacescanFacade.updateScanResultToMaster",
          [](Call &call, TaobaoFacescan scan) {

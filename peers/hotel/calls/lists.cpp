@@ -20,7 +20,7 @@ QMap<QString, QString> readLists()
 }
 
 // Adapts a condition to SQLite: in the server's dialect || means "or", except within a text.
-QString condition(const QString &text)
+QString toSqliteCondition(const QString &text)
 {
     auto pieces = text.trimmed().split(u'\'');
     for (int i = 0; i < pieces.size(); i += 2)
@@ -43,7 +43,7 @@ QString listQuery(Call &call, const QString &code, const QString &clientConditio
     if (!lists.contains(code))
         throw CallRejected{call.localized("没有这个列表：", "There is no list ") + code};
     return QString(lists[code])
-        .replace("#CONDITION#", condition(clientCondition))
+        .replace("#CONDITION#", toSqliteCondition(clientCondition))
         .replace("#HOTEL_GROUP_ID#", QString::number(groupId))
         .replace("#HOTEL_ID#", QString::number(hotelId));
 }
@@ -70,12 +70,12 @@ QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, c
 // Searches the folio lines of all accounts. Rows count from 0.
 Container findByCondition(Call &call, const QString &clientCondition, const QString &code, int first, int size)
 {
-    const auto all = call.store.clientQueryRows(listQuery(call, code, clientCondition));
+    const auto rows = call.store.clientQueryRows(listQuery(call, code, clientCondition));
     Container answer;
-    answer.totalRows = int(all.size());
+    answer.totalRows = int(rows.size());
     answer.firstResult = first;
     answer.maxResults = size;
-    answer.results = all.mid(first, size > 0 ? size : -1);
+    answer.results = rows.mid(first, size > 0 ? size : -1);
     return answer;
 }
 
@@ -115,7 +115,7 @@ Methods listMethods()
          [](Call &call, double id, int, const QString &clientCondition) {
              return listBySyslistMeta(call, {}, {}, allLists().keys().value(int(id) - 1), clientCondition);
          }},
-        // The typed codes are inserted into the statement as quoted texts.
+        // The codes that the user has typed are inserted into the statement as quoted texts.
         {"superCodeFacadeService.translateSql",
          [](Call &call, const QString &statement, const QString &, const QString &, QString codes) {
              codes = u'\'' + codes.replace(u'\'', "''").replace(u',', "','") + u'\'';

@@ -14,7 +14,7 @@ QByteArray hashPassword(const QString &password, const QByteArray &salt)
 }
 
 // Adds the workstation if its network address is new.
-WorkStation workStation(HotelDatabase &store, const LoginAppDto &login)
+WorkStation registerWorkStation(HotelDatabase &store, const LoginAppDto &login)
 {
     auto station = store.first<WorkStation>("mac = ?", {login.mac}).value_or(WorkStation());
     const auto computer = login.computerName.section(u'[', 0, 0);
@@ -46,7 +46,7 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
     answer.hotel = call.store.first<Hotel>("id = ?", {hotelId});
     answer.hotelGroup = call.store.first<HotelGroup>("id = ?", {groupId});
     answer.app = call.store.first<App>("1");
-    answer.workStation = workStation(call.store, login);
+    answer.workStation = registerWorkStation(call.store, login);
     answer.authCode = rightsOf(call.store, userCode);
     answer.loginType = login.loginType;
     answer.loginTimeClient = login.loginTimeClient;
@@ -96,11 +96,11 @@ QString openAccount(Call &call, const QVariantMap &shift)
 
 void exitWorkStation(Call &call) { call.hotel.sessions.remove(call.sessionId); }
 
-void updateUserPassword(Call &call, const QString &, const QString &old, const QString &fresh)
+void updateUserPassword(Call &call, const QString &, const QString &oldPassword, const QString &newPassword)
 {
-    if (!call.hotel.isCorrectPassword(call.session->userCode, old))
+    if (!call.hotel.isCorrectPassword(call.session->userCode, oldPassword))
         throw CallRejected{call.localized("原密码不正确", "The old password is wrong")};
-    call.hotel.setPassword(call.session->userCode, fresh);
+    call.hotel.setPassword(call.session->userCode, newPassword);
 }
 
 } // namespace
@@ -128,17 +128,17 @@ Methods loginMethods()
 QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QString &password, bool byPhone,
                                            const QString &hotelCode, const QString &locale)
 {
-    const Call words{*this, store, locale};
+    const Call call{*this, store, locale};
     if (!store.first<Hotel>("code = ?", {hotelCode}))
-        throw CallRejected{words.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
+        throw CallRejected{call.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
     // After the phone has scanned the QR code, the scan replaces the password for one login.
     const auto scan =
         store.cell("select id from scan where status = 'success' and upper(user_code) = ?", {userCode.toUpper()});
     store.run("update scan set status = 'used' where id = ?", {scan});
     if (byPhone ? scan.isNull() : !isCorrectPassword(userCode, password))
-        throw CallRejected{words.localized("用户名或密码不正确", "The user or the password is wrong")};
+        throw CallRejected{call.localized("用户名或密码不正确", "The user or the password is wrong")};
     if (store.first<User>("code = ? and is_halt = 'T'", {userCode}))
-        throw CallRejected{words.localized("该用户已停用", "This user is inactive")};
+        throw CallRejected{call.localized("该用户已停用", "This user is inactive")};
     const auto token = randomToken();
     tokens.insert(token, userCode);
     return token;
@@ -146,9 +146,9 @@ QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QStrin
 
 bool PracticeHotel::isCorrectPassword(const QString &userCode, const QString &password)
 {
-    const auto known = store.rows("select salt, hash from password where user_code = ?", {userCode});
-    return !known.isEmpty() && value(known.first(), "hash").toByteArray() ==
-                                   hashPassword(password, value(known.first(), "salt").toByteArray());
+    const auto rows = store.rows("select salt, hash from password where user_code = ?", {userCode});
+    return !rows.isEmpty() && value(rows.first(), "hash").toByteArray() ==
+                                  hashPassword(password, value(rows.first(), "salt").toByteArray());
 }
 
 QDateTime PracticeHotel::businessDate() { return store.cell("select biz_date from business_day").toDateTime(); }

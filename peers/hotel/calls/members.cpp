@@ -25,7 +25,7 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
     return found;
 }
 
-// The card gets the next number and is valid for a year.
+// Creates a member with a card that is valid for a year.
 QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const MasterGuest &person,
                            const QString &type, const QString &level, const QVariant &, const QString &salesman)
 {

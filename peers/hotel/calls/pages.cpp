@@ -10,31 +10,35 @@
 
 namespace {
 
-HttpResponse text(const QByteArray &body) { return {.body = body}; }
+HttpResponse textResponse(const QByteArray &body) { return {.body = body}; }
 
-HttpResponse json(const QJsonObject &object) { return {QJsonDocument(object).toJson(), 200, "application/json"}; }
+HttpResponse jsonResponse(const QJsonObject &object)
+{
+    return {QJsonDocument(object).toJson(), 200, "application/json"};
+}
 
 // Returns a login token, or the reason for the rejection in the format that the login expects.
 HttpResponse loginCenter(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto locale = request.formField("flex.messaging.request.language");
     try {
-        return text(hotel.createLoginToken(request.formField("userName"), request.formField("password"),
-                                           request.formField("pwdMod") == "1", request.formField("typeCode"), locale));
+        return textResponse(hotel.createLoginToken(request.formField("userName"), request.formField("password"),
+                                                   request.formField("pwdMod") == "1", request.formField("typeCode"),
+                                                   locale));
     } catch (const CallRejected &refusal) {
-        return text("faultCode=1;faultDetail=" + refusal.text.toUtf8());
+        return textResponse("faultCode=1;faultDetail=" + refusal.text.toUtf8());
     }
 }
 
 HttpResponse connectionTest(PracticeHotel &, const HttpRequest &request)
 {
     const int size = request.query.queryItemValue("size").toInt();
-    return text(QByteArray(qBound(1, size, 1000) * 1024, 'm'));
+    return textResponse(QByteArray(qBound(1, size, 1000) * 1024, 'm'));
 }
 
 HttpResponse release(PracticeHotel &hotel, const HttpRequest &)
 {
-    return json(
+    return jsonResponse(
         {{"appVersion", QStringLiteral(MIVO_VERSION)}, {"profileVersion", "2022"}, {"navigateURL", hotel.address()}});
 }
 
@@ -47,7 +51,7 @@ HttpResponse installer(PracticeHotel &, const HttpRequest &)
 HttpResponse lines(PracticeHotel &hotel, const HttpRequest &)
 {
     const QJsonObject line{{"url", hotel.address()}, {"name", "本机"}};
-    return json({{"code", 0}, {"data", QJsonArray{line}}});
+    return jsonResponse({{"code", 0}, {"data", QJsonArray{line}}});
 }
 
 // Stores an uploaded file for a stay, guest or other record, and returns its id as text. "update" replaces a file.
@@ -57,17 +61,17 @@ HttpResponse upload(PracticeHotel &hotel, const HttpRequest &request)
     const auto start = request.body.indexOf("\r\n\r\n", request.body.indexOf("filename=")) + 4;
     const auto end = request.body.indexOf("\r\n" + boundary, start);
     if (boundary == "--" || start < 4 || end < start)
-        return text("0");
-    static const QRegularExpression named("filename=\"([^\"]*)\"");
-    QVariantMap asked;
+        return textResponse("0");
+    static const QRegularExpression fileName("filename=\"([^\"]*)\"");
+    QVariantMap parameters;
     for (const auto &[name, value] : request.query.queryItems(QUrl::FullyDecoded))
-        asked.insert(name, value);
-    auto file = toMap(QVariant::fromValue(toRecord<UploadFile>(asked)));
+        parameters.insert(name, value);
+    auto file = toMap(QVariant::fromValue(toRecord<UploadFile>(parameters)));
     file.insert({{"content", request.body.mid(start, end - start)},
-                 {"realName", named.match(QString::fromUtf8(request.body.first(start))).captured(1)},
-                 {"createUser", asked["userCode"]},
+                 {"realName", fileName.match(QString::fromUtf8(request.body.first(start))).captured(1)},
+                 {"createUser", parameters["userCode"]},
                  {"createDatetime", QDateTime::currentDateTime()}});
-    return text(QByteArray::number(hotel.store.upsert("upload_file", file)));
+    return textResponse(QByteArray::number(hotel.store.upsert("upload_file", file)));
 }
 
 HttpResponse download(PracticeHotel &hotel, const HttpRequest &request)
@@ -80,9 +84,10 @@ HttpResponse download(PracticeHotel &hotel, const HttpRequest &request)
 // A web page with information for guests.
 HttpResponse hotelPage(PracticeHotel &hotel, const HttpRequest &)
 {
-    const auto own = *hotel.store.first<Hotel>("id = ?", {hotelId});
+    const auto hotelRecord = *hotel.store.first<Hotel>("id = ?", {hotelId});
     QString page = "<!doctype html><meta charset=\"utf-8\">";
-    QStringList lines{own.descript, own.descriptEn, own.address1, own.address2, own.phone};
+    QStringList lines{hotelRecord.descript, hotelRecord.descriptEn, hotelRecord.address1, hotelRecord.address2,
+                      hotelRecord.phone};
     lines.removeDuplicates();
     for (const auto &line : lines)
         page += "<p>" + line.toHtmlEscaped() + "</p>";
@@ -94,9 +99,9 @@ HttpResponse hotelPage(PracticeHotel &hotel, const HttpRequest &)
 HttpResponse hotelTexts(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto texts = hotel.readUpdateFile("hotel-texts.xml");
-    const auto known =
+    const auto clientVersion =
         "<version>" + request.query.queryItemValue("version", QUrl::FullyDecoded).toUtf8() + "</version>";
-    return text(texts.isNull() || texts.contains(known) ? "noupdate" : texts);
+    return textResponse(texts.isNull() || texts.contains(clientVersion) ? "noupdate" : texts);
 }
 
 } // namespace
@@ -109,7 +114,7 @@ const QHash<QString, Page> &pages()
         {"version.json", release},
         {"update.xml", installer},
         {"hotel.html", hotelPage},
-        {"getDistributeUrls", [](PracticeHotel &, const HttpRequest &) { return text({}); }},
+        {"getDistributeUrls", [](PracticeHotel &, const HttpRequest &) { return textResponse({}); }},
         {"getUpdateResources", hotelTexts},
         {"fileupload", upload},
         {"fileupdate", upload},

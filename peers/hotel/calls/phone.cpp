@@ -7,8 +7,8 @@
 
 namespace {
 
-// A QR code with the white border that scanners need.
-QByteArray picture(const QString &text)
+// Returns a picture of a QR code, with the white border that scanners need.
+QByteArray drawQrCode(const QString &text)
 {
     const std::unique_ptr<QRcode, decltype(&QRcode_free)> code(
         QRcode_encodeString(text.toUtf8().constData(), 0, QR_ECLEVEL_M, QR_MODE_8, 1), QRcode_free);
@@ -22,7 +22,7 @@ QByteArray picture(const QString &text)
     return "P5 " + QByteArray::number(width) + ' ' + QByteArray::number(width) + " 255\n" + dots;
 }
 
-QRCodeRSDto code(Call &call, const char *page)
+QRCodeRSDto createQrCode(Call &call, const char *page)
 {
     const auto id = call.store.upsert("scan", {{"status", "new"}});
     QRCodeRSDto answer;
@@ -31,7 +31,7 @@ QRCodeRSDto code(Call &call, const char *page)
     answer.expireSeconds = 300;
     answer.status = "new";
     answer.url = call.hotel.address() + "practice/" + page + "?id=" + answer.qrcodeId;
-    answer.qrCodeByte = picture(answer.url);
+    answer.qrCodeByte = drawQrCode(answer.url);
     return answer;
 }
 
@@ -55,12 +55,12 @@ std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, 
 
 Methods phoneMethods()
 {
-    const auto show = [](const char *page) { return [page](Call &call) { return code(call, page); }; };
+    const auto createForPage = [](const char *page) { return [page](Call &call) { return createQrCode(call, page); }; };
     return {
-        {"vyFansMainFacadeService.generateQRCode", show("login")},
+        {"vyFansMainFacadeService.generateQRCode", createForPage("login")},
         {"vyFansMainFacadeService.getLoginStatus", getLoginStatus},
         {"vyFansMainFacadeService.sendLoginSuccess", [](Call &) {}},
-        {"vyFansMainFacadeService.generateLinkQRCode", show("link")},
+        {"vyFansMainFacadeService.generateLinkQRCode", createForPage("link")},
         {"vyFansMainFacadeService.getLinkStatus",
          [](Call &call, const QVariant &, const QVariant &, const QString &id) {
              const bool isDone = call.store.cell("select status from scan where id = ?", {id}) == QVariant("success");
@@ -69,7 +69,7 @@ Methods phoneMethods()
              return answer;
          }},
         {"vyFansMainFacadeService.updateVyFansPopAfter", [](Call &) {}},
-        {"vyFansMainFacadeService.getMobileLoginQRCode", show("mobile")},
-        {"vyFansMainFacadeService.getMobileDownQRCode", show("application")},
+        {"vyFansMainFacadeService.getMobileLoginQRCode", createForPage("mobile")},
+        {"vyFansMainFacadeService.getMobileDownQRCode", createForPage("application")},
     };
 }

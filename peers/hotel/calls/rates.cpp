@@ -28,19 +28,20 @@ void setPrices(Call &call, const QDateTime &begin, const QDateTime &end, int wee
 }
 
 // The client sends prices as text.
-QString number(const QString &text) { return QString::number(text.toDouble(), 'f', 2); }
+QString formatPrice(const QString &text) { return QString::number(text.toDouble(), 'f', 2); }
 
 void saveOrUpdateCodeRatecodeDetail(Call &call, const CodeRatecodeDetailDtoS &prices, const QString &)
 {
     for (const auto &day : prices.sDetails)
         setPrices(call, prices.dateBegin, prices.dateEnd, day.week.toInt(), prices.ratecode, prices.rmtypes,
-                  number(day.rate1));
+                  formatPrice(day.rate1));
 }
 
 void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 {
-    const auto known = call.store.cell("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
-    if (ratecode.isNew() && !known.isNull())
+    const auto existingId =
+        call.store.cell("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
+    if (ratecode.isNew() && !existingId.isNull())
         throw CallRejected{call.localized("房价码已存在", "This rate code already exists")};
     call.store.save(ratecode);
     call.store.run("delete from translate_table where catalog = 'rate_code' and code = ?", {ratecode.code});
@@ -81,7 +82,7 @@ void storeRateAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const 
             if (const auto weekday = 'w' + QString::number(day); changes.contains(row[weekday].toString()))
                 setPrices(
                     call, begin, end, day, adjustment.ratecodes, adjustment.rmtypes,
-                    changes[row[weekday].toString()].arg(u'(' + number(row[weekday + "Value"].toString()) + u')'));
+                    changes[row[weekday].toString()].arg(u'(' + formatPrice(row[weekday + "Value"].toString()) + u')'));
 }
 
 // Compares the average prices of room types, or the average price with the rack rate.

@@ -6,7 +6,8 @@
 
 namespace {
 
-// Updates the number of rooms of a reservation: those of its blocks and those that have their own stay.
+// Updates the number of rooms of a reservation: the rooms that are only counted in its blocks, and the rooms with a
+// stay.
 void countRooms(Call &call, const QVariant &reservation)
 {
     call.store.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
@@ -20,96 +21,103 @@ void countRoomsOfSameReservation(Call &call, double room)
     countRooms(call, call.store.cell("select rsv_id from master_base where id = ?", {room}));
 }
 
-// Applies a changed guest of the reservation to its only room, or to those rooms that had the same name. If the guest
-// has arrived, only the name is corrected.
-void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &before, const FMasterDto &now)
+// After the guest data of a reservation was changed, changes the guest of its room, too. If there are several rooms,
+// only those are changed whose guest had the same name. If the guest has arrived, only the name is corrected.
+void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &savedReservation,
+                     const FMasterDto &changedReservation)
 {
     const auto guest = call.store.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
-    const auto &booked = before.masterGuest;
-    const bool isOnly =
-        room.id == room.masterId && now.masterBase.rmnum == 1 && now.masterBase.rsvClass != StayClass::GROUP;
+    const auto &previousGuest = savedReservation.masterGuest;
+    const bool isOnlyRoom = room.id == room.masterId && changedReservation.masterBase.rmnum == 1 &&
+                            changedReservation.masterBase.rsvClass != StayClass::GROUP;
     // A guest with a different document or profile isn't replaced because of a changed name.
-    const bool isKnown = (!guest.idNo.isEmpty() && guest.idNo != booked.idNo) ||
-                         (guest.profileId.orZero() > 0 && guest.profileId != booked.profileId);
-    const bool isNamed = guest.name == booked.name && !(isKnown && booked.name != now.masterGuest.name);
-    if (room.sta == StaySta::IN_HOUSE ? !isOnly || guest.idNo != now.masterGuest.idNo : !isOnly && !isNamed)
+    const bool isIdentified = (!guest.idNo.isEmpty() && guest.idNo != previousGuest.idNo) ||
+                              (guest.profileId.orZero() > 0 && guest.profileId != previousGuest.profileId);
+    const bool hasReservationName = guest.name == previousGuest.name &&
+                                    !(isIdentified && previousGuest.name != changedReservation.masterGuest.name);
+    if (room.sta == StaySta::IN_HOUSE ? !isOnlyRoom || guest.idNo != changedReservation.masterGuest.idNo
+                                      : !isOnlyRoom && !hasReservationName)
         return;
-    auto renamed = guest;
+    auto changedGuest = guest;
     for (const auto &field : RecordType::of<MasterGuest>().ownFields()) {
-        const auto own = field.value(&guest), former = field.value(&booked), changed = field.value(&now.masterGuest);
+        const auto roomValue = field.value(&guest), previousValue = field.value(&previousGuest),
+                   newValue = field.value(&changedReservation.masterGuest);
         // If the room's guest has neither document nor profile, those of the reservation may belong to another person.
-        const bool follows = own == former && !(field.name == "idNo" && guest.idNo.isEmpty()) &&
-                             !(field.name == "profileId" && guest.profileId.orZero() == 0);
-        if (isOnly ? former != changed : follows)
-            field.setValue(&renamed, changed);
+        const bool isCopied = roomValue == previousValue && !(field.name == "idNo" && guest.idNo.isEmpty()) &&
+                              !(field.name == "profileId" && guest.profileId.orZero() == 0);
+        if (isOnlyRoom ? previousValue != newValue : isCopied)
+            field.setValue(&changedGuest, newValue);
     }
-    if (renamed != guest)
-        call.store.save(renamed);
+    if (changedGuest != guest)
+        call.store.save(changedGuest);
 }
 
-// Applies the changes of a reservation to the rooms whose guests haven't arrived yet, except for fields that the room
-// has changed itself.
-void updateReservedRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
+// Copies the changed fields of a reservation to the rooms whose guests haven't arrived yet. A field whose value already
+// differed between the room and the reservation isn't changed.
+void updateReservedRooms(Call &call, const FMasterDto &savedReservation, const FMasterDto &changedReservation)
 {
-    const auto take = [](auto &own, const auto &former, const auto &changed) {
-        if (own == former)
-            own = changed;
+    const auto copyIfUnchanged = [](auto &roomValue, const auto &previous, const auto &newValue) {
+        if (roomValue == previous)
+            roomValue = newValue;
     };
-    const auto takeHour = [](QDateTime &own, const QDateTime &former, const QDateTime &changed) {
-        if (own.isValid() && changed.isValid() && own.time() == former.time())
-            own = dateTimeAt(own.date(), changed.time());
+    const auto copyTimeIfUnchanged = [](QDateTime &roomValue, const QDateTime &previous, const QDateTime &newValue) {
+        if (roomValue.isValid() && newValue.isValid() && roomValue.time() == previous.time())
+            roomValue = dateTimeAt(roomValue.date(), newValue.time());
     };
-    for (const auto &known : call.store.find<MasterBase>(
+    for (const auto &savedRoom : call.store.find<MasterBase>(
              "sta = 'R' and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
-             {now.masterBase.id.toDouble()})) {
-        auto room = known;
+             {changedReservation.masterBase.id.toDouble()})) {
+        auto room = savedRoom;
         for (const auto field : {&MasterBase::rsvMan, &MasterBase::mobile, &MasterBase::salesman, &MasterBase::remark})
             if (field != &MasterBase::remark || room.id == room.masterId)
-                take(room.*field, before.masterBase.*field, now.masterBase.*field);
+                copyIfUnchanged(room.*field, savedReservation.masterBase.*field, changedReservation.masterBase.*field);
         for (const auto hour : {&MasterBase::arr, &MasterBase::cutoffDate})
-            takeHour(room.*hour, before.masterBase.*hour, now.masterBase.*hour);
+            copyTimeIfUnchanged(room.*hour, savedReservation.masterBase.*hour, changedReservation.masterBase.*hour);
         // The cutoff time is on the day of arrival or the next day.
-        if (const auto &until = now.masterBase.cutoffDate;
-            until != before.masterBase.cutoffDate && until.time() == room.cutoffDate.time())
+        if (const auto &deadline = changedReservation.masterBase.cutoffDate;
+            deadline != savedReservation.masterBase.cutoffDate && deadline.time() == room.cutoffDate.time())
             room.cutoffDate =
-                dateTimeAt(room.arr.date().addDays(now.masterBase.arr.date().daysTo(until.date())), until.time());
-        for (const auto &block : now.rsvSrcList)
-            for (const auto &former : before.rsvSrcList)
-                if (former.id == block.id && block.id == room.masterRsvSrcId)
-                    takeHour(room.dep, former.rsvDepDate, block.rsvDepDate);
-        if (room != known)
+                dateTimeAt(room.arr.date().addDays(changedReservation.masterBase.arr.date().daysTo(deadline.date())),
+                           deadline.time());
+        for (const auto &block : changedReservation.rsvSrcList)
+            for (const auto &previous : savedReservation.rsvSrcList)
+                if (previous.id == block.id && block.id == room.masterRsvSrcId)
+                    copyTimeIfUnchanged(room.dep, previous.rsvDepDate, block.rsvDepDate);
+        if (room != savedRoom)
             call.store.save(room);
-        updateRoomGuest(call, room, before, now);
+        updateRoomGuest(call, room, savedReservation, changedReservation);
     }
-    for (const auto &room :
-         call.store.find<MasterBase>("sta = 'I' and rsv_id = ? and master_id = id", {now.masterBase.id.toDouble()}))
-        updateRoomGuest(call, room, before, now);
+    for (const auto &room : call.store.find<MasterBase>("sta = 'I' and rsv_id = ? and master_id = id",
+                                                        {changedReservation.masterBase.id.toDouble()}))
+        updateRoomGuest(call, room, savedReservation, changedReservation);
 }
 
 std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
 {
-    const auto before = stayOf(call.store, reservation.masterBase.id.orZero(), false);
-    const auto known = before ? std::optional(before->masterBase) : std::nullopt;
-    if (!known && !reservation.rsvSrcList.isEmpty()) { // A reservation displays the data of its first block.
+    const auto savedReservation = stayOf(call.store, reservation.masterBase.id.orZero(), false);
+    const auto savedBase = savedReservation ? std::optional(savedReservation->masterBase) : std::nullopt;
+    if (!savedBase && !reservation.rsvSrcList.isEmpty()) { // A reservation displays the data of its first block.
         reservation.masterBase.rmtype = reservation.rsvSrcList[0].rmtype;
         reservation.masterBase.realRate = reservation.rsvSrcList[0].realRate;
     }
     const auto id = saveStay(call, reservation);
     call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     const auto &base = reservation.masterBase;
-    const bool isSoldAnew = !known || known->channel != base.channel || known->mktactCode != base.mktactCode;
+    const bool needsNewQuota =
+        !savedBase || savedBase->channel != base.channel || savedBase->mktactCode != base.mktactCode;
     QList<NightRange> sold;
     for (auto &block : reservation.rsvSrcList) {
-        const auto former = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
+        const auto savedBlock = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
         call.store.save(block);
         setNightPrices(call, block.id.toDouble());
-        const bool isSold = !isSoldAnew && former && former->rmtype == block.rmtype &&
-                            former->ratecode == block.ratecode && former->rmnum >= block.rmnum;
-        sold << (isSold ? NightRange{former->rsvArrDate.date(), former->rsvDepDate.date()} : NightRange());
+        const bool isAlreadySold = !needsNewQuota && savedBlock && savedBlock->rmtype == block.rmtype &&
+                                   savedBlock->ratecode == block.ratecode && savedBlock->rmnum >= block.rmnum;
+        sold << (isAlreadySold ? NightRange{savedBlock->rsvArrDate.date(), savedBlock->rsvDepDate.date()}
+                               : NightRange());
     }
-    if (before)
-        updateReservedRooms(call, *before, reservation);
+    if (savedReservation)
+        updateReservedRooms(call, *savedReservation, reservation);
     // Check all blocks after saving, because one may need the rooms that another has just released.
     for (int i = 0; i < sold.size(); ++i) {
         const auto &block = reservation.rsvSrcList[i];
@@ -139,8 +147,9 @@ CallRejected notReservedError(const Call &call)
     return {call.localized("该房间已不是预订状态", "This room is no longer reserved")};
 }
 
-// Takes a room from a block and creates a stay for it.
-double takeRoomFromBlock(Call &call, const ResrvListDto &row)
+// Creates a stay for one of the rooms that are only counted in a block, and reduces this number. If the row already has
+// a stay, returns its id.
+double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 {
     // Another user may have returned the room to its block.
     if (row.id.orZero() > 0 &&
@@ -149,15 +158,15 @@ double takeRoomFromBlock(Call &call, const ResrvListDto &row)
     const auto block = call.store.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
         throw CallRejected{call.localized("该预留已没有房间", "This block has no room left")};
-    auto line = *stayOf(call.store, block->accnt.toDouble(), false);
-    line.rsvSrcList.clear();
-    auto &base = line.masterBase;
+    auto stay = *stayOf(call.store, block->accnt.toDouble(), false);
+    stay.rsvSrcList.clear();
+    auto &base = stay.masterBase;
     base.rsvId = block->accnt;
     if (base.rsvClass == StayClass::GROUP) {
         base.rsvClass = StayClass::ORDINARY;
         base.grpAccnt = block->accnt;
     }
-    base.id = base.masterId = line.masterGuest.id = line.masterStalog.id = line.masterSub.id = 0;
+    base.id = base.masterId = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = 0;
     base.masterRsvSrcId = block->id;
     base.rmnum = 1;
     base.rmno = "";
@@ -173,7 +182,7 @@ double takeRoomFromBlock(Call &call, const ResrvListDto &row)
     base.dscReason = block->dscReason;
     base.packages = block->packages;
     base.charge = base.pay = 0;
-    auto &guest = line.masterGuest;
+    auto &guest = stay.masterGuest;
     // The guest who booked gets one room; the guests of the other rooms aren't known yet.
     if ((!row.name.isEmpty() && row.name != guest.name) ||
         call.store
@@ -186,7 +195,7 @@ double takeRoomFromBlock(Call &call, const ResrvListDto &row)
     }
     if (!row.name.isEmpty())
         guest.name = row.name;
-    const auto id = saveStay(call, line);
+    const auto id = saveStay(call, stay);
     call.store.run(
         "insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) select ?1, "
         "?1, rsv_date, ratecode, nego_rate, real_rate from rsv_rate where rsv_src_id = ?2 and type = 'RMFEE'",
@@ -196,8 +205,8 @@ double takeRoomFromBlock(Call &call, const ResrvListDto &row)
     return id;
 }
 
-// Whether a guest was entered for the room. Empty fields don't count, because they may only differ from a later change
-// of the reservation.
+// Whether the user has entered a guest for the room: its guest data differs from that of the reservation. Empty fields
+// are ignored, because the reservation may have been completed later.
 bool hasOwnGuest(HotelDatabase &store, double id)
 {
     const auto guestOf = [&](const char *idColumn) {
@@ -205,19 +214,20 @@ bool hasOwnGuest(HotelDatabase &store, double id)
             .first<MasterGuest>(QStringLiteral("id = (select %1 from master_base where id = ?)").arg(idColumn), {id})
             .value_or(MasterGuest());
     };
-    const auto own = guestOf("id"), booked = guestOf("rsv_id");
-    const MasterGuest nobody;
+    const auto roomGuest = guestOf("id"), reservationGuest = guestOf("rsv_id");
+    const MasterGuest emptyGuest;
     return std::ranges::any_of(RecordType::of<MasterGuest>().ownFields(), [&](const auto &field) {
-        const auto typed = field.value(&own);
-        return typed != field.value(&nobody) && typed != field.value(&booked);
+        const auto roomValue = field.value(&roomGuest);
+        return roomValue != field.value(&emptyGuest) && roomValue != field.value(&reservationGuest);
     });
 }
 
-// Returns a room to its block if it has no number, no guest and no other data of its own.
+// Deletes the stay of a room, so that the room is only counted in its block again. Does nothing if the stay has a guest
+// or other data that differs from the reservation.
 void returnRoomToBlock(Call &call, double id)
 {
     const auto notes = staySummary(call.store, id);
-    const bool isOwn =
+    const bool hasOwnData =
         std::ranges::any_of(notes, [](const QVariant &note) { return !note.toString().isEmpty(); }) ||
         hasOwnGuest(call.store, id) ||
         !call.store
@@ -233,7 +243,7 @@ void returnRoomToBlock(Call &call, double id)
                    "n.real_rate + 0))",
                    {id})
              .toBool();
-    if (isOwn)
+    if (hasOwnData)
         return;
     call.store.run(
         "update rsv_src set rmnum = rmnum + 1 where id = (select master_rsv_src_id from master_base where id "
@@ -245,7 +255,7 @@ void returnRoomToBlock(Call &call, double id)
 
 double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno)
 {
-    const auto id = takeRoomFromBlock(call, row);
+    const auto id = createStayForBlockRoom(call, row);
     const auto room = mainStayOf(call, id);
     if (room.rmno == rmno)
         return id;
@@ -261,8 +271,8 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
     double id = 0;
     for (const auto &room : rooms) {
         auto row = toRecord<ResrvListDto>(room);
-        // A room may have a guest but no number yet. Prefer the room of this guest; if the block has no other room
-        // left, take that of another guest.
+        // A room may have a guest but no number yet. Selects the room of this guest, or that of another guest if the
+        // block has no other rooms.
         if (!(row.id > 0))
             row.id = call.store
                          .cell("select m.id from master_base m join master_guest g on g.id = m.id join rsv_src b on "
@@ -301,17 +311,17 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
     }
 }
 
-// Cancels the rooms that match `rooms`, an SQL condition on master_base, and remembers them, so that they are restored
-// with the reservation.
+// Cancels the rooms that match `rooms`, an SQL condition on master_base. Also stores their ids, so that they can be
+// restored together with the reservation.
 void cancelRooms(Call &call, double reservation, const QString &state, const QString &rooms)
 {
     const auto run = [&](const QString &statement) { call.store.run(statement, {reservation}); };
-    run("delete from given_up where rsv_id = ?1 and exists (select 1 from master_base where " + rooms + ')');
-    run("insert into given_up select ?1, id from master_base where " + rooms);
+    run("delete from cancelled_room where rsv_id = ?1 and exists (select 1 from master_base where " + rooms + ')');
+    run("insert into cancelled_room select ?1, id from master_base where " + rooms);
     run("update master_base set sta = '" + state + "' where " + rooms);
 }
 
-// Returns the blocks as reserved, or each room: first those with a number or a name, then the others.
+// Returns a row for each block, with the number of its rooms.
 QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double id)
 {
     return call.store.rowsWithFieldNames(
@@ -323,6 +333,7 @@ QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double i
         {id});
 }
 
+// Returns a row for each room. Within a block, rooms with a stay come first, then those that are only counted.
 QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, double id)
 {
     return call.store.rowsWithFieldNames(
@@ -366,10 +377,10 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     if (stay.isNew()) {
         ResrvListDto row;
         row.masterRsvSrcId = block;
-        auto line = *stayOf(call.store, takeRoomFromBlock(call, row), false);
-        line.masterGuest = stay.masterGuest;
-        line.masterGuest.modifyDatetime = {}; // this timestamp was copied from the reservation
-        const auto id = saveStay(call, line);
+        auto roomStay = *stayOf(call.store, createStayForBlockRoom(call, row), false);
+        roomStay.masterGuest = stay.masterGuest;
+        roomStay.masterGuest.modifyDatetime = {}; // this timestamp was copied from the reservation
+        const auto id = saveStay(call, roomStay);
         copyGuestToReservation(call, id);
         return stayOf(call.store, id);
     }
@@ -400,17 +411,17 @@ void markNoShow(Call &call, double id)
             for (int room = 0; room < block.rmnum; ++room) {
                 ResrvListDto row;
                 row.masterRsvSrcId = block.id.toString();
-                takeRoomFromBlock(call, row);
+                createStayForBlockRoom(call, row);
             }
-    const auto missing =
+    const auto missingStaysSql =
         QStringLiteral("sta = 'R' and ?1 in (id, rsv_id, master_id)%1 and date(arr) <= (select date(biz_date) from "
                        "business_day)")
             .arg(hasOtherGuests ? " and id <> ?1" : "");
     call.store.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
-                       missing + ')',
+                       missingStaysSql + ')',
                    {id});
-    const auto rooms = call.store.rows("select id from master_base where " + missing, {id});
-    cancelRooms(call, id, "N", missing);
+    const auto rooms = call.store.rows("select id from master_base where " + missingStaysSql, {id});
+    cancelRooms(call, id, "N", missingStaysSql);
     for (const auto &stay : rooms)
         chooseMainGuest(call, value(stay, "id").toDouble());
     countRoomsOfSameReservation(call, id);
@@ -419,13 +430,13 @@ void markNoShow(Call &call, double id)
 Methods reservationMethods()
 {
     // Restored stays must pass the same checks as new ones.
-    const auto recover = [](Call &call, double id) {
+    const auto restoreStay = [](Call &call, double id) {
         const auto stay = call.store.first<MasterBase>("id = ? and sta in ('X', 'N')", {id});
         if (!stay)
             return;
         call.store.run("update master_base set sta = 'R' where id = ?", {id});
         chooseMainGuest(call, id);
-        // The guests may have moved to another room since.
+        // The main guest may have moved to another room since the cancellation.
         call.store.run("update master_base set (rmno, rmtype, up_rmtype) = (select rmno, rmtype, up_rmtype from "
                        "master_base r where r.id = master_base.master_id) where id = ?",
                        {id});
@@ -485,14 +496,15 @@ Methods reservationMethods()
              cancelRooms(call, id, "X", "?1 in (id, rsv_id) and sta = 'R'");
          }},
         {"fMasterFacadeService.recoverResrv",
-         [recover](Call &call, const QVariant &, const QVariant &, double id) {
+         [restoreStay](Call &call, const QVariant &, const QVariant &, double id) {
              // A reservation that was a no-show is restored with those of its rooms that were marked separately.
              for (const auto &row : call.store.rows(
-                      "select ?1 as id union select id from given_up where rsv_id = ?1 union select g.id from "
-                      "master_base r join master_base m on m.rsv_id = r.id join given_up g on g.rsv_id = m.id where "
+                      "select ?1 as id union select id from cancelled_room where rsv_id = ?1 union select g.id from "
+                      "master_base r join master_base m on m.rsv_id = r.id join cancelled_room g on g.rsv_id = m.id "
+                      "where "
                       "r.id = ?1 and r.sta = 'N'",
                       {id}))
-                 recover(call, value(row, "id").toDouble());
+                 restoreStay(call, value(row, "id").toDouble());
              countRooms(call, id);
          }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
@@ -503,14 +515,14 @@ Methods reservationMethods()
              return stayOf(call.store, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
-         [recover](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
+         [restoreStay](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
              for (const auto &id : ids) {
                  // Includes all guests of the room.
                  for (const auto &stay : call.store.rows("select s.id from master_base m join master_base s on "
                                                          "s.master_id = m.master_id and s.sta = m.sta where m.id = ? "
                                                          "order by s.id <> s.master_id",
                                                          {id}))
-                     recover(call, value(stay, "id").toDouble());
+                     restoreStay(call, value(stay, "id").toDouble());
                  countRoomsOfSameReservation(call, id.toDouble());
              }
          }},

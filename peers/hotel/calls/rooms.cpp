@@ -15,10 +15,10 @@ void requireExistingRooms(Call &call, const QString &rooms)
 void setRoomState(Call &call, const QString &rooms, const QString &state)
 {
     requireExistingRooms(call, rooms);
-    const auto out = call.store.cell(
+    const auto closedRooms = call.store.cell(
         "select group_concat(code) from room_no where find_in_set(code, ?) and room_sta in ('O', 'S')", {rooms});
-    if (!out.toString().isEmpty())
-        throw CallRejected{out.toString() +
+    if (!closedRooms.toString().isEmpty())
+        throw CallRejected{closedRooms.toString() +
                            call.localized(" 房正在维修或锁房，请先解除", " is out of use. Put it back into use first")};
     call.store.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
 }
@@ -110,7 +110,7 @@ constexpr auto limitsPerPage = 20;
 
 Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
 {
-    const auto found = call.store.rows(
+    const auto limits = call.store.rows(
         "select datetime(l.occ_date) as occ_date, l.rmtype, l.rmclass, l.overbook_num, t.quantity as roomNoNum, "
         "printf('%.2f%%', l.overbook_num * 100.0 / t.quantity) as percent from "
         "rsv_limit l join room_type t on t.code = l.rmtype where (coalesce(?1, '') = '' or l.occ_date >= date(?1)) "
@@ -119,8 +119,8 @@ Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int p
         "'' or l.rmtype = ?4) order by l.occ_date, l.rmtype",
         {query.startDate, query.endDate, query.day, query.roomType});
     Container answer;
-    answer.totalRows = int(found.size());
-    answer.results = found.mid((std::max(1, page) - 1) * limitsPerPage, limitsPerPage);
+    answer.totalRows = int(limits.size());
+    answer.results = limits.mid((std::max(1, page) - 1) * limitsPerPage, limitsPerPage);
     return answer;
 }
 
@@ -195,10 +195,11 @@ RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVari
 }
 
 // Returns the details of a room. Its main guest comes first, even if another guest arrived earlier.
-RoomToopTip findRoomToopTip(Call &call, const QString &typed)
+RoomToopTip findRoomToopTip(Call &call, const QString &enteredRoom)
 {
     RoomToopTip tip;
-    const auto room = call.store.cell("select code from room_no where code = ? collate nocase", {typed}).toString();
+    const auto room =
+        call.store.cell("select code from room_no where code = ? collate nocase", {enteredRoom}).toString();
     const auto stays = call.store.rowsWithFieldNames(
         "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, printf('%.2f', "
         "m.charge - m.pay) as blance, m.real_rate from master_base m left join master_guest g on g.id = m.id left join "
@@ -209,7 +210,7 @@ RoomToopTip findRoomToopTip(Call &call, const QString &typed)
     for (const auto &stay : stays)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));
     const bool isChinese = call.locale.startsWith("zh");
-    const auto pauses =
+    const auto closures =
         call.store.rowsWithFieldNames("select o.rmno, o.begin_date as arr, o.end_date as dep, "
                                       "o.reason, iif(?2, c.descript, c.descript_en) as descript, "
                                       "o.remark from room_out o left join code_reason c on c.code = o.reason "
@@ -217,18 +218,18 @@ RoomToopTip findRoomToopTip(Call &call, const QString &typed)
                                       "t.reason, iif(?2, c.descript, c.descript_en), t.remark from "
                                       "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
                                       {room, isChinese});
-    for (const auto &pause : pauses)
-        tip.lrid.append(toRecord<RoomItemDto>(pause));
-    const auto known =
+    for (const auto &closure : closures)
+        tip.lrid.append(toRecord<RoomItemDto>(closure));
+    const auto details =
         call.store
             .rows("select rmtype, remark, (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
                   "from code_base where parent_code = 'room_feature' and "
                   "find_in_set(code, room_no.feature)) as feature from room_no where code = ?1",
                   {room, isChinese})
             .value(0);
-    tip.roomType = value(known, "rmtype").toString();
-    tip.remark = value(known, "remark").toString();
-    tip.feature = value(known, "feature").toString();
+    tip.roomType = value(details, "rmtype").toString();
+    tip.remark = value(details, "remark").toString();
+    tip.feature = value(details, "feature").toString();
     return tip;
 }
 

@@ -6,15 +6,15 @@ namespace {
 
 double sell(Call &call, const QVariantMap &charge, const QVariantList &articles, const QVariantList &payments)
 {
-    Money open = charge["charge"].toDouble();
+    Money difference = charge["charge"].toDouble();
     for (const auto &article : articles)
-        open -= value(article, "charge").toDouble();
-    if (open != Money(0))
+        difference -= value(article, "charge").toDouble();
+    if (difference != Money(0))
         throw CallRejected{call.localized("商品合计与消费金额不符", "The products don't add up to the charge")};
-    open = charge["charge"].toDouble();
+    difference = charge["charge"].toDouble();
     for (const auto &payment : payments)
-        open -= value(payment, "pay").toDouble();
-    if (open != Money(0))
+        difference -= value(payment, "pay").toDouble();
+    if (difference != Money(0))
         throw CallRejected{call.localized("付款与消费金额不符", "The payments don't add up to the charge")};
     const auto number = nextSettlementNumber(call);
     for (auto line : payments + QVariantList{charge}) {
@@ -53,23 +53,23 @@ void undoSale(Call &call, const AccountDto &request)
 // Payments by a card terminal are recognized by their remark.
 QVariantList cardPayments(Call &call, const QString &closeId)
 {
-    QVariantList found;
+    QVariantList payments;
     for (const auto &line : call.store.find<Account>("close_id = ? and close_flag = 'B' and pay <> 0 and ta_remark "
-                                                     "like 'A:%' and id not in (select id from card_undone)",
+                                                     "like 'A:%' and id not in (select id from cancelled_card_payment)",
                                                      {closeId.toDouble()})) {
         const auto fields = line.taRemark.mid(2).split(u';');
-        found.append(QVariantMap{{"type", "A"},
-                                 {"id", line.id.toString()},
-                                 {"taCode", line.taCode},
-                                 {"money", line.pay.toString()},
-                                 {"cardno", fields.value(0)},
-                                 {"cdate", fields.value(1)},
-                                 {"creditNo", fields.value(2)},
-                                 {"channel", fields.value(5)},
-                                 {"validDate", fields.value(6)},
-                                 {"dealDate", fields.value(9)}});
+        payments.append(QVariantMap{{"type", "A"},
+                                    {"id", line.id.toString()},
+                                    {"taCode", line.taCode},
+                                    {"money", line.pay.toString()},
+                                    {"cardno", fields.value(0)},
+                                    {"cdate", fields.value(1)},
+                                    {"creditNo", fields.value(2)},
+                                    {"channel", fields.value(5)},
+                                    {"validDate", fields.value(6)},
+                                    {"dealDate", fields.value(9)}});
     }
-    return found;
+    return payments;
 }
 
 } // namespace

@@ -4,10 +4,10 @@
 
 namespace {
 
-// Returns payments that the channel completed but that are missing on all folios. Pre-authorisations have their own log
-// type.
-QVariantList listed(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind, const QString &account,
-                    const QString &channel = "", const QString &accountType = "")
+// Returns the payments that the payment channel has completed, but that aren't posted to any folio yet. `kind` is the
+// type of the log entries; pre-authorisations have a separate type.
+QVariantList listMissingPayments(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind,
+                                 const QString &account, const QString &channel = "", const QString &accountType = "")
 {
     return call.store.rowsWithFieldNames(
         "select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
@@ -46,12 +46,14 @@ Methods scanPaymentMethods()
         {"scanPayFacadeService.isConfigured", [](Call &) { return true; }},
         {"scanPayFacadeService.listScanPayLogDto",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
-            const QString &channel, const QString &status, const TextOrNull &account,
-            const QString &accountType) { return listed(call, from, to, status, account, channel, accountType); }},
+            const QString &channel, const QString &status, const TextOrNull &account, const QString &accountType) {
+             return listMissingPayments(call, from, to, status, account, channel, accountType);
+         }},
         {"accreditFacadeService.findAlipayAuthLog",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
-            const QString &status,
-            const TextOrNull &account) { return listed(call, from, to, status.section('_', 0, 0), account); }},
+            const QString &status, const TextOrNull &account) {
+             return listMissingPayments(call, from, to, status.section('_', 0, 0), account);
+         }},
         {"accreditFacadeService.checkAlipayAccredit",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
              call.store.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});

@@ -12,11 +12,11 @@ int nextSettlementNumber(Call &call)
 }
 
 // Keeps the data that a card terminal wrote into the remark, because refunds need it to find the payment.
-QString appendRemark(const QString &known, const QString &remark)
+QString appendRemark(const QString &existing, const QString &remark)
 {
-    auto both = LineRemark::of(known);
-    both.userText = (both.userText + ' ' + remark).trimmed();
-    return both.fullText();
+    auto lineRemark = LineRemark::of(existing);
+    lineRemark.userText = (lineRemark.userText + ' ' + remark).trimmed();
+    return lineRemark.fullText();
 }
 
 namespace {
@@ -41,7 +41,7 @@ QString affectedLinesSql(Call &call, const FolioRequest &request)
     return "coalesce(close_flag, '') = '' and accnt in (" + accountsOfSharers(call, request.accounts) + ')';
 }
 
-QList<Account> openLines(Call &call, const QList<Num> &ids)
+QList<Account> loadOpenLines(Call &call, const QList<Num> &ids)
 {
     const auto lines = call.store.find<Account>("id in (" + FolioRequest::joinIds(ids) +
                                                 ") and coalesce(close_flag, '') = '' order by id");
@@ -51,7 +51,7 @@ QList<Account> openLines(Call &call, const QList<Num> &ids)
     return lines;
 }
 
-void add(Call &call, Account line)
+void postCopy(Call &call, Account line)
 {
     line.id = {};
     line.taNo.clear();
@@ -86,18 +86,18 @@ QString getChargeAndPay(Call &call, const AccountDto &account)
 
 void requireZeroBalance(Call &call, const QString &lines)
 {
-    const auto open =
+    const auto balance =
         call.store.cell("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
-    if (open != 0)
+    if (balance != 0)
         throw CallRejected{call.localized("账未结平，余额 ", "Not settled: the balance is ") +
-                           QString::number(open, 'f', 2)};
+                           QString::number(balance, 'f', 2)};
 }
 
 QStringList getCheckOutPromp(Call &call, const AccountDto &request)
 {
     QStringList questions;
-    const auto named = FolioRequest::of(request).accounts;
-    const auto accounts = accountsOfSharers(call, named);
+    const auto requested = FolioRequest::of(request).accounts;
+    const auto accounts = accountsOfSharers(call, requested);
     for (const auto &room : call.store.rows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
              "from master_base m join room_stay r using (id) where m.rmno <> '' and m.rsv_class <> 'D' and "
@@ -115,23 +115,23 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
             value(account, "name").toString() + call.localized(" 的账户有效至 ", ": this account runs until ") +
             value(account, "day").toString() + call.localized("，结账后即关闭。", ", and would be closed now."));
     // All guests of a room check out together. Warn about guests who booked longer and aren't in the request.
-    for (const auto &other : call.store.rows(
+    for (const auto &guest : call.store.rows(
              QStringLiteral(
                  "select m.rmno, g.name, iif(date(m.dep) > date('now', 'localtime'), date(m.dep), '') as day "
                  "from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.master_id "
                  "where m.sta = 'I' and m.id in (%1) and m.id not in (%2) and (r.id not in (%2) or date(m.dep) > "
                  "min(date(r.dep), date('now', 'localtime')))")
-                 .arg(accounts, FolioRequest::joinIds(named))))
-        questions.append(value(other, "rmno").toString() + ' ' + value(other, "name").toString() +
-                         (value(other, "day").toString().isEmpty()
+                 .arg(accounts, FolioRequest::joinIds(requested))))
+        questions.append(value(guest, "rmno").toString() + ' ' + value(guest, "name").toString() +
+                         (value(guest, "day").toString().isEmpty()
                               ? call.localized(" 同时离店。", " leaves as well.")
                               : call.localized("（订至 %1）同时离店。", " leaves as well, and has booked until %1.")
-                                    .arg(value(other, "day").toString())));
+                                    .arg(value(guest, "day").toString())));
     return questions;
 }
 
 // Checks out the accounts. Their rooms become free and have to be cleaned.
-void leave(Call &call, const QString &accounts, const QString &sta, int number)
+void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, int number)
 {
     call.store.run("insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" +
                        accounts + ')',
@@ -159,29 +159,29 @@ int settle(Call &call, const QString &lines)
     return number;
 }
 
-double checkOut(Call &call, const Account &, const QString &listed)
+double checkOut(Call &call, const Account &, const QString &accountIds)
 {
-    const FolioRequest request{FolioRequest::parseIds(listed)};
+    const FolioRequest request{FolioRequest::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
     if (!call.store.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')').toBool()) {
         // The account has a late charge, or the deposit of a cancelled reservation.
         if (call.store.cell("select 1 from account where " + affectedLinesSql(call, request)).toBool())
             return settle(call, affectedLinesSql(call, request));
         // The client may repeat the check-out because its reply was lost.
-        const auto known = call.store.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
-        if (known.toInt() > 0)
-            return known.toDouble();
+        const auto closeId = call.store.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
+        if (closeId.toInt() > 0)
+            return closeId.toDouble();
         throw CallRejected{call.localized("客人不在店", "The guest is not in house")};
     }
     const auto number = settle(call, affectedLinesSql(call, request));
-    leave(call, accounts, "O", number);
+    checkOutAccounts(call, accounts, "O", number);
     return number;
 }
 
 double anticipatedCheckOut(Call &call, const AccountDto &account)
 {
     const auto request = FolioRequest::of(account);
-    openLines(call, request.lines);
+    loadOpenLines(call, request.lines);
     return settle(call, affectedLinesSql(call, request));
 }
 
@@ -189,7 +189,7 @@ void checkOutUnpaid(Call &call, const AccountDto &request)
 {
     const auto accounts = accountsOfSharers(call, FolioRequest::of(request).accounts);
     postChargesDueOnDeparture(call, accounts);
-    leave(call, accounts, "S", 0);
+    checkOutAccounts(call, accounts, "S", 0);
 }
 
 QVariantMap marketplaceBill(Call &call, const QVariant &, const QVariant &, double stay)
@@ -226,8 +226,8 @@ void revocationCheckOut(Call &call, const AccountDto &request)
                    {number})
              .toBool())
         throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
-    // Reject the undo if a guest has left since and would owe the amount that another room paid, or the other way
-    // round.
+    // A settlement can include several rooms, and one room can pay for another. Rejects the undo if the guest of one of
+    // these rooms has left since, because the folio of that guest would no longer be settled.
     for (const auto &departed : call.store.rows(
              "select trim(m.rmno || ' ' || g.name) as name, m.sta from account a join master_base m on m.id = a.accnt "
              "join master_guest g on g.id = m.master_id where a.close_id = ?1 and a.close_flag = 'B' and exists "
@@ -251,19 +251,20 @@ void revocationCheckOut(Call &call, const AccountDto &request)
     call.store.run("delete from departure where close_id = ?", {number});
 }
 
-// Reverses wrong lines in the current shift. Neither the lines nor their reversals count any more.
+// Posts a reversal for each of the lines. The lines and their reversals are closed, so that they aren't part of a later
+// settlement.
 void reverse(Call &call, const QStringList &lines, const QString &, const QString &reason)
 {
     const auto number = nextSettlementNumber(call);
-    for (const auto &line : openLines(call, FolioRequest::parseIds(lines.join(u',')))) {
-        auto back = reversedLine(line);
-        back.genDate = back.createDatetime = QDateTime::currentDateTime();
-        back.actFlag = "C";
-        back.closeFlag = "C";
-        back.closeId = number;
-        back.reason = reason;
-        payFromCard(call, toMap(QVariant::fromValue(back)));
-        add(call, back);
+    for (const auto &line : loadOpenLines(call, FolioRequest::parseIds(lines.join(u',')))) {
+        auto reversal = reversedLine(line);
+        reversal.genDate = reversal.createDatetime = QDateTime::currentDateTime();
+        reversal.actFlag = "C";
+        reversal.closeFlag = "C";
+        reversal.closeId = number;
+        reversal.reason = reason;
+        payFromCard(call, toMap(QVariant::fromValue(reversal)));
+        postCopy(call, reversal);
         call.store.run("update account set act_flag = 'CO', close_flag = 'C', close_id = ? where id = ?",
                        {number, line.id.toDouble()});
     }
@@ -276,7 +277,7 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
     if (target.isNew())
         throw CallRejected{call.localized("对方账户不能入账", "Nothing can be posted to the other account")};
     const auto number = nextSettlementNumber(call);
-    for (const auto &line : openLines(call, FolioRequest::parseIds(lines.join(u',')))) {
+    for (const auto &line : loadOpenLines(call, FolioRequest::parseIds(lines.join(u',')))) {
         if (line.accnt == target.id)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
         auto transferred = line;
@@ -287,15 +288,15 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
         transferred.transAccnt = line.accnt;
         transferred.reason = reason;
         transferred.taRemark = appendRemark(line.taRemark, remark);
-        add(call, transferred);
-        auto back = reversedLine(line);
-        back.actFlag = "LT";
-        back.transFlag = "TO";
-        back.transAccnt = target.id;
-        back.closeFlag = "C";
-        back.closeId = number;
-        back.reason = reason;
-        add(call, back);
+        postCopy(call, transferred);
+        auto reversal = reversedLine(line);
+        reversal.actFlag = "LT";
+        reversal.transFlag = "TO";
+        reversal.transAccnt = target.id;
+        reversal.closeFlag = "C";
+        reversal.closeId = number;
+        reversal.reason = reason;
+        postCopy(call, reversal);
         call.store.run("update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = 'C', "
                        "close_id = ? where id = ?",
                        {target.id.toDouble(), number, line.id.toDouble()});
@@ -305,28 +306,29 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
 void splitAccount(Call &call, const AccountDto &account)
 {
     const auto request = FolioRequest::of(account);
-    const auto line = openLines(call, {request.line.id}).first();
+    const auto line = loadOpenLines(call, {request.line.id}).first();
     // The client may have repeated the request, or shown an outdated amount.
     if (line.charge != request.line.charge || line.pay != request.line.pay)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The entry has changed meanwhile")};
     const auto amount = Money::ofCents(line.isPayment() ? line.pay.cents() : line.charge.cents());
-    const auto part = request.splitAmount;
-    if (part == Money(0) || (part < Money(0)) != (amount < Money(0)) ||
-        std::abs(part.cents()) >= std::abs(amount.cents()))
+    const auto splitAmount = request.splitAmount;
+    if (splitAmount == Money(0) || (splitAmount < Money(0)) != (amount < Money(0)) ||
+        std::abs(splitAmount.cents()) >= std::abs(amount.cents()))
         throw CallRejected{call.localized("拆分金额应小于原金额", "The part must be smaller than the entry")};
-    // The part keeps the day, shift and user of the line. A company that owes the line already owes the part.
-    auto other = line;
-    (line.isPayment() ? other.pay : other.charge) = part;
-    other.id = {};
-    other.taNo.clear();
-    other.splitFlag = "T";
-    other.splitUser = call.session->userCode;
-    other.splitCashier = call.session->shift;
-    const auto id = call.store.upsert("account", toMap(QVariant::fromValue(other)));
+    // The new line keeps the date, the shift and the user of the original one. If a company pays later, its receivable
+    // account already contains the amount, so nothing is added there.
+    auto newLine = line;
+    (line.isPayment() ? newLine.pay : newLine.charge) = splitAmount;
+    newLine.id = {};
+    newLine.taNo.clear();
+    newLine.splitFlag = "T";
+    newLine.splitUser = call.session->userCode;
+    newLine.splitCashier = call.session->shift;
+    const auto id = call.store.upsert("account", toMap(QVariant::fromValue(newLine)));
     call.store.run("update account set create_user = ? where id = ?", {line.createUser, id});
     call.store.run(QStringLiteral("update account set %1 = ?, split_flag = 'T' where id = ?")
                        .arg(QLatin1String(line.isPayment() ? "pay" : "charge")),
-                   {(amount - part).toDouble(), line.id.toDouble()});
+                   {(amount - splitAmount).toDouble(), line.id.toDouble()});
 }
 
 } // namespace

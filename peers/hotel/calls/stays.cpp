@@ -9,24 +9,24 @@ MasterBase mainStayOf(Call &call, double id)
 {
     auto main = call.store.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
                     .value_or(MasterBase());
-    if (const auto days = call.store.rows("select arr, dep from room_stay where id = ?", {main.id.orZero()}).value(0);
-        days.isValid()) {
-        main.arr = value(days, "arr").toDateTime();
-        main.dep = value(days, "dep").toDateTime();
+    if (const auto period = call.store.rows("select arr, dep from room_stay where id = ?", {main.id.orZero()}).value(0);
+        period.isValid()) {
+        main.arr = value(period, "arr").toDateTime();
+        main.dep = value(period, "dep").toDateTime();
     }
     return main;
 }
 
 void requireSellableNights(Call &call, double id, const MasterBase &before)
 {
-    const auto now = mainStayOf(call, id);
-    const bool isSold = before.rmtype == now.rmtype && before.ratecode == now.ratecode &&
-                        before.channel == now.channel && before.mktactCode == now.mktactCode;
-    requireSellableNights(call, now, now.rmtype, now.ratecode, now.arr, now.dep,
-                          isSold ? NightRange{before.arr.date(), before.dep.date()} : NightRange());
+    const auto current = mainStayOf(call, id);
+    const bool isAlreadySold = before.rmtype == current.rmtype && before.ratecode == current.ratecode &&
+                               before.channel == current.channel && before.mktactCode == current.mktactCode;
+    requireSellableNights(call, current, current.rmtype, current.ratecode, current.arr, current.dep,
+                          isAlreadySold ? NightRange{before.arr.date(), before.dep.date()} : NightRange());
 }
 
-// Also rejects a second main guest in the same room.
+// Also rejects the stay if the room already has another main guest.
 void requireFreeRoom(Call &call, double id)
 {
     const auto stay = mainStayOf(call, id);
@@ -34,16 +34,16 @@ void requireFreeRoom(Call &call, double id)
         return;
     const auto &room = stay.rmno;
     requireExistingRooms(call, room);
-    const QVariantList others{room, stay.arr, stay.dep, stay.id.toDouble()};
-    if (!call.store.cell("select " + QString(isInUse) + " from room_no where code = ?1", others).toBool())
+    const QVariantList arguments{room, stay.arr, stay.dep, stay.id.toDouble()};
+    if (!call.store.cell("select " + QString(isInUse) + " from room_no where code = ?1", arguments).toBool())
         throw CallRejected{room + call.localized(" 房在这几天维修", " is out of order on these days")};
     if (call.store
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?4 and (date(?2) <= "
                   "date('now', 'localtime') or date(dep) > date(?2))",
-                  others)
+                  arguments)
             .toBool())
         throw CallRejected{room + call.localized(" 房已有客人入住", " is taken by another guest")};
-    if (call.store.cell(QString(arrivalConflictSql).arg("?1") + " and m.master_id <> ?4", others).toBool())
+    if (call.store.cell(QString(arrivalConflictSql).arg("?1") + " and m.master_id <> ?4", arguments).toBool())
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
 
@@ -56,67 +56,69 @@ void chooseMainGuest(Call &call, double id)
                   "master_base m where m.id = ?",
                   {id})
             .value(0);
-    const auto old = value(room, "old"), main = value(room, "main");
-    if (main.isNull() || old == main)
+    const auto oldMain = value(room, "old"), newMain = value(room, "main");
+    if (newMain.isNull() || oldMain == newMain)
         return;
-    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {old, main}); };
+    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {oldMain, newMain}); };
     // The prices of a day use don't apply to a guest who stays for nights.
     const bool sharesRate =
         call.store
             .cell("select (select rsv_class from master_base where id = ?1) is 'D' = ((select rsv_class from "
                   "master_base where id = ?2) is 'D')",
-                  {old, main})
+                  {oldMain, newMain})
             .toBool();
-    const QString shared = QString("rmno, rmtype, up_rmtype") +
-                           (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
-    call.store.run("update master_base set (" + shared + ") = (select " + shared +
+    const QString sharedColumns =
+        QString("rmno, rmtype, up_rmtype") +
+        (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
+    call.store.run("update master_base set (" + sharedColumns + ") = (select " + sharedColumns +
                        " from master_base where id = ?1) where id = ?2",
-                   {old, main});
-    const QString toCome(" and rsv_date >= (select biz_date from business_day)");
-    call.store.run("delete from rsv_rate where rsv_src_id = ?" + toCome, {main});
+                   {oldMain, newMain});
+    const QString futureNights(" and rsv_date >= (select biz_date from business_day)");
+    call.store.run("delete from rsv_rate where rsv_src_id = ?" + futureNights, {newMain});
     if (sharesRate)
-        call.store.run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + toCome,
-                       {old, main});
-    // Guests who have checked out keep their own fixed charges.
+        call.store.run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + futureNights,
+                       {oldMain, newMain});
+    // The fixed charges of guests who have already checked out aren't moved.
     run("update fixed_charge set accnt = ?2 where accnt in (select id from master_base where id = ?1 and sta not in "
         "('O', 'S', 'T'))");
     run("update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) where master_id = "
         "?1");
     if (!sharesRate)
-        setNightPrices(call, main.toDouble());
+        setNightPrices(call, newMain.toDouble());
 }
 
 std::optional<FMasterDto> stayOf(HotelDatabase &store, double id, bool links)
 {
-    const auto part = [&]<class T>(T &part) { part = store.first<T>("id = ?", {id}).value_or(T()); };
+    const auto loadPart = [&]<class T>(T &part) { part = store.first<T>("id = ?", {id}).value_or(T()); };
     FMasterDto stay;
-    part(stay.masterBase);
+    loadPart(stay.masterBase);
     if (stay.isNew())
         return {};
-    part(stay.masterGuest);
-    part(stay.masterStalog);
-    part(stay.masterSub);
+    loadPart(stay.masterGuest);
+    loadPart(stay.masterStalog);
+    loadPart(stay.masterSub);
     if (links)
         stay.valueMap = staySummary(store, id);
     stay.discountNo = stay.masterBase.promotion;
     stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
-    const auto others = [&](const char *condition, QList<FMasterDto> &list) {
+    const auto appendStays = [&](const char *condition, QList<FMasterDto> &list) {
         for (const auto &other :
              store.find<MasterBase>(QString::fromLatin1(condition), {id, stay.masterBase.linkId.toDouble()}))
             list.append(*stayOf(store, other.id.toDouble(), false));
     };
     // Guests who were cancelled or have left aren't listed with those who are still in the room.
-    others("master_id = ?1 and id <> ?1 and sta <> 'D' and (sta in ('X', 'N', 'O', 'S', 'T')) = (select sta in ('X', "
-           "'N', 'O', 'S', 'T') from master_base where id = ?1)",
-           stay.masterLiveList);
+    appendStays(
+        "master_id = ?1 and id <> ?1 and sta <> 'D' and (sta in ('X', 'N', 'O', 'S', 'T')) = (select sta in ('X', "
+        "'N', 'O', 'S', 'T') from master_base where id = ?1)",
+        stay.masterLiveList);
     if (stay.isReservation()) {
         stay.locked = store.cell("select locked from master_base where id = ?", {id}).toString();
         stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
     }
     if (links && stay.isReservation())
-        others("?1 in (rsv_id, grp_accnt) and id <> ?1 and master_id = id", stay.masterLinkList);
+        appendStays("?1 in (rsv_id, grp_accnt) and id <> ?1 and master_id = id", stay.masterLinkList);
     else if (links)
-        others("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
+        appendStays("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
     return stay;
 }
 
@@ -124,9 +126,9 @@ double saveStay(Call &call, FMasterDto stay, Num main)
 {
     auto &base = stay.masterBase;
     // Only the folio changes these sums.
-    const auto known = call.store.first<MasterBase>("id = ?", {base.id.orZero()});
-    base.charge = known ? known->charge : 0;
-    base.pay = known ? known->pay : 0;
+    const auto saved = call.store.first<MasterBase>("id = ?", {base.id.orZero()});
+    base.charge = saved ? saved->charge : 0;
+    base.pay = saved ? saved->pay : 0;
     if (!base.bizDate.isValid())
         base.bizDate = call.hotel.businessDate();
     if (!main.isSet() && base.masterId > 0)
@@ -170,20 +172,20 @@ static QVariant reservationOfRoom(Call &call, double room)
 
 void copyGuestToReservation(Call &call, double room)
 {
-    const auto former = call.store.first<MasterGuest>("id = ?", {reservationOfRoom(call, room)});
+    const auto reservationGuest = call.store.first<MasterGuest>("id = ?", {reservationOfRoom(call, room)});
     auto guest = call.store.first<MasterGuest>("id = ?", {room});
-    if (!guest || !former || guest->name.isEmpty())
+    if (!guest || !reservationGuest || guest->name.isEmpty())
         return;
-    guest->id = former->id;
+    guest->id = reservationGuest->id;
     guest->modifyDatetime = {};
-    // The person who made the booking keeps a telephone number of their own.
-    if (!guest->mobile.isEmpty() && guest->mobile != former->mobile)
+    // If another person has made the reservation, keeps the telephone number of this person.
+    if (!guest->mobile.isEmpty() && guest->mobile != reservationGuest->mobile)
         call.store.run("update master_base set mobile = ?2 where id = ?1 and mobile = '' and rsv_man <> ?3",
-                       {former->id.toDouble(), former->mobile, guest->name});
+                       {reservationGuest->id.toDouble(), reservationGuest->mobile, guest->name});
     // The reservation must keep a telephone number.
     for (const auto number : {&MasterGuest::mobile, &MasterGuest::phone})
         if ((*guest.*number).isEmpty())
-            *guest.*number = *former.*number;
+            *guest.*number = *reservationGuest.*number;
     call.store.save(*guest);
 }
 
@@ -193,7 +195,7 @@ void checkInReserved(Call &call, double id)
     call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
                    {id, reservationOfRoom(call, id)});
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
-    // Former guests of the room don't share it with the new ones.
+    // Guests who have checked out aren't co-guests of the new ones.
     run("update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
         "master_id = (select master_id from master_base where id = ?1) and sta in ('O', 'S', 'T')) l where master_id = "
         "l.room and sta in ('O', 'S', 'T')");
@@ -221,23 +223,26 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
         call.store.cell("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
             .toDouble();
     // After the departure, prices don't change any more.
-    if (!call.store.cell("select 1 from priced where id = ?", {id}).toBool())
+    if (!call.store.cell("select 1 from priced_unit where id = ?", {id}).toBool())
         return;
     // A changed rate code or price applies to all nights to come.
-    const bool isKnown = call.store
-                             .cell("select 1 from next_night n join priced p on p.id = n.rsv_src_id where p.id = ? and "
-                                   "n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
-                                   {id})
-                             .toBool();
+    const bool isKnown =
+        call.store
+            .cell("select 1 from next_night n join priced_unit p on p.id = n.rsv_src_id where p.id = ? and "
+                  "n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
+                  {id})
+            .toBool();
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id, isKnown}); };
     run("delete from rsv_rate where rsv_src_id = ?1 and (type = 'RMFEE_AD' or (not ?2 and type = 'RMFEE' and rsv_date "
-        ">= (select biz_date from business_day)) or not exists (select 1 from priced where id = ?1 and date(rsv_date) "
+        ">= (select biz_date from business_day)) or not exists (select 1 from priced_unit where id = ?1 and "
+        "date(rsv_date) "
         ">= arr and date(rsv_date) < dep))");
     // An added night costs the price of the rate code if the last night did; otherwise it costs the same as the last
     // night. Without earlier nights, the reserved price decides.
     run("with last as (select nego_rate + 0 as usual, real_rate + 0 as paid from rsv_rate where ?2 and rsv_src_id = ?1 "
         "and type = 'RMFEE' order by rsv_date desc limit 1), wanted as (select p.*, coalesce(l.usual, f.rate1) as "
-        "usual, coalesce(l.paid, p.real_rate) as paid from priced p join business_day b left join last l left join "
+        "usual, coalesce(l.paid, p.real_rate) as paid from priced_unit p join business_day b left join last l left "
+        "join "
         "code_ratecode_detail f on f.code = p.ratecode and f.rmtype = p.paid_rmtype and f.date = datetime(max(p.arr, "
         "date(b.biz_date))) where p.id = ?1) insert into rsv_rate(master_id, rsv_src_id, rsv_date, nego_rate, "
         "real_rate) select w.master_id, w.id, d.date, printf('%.14g', d.rate1), printf('%.14g', iif(abs(w.usual - "
@@ -247,14 +252,14 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
     for (const auto &night : agreed)
         call.store.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
                        {night.realRate, id, night.rsvDate});
-    run("update rsv_rate set (rmtype, rmno, ratecode) = (select rmtype, rmno, ratecode from priced where id = ?1) "
+    run("update rsv_rate set (rmtype, rmno, ratecode) = (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
         "where "
         "rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))");
     run("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in ('I', 'R')");
     // The activity for long stays reduces the price of each night.
     run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
         "value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
-        "'RMFEE_AD', '20' from rsv_rate r join priced p on p.id = r.rsv_src_id join market_activity a on a.code = "
+        "'RMFEE_AD', '20' from rsv_rate r join priced_unit p on p.id = r.rsv_src_id join market_activity a on a.code = "
         "p.mktact_code where p.id = ?1 and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
         "r.type = 'RMFEE'");
     updateDisplayedPrices(call.store);
@@ -353,13 +358,14 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     QStringList conditions{QString::fromLatin1(lists[kind])};
     QVariantList values;
     for (const auto &[field, condition] : queryConditions) {
-        const auto typed = value(query, field);
-        if (typed.toString().isEmpty() || typed.toString() == "nan" || (kind == unsettled && !qstrcmp(field, "sta")))
+        const auto fieldValue = value(query, field);
+        if (fieldValue.toString().isEmpty() || fieldValue.toString() == "nan" ||
+            (kind == unsettled && !qstrcmp(field, "sta")))
             continue;
         conditions << QString::fromLatin1(condition);
-        values << typed;
+        values << fieldValue;
     }
-    // SQL text of the client, in which the tables have agreed aliases.
+    // An SQL condition of the client. In it, `b` is the stay and `c` the guest.
     if (const auto filter = value(query, "filterSql1").toString(); !filter.isEmpty()) {
         QStringList ids{"0"};
         for (const auto &stay : call.store.clientQueryRows(
@@ -374,9 +380,9 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     auto column = columnName(sort.captured(1).toLatin1());
     if (sort.captured(1) == "a.charge-a.pay")
         column = "charge - pay";
-    // Lists that go back for years begin with the newest stays.
-    const QString usual = kind >= registered ? "arr desc" : "arr";
-    const auto sorted = column.isEmpty() ? usual : column + " collate nocase " + sort.captured(2);
+    // Lists of stays from many years begin with the newest ones.
+    const QString defaultOrder = kind >= registered ? "arr desc" : "arr";
+    const auto orderBy = column.isEmpty() ? defaultOrder : column + " collate nocase " + sort.captured(2);
 
     Container answer;
     answer.totalRows = call.store.cell("select count(*) " + from, values).toInt();
@@ -384,23 +390,23 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     answer.maxResults = pageSize;
     answer.results =
         call.store.rowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
-                                          .arg(from, sorted)
+                                          .arg(from, orderBy)
                                           .arg(pageSize > 0 ? pageSize : -1)
                                           .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
                                       values);
     // A group gets its own row above those of its rooms, also if these have no numbers yet.
     if (kind == groups) {
         for (const auto &row : std::exchange(answer.results, {})) {
-            if (auto own = row.toMap(); own["accnt"] == own["rsvId"]) {
-                own["rsvSrcId"] = 0;
-                own["rmnum"] = own["rooms"];
-                answer.results << own;
+            if (auto groupRow = row.toMap(); groupRow["accnt"] == groupRow["rsvId"]) {
+                groupRow["rsvSrcId"] = 0;
+                groupRow["rmnum"] = groupRow["rooms"];
+                answer.results << groupRow;
                 if (value(row, "rsvSrcId").toInt() == 0)
                     continue;
-                own["rsvSrcId"] = value(row, "rsvSrcId");
-                own["rmnum"] = value(row, "rmnum");
-                own["charge"] = own["pay"] = 0;
-                answer.results << own;
+                groupRow["rsvSrcId"] = value(row, "rsvSrcId");
+                groupRow["rmnum"] = value(row, "rmnum");
+                groupRow["charge"] = groupRow["pay"] = 0;
+                answer.results << groupRow;
             } else {
                 answer.results << row;
             }
@@ -471,7 +477,7 @@ QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hot
 // Returns the stays, rooms and cards of guests whom the police system has registered.
 QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVariant &, const QVariantList &guests)
 {
-    QVariantList known;
+    QVariantList records;
     for (const auto &guest : guests) {
         const QVariantList key{value(guest, "idNo"), value(guest, "rmno")};
         call.store.run("insert into police_guest(id_no, rmno) select ?1, ?2 where not exists (select 1 from "
@@ -492,28 +498,28 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
                            key)
                        .first()
                        .toMap());
-        known << QVariant::fromValue(toRecord<PoliceGuestLog>(row));
+        records << QVariant::fromValue(toRecord<PoliceGuestLog>(row));
     }
-    return known;
+    return records;
 }
 
 std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const auto before = call.store.first<MasterBase>("id = ?", {base.id.toDouble()});
-    if (!before)
+    const auto savedBase = call.store.first<MasterBase>("id = ?", {base.id.toDouble()});
+    if (!savedBase)
         throw CallRejected{call.localized("没有这个客人", "There is no such stay")};
     const auto room = mainStayOf(call, base.id.toDouble());
     const auto id = saveStay(call, stay);
-    const bool moved = before->rmno != base.rmno && before->sta == StaySta::IN_HOUSE;
-    if (moved) {
+    const bool hasMoved = savedBase->rmno != base.rmno && savedBase->sta == StaySta::IN_HOUSE;
+    if (hasMoved) {
         requireFreeRoom(call, id);
-        markRoomsVacated(call, before->rmno);
+        markRoomsVacated(call, savedBase->rmno);
     }
     setNightPrices(call, id, stay.stayRsvRate);
     // Past nights keep their price.
-    const bool isOwnPrice = base.realRate != base.negoRate && base.realRate != before->realRate;
-    if (isOwnPrice && !base.isDayuse() &&
+    const bool hasNewPrice = base.realRate != base.negoRate && base.realRate != savedBase->realRate;
+    if (hasNewPrice && !base.isDayuse() &&
         call.store
             .cell("select max(rsv_date) < (select biz_date from business_day) from rsv_rate where type = 'RMFEE' and "
                   "rsv_src_id = ?",
@@ -527,7 +533,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     updateReservationDates(call, id);
     copyGuestToReservation(call, id);
     auto saved = stayOf(call.store, id);
-    saved->valueMap["rmnoChanged"] = moved;
+    saved->valueMap["rmnoChanged"] = hasMoved;
     return saved;
 }
 
@@ -545,8 +551,9 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
     return stayOf(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
 }
 
-// Undoes a mistaken check-in; for a main guest, that of all guests in the room. The original arrival time is restored.
-std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool back)
+// Undoes a check-in. For the main guest, undoes the check-in of all guests in the room. Their stays are reserved again,
+// or cancelled if `isReservedAgain` is false, with the original arrival time.
+std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool isReservedAgain)
 {
     if (call.store
             .cell("select 1 from account where accnt in (select id from master_base where ?1 in (id, master_id)) and "
@@ -558,7 +565,7 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
                            "There are postings on the folio already: reverse them, or check the guest out")};
     call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
                    "master_id) and sta = 'I'",
-                   {id, back});
+                   {id, isReservedAgain});
     markRoomsVacated(call, mainStayOf(call, id).rmno);
     chooseMainGuest(call, id);
     setNightPrices(call, id);
@@ -592,9 +599,9 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
     return stayOf(call.store, main);
 }
 
-// The quick search finds reservations by number, then rooms, guests by name, telephone or document, and the stays that
-// they booked for others. Guests who have left or didn't arrive come last, and are found by room number only if the
-// room has no new guest.
+// Searches for stays by the number of the reservation, the room, the guest's name, telephone or document, and the name
+// of the person who has made the reservation. Guests who have left or didn't arrive come last. They are found by their
+// room number only if the room has no new guest.
 QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     return {
@@ -622,7 +629,7 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 
 Methods stayMethods()
 {
-    // The marks of a stay are counted from 1.
+    // ?1 is the new character of `extra_flag`, and ?2 its position, counted from 1.
     const auto setFlag = change("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || "
                                 "substr(extra_flag, ?2 + 1) where id = ?3");
     return {

@@ -4,7 +4,8 @@ insert into audit_step(exec_order, descript, descript_en, win_name, is_must_zero
 (3, '未定房价的房间', 'Rooms without a rate', 'prices', 'T'), (4, '未关账的收银员', 'Open shifts', 'shifts', 'T'),
 (5, '未审核的调价', 'Rate changes not approved', 'adjustments', 'F');
 
--- exec_type: "A" closes the day, "R" creates its reports. The seconds only weight the progress bar.
+-- `exec_type` is "A" for a process that closes the day, and "R" for one that creates a report. The durations are only
+-- used for the progress bar.
 insert into audit_process(exec_type, exec_order, exec_method_name, descript, descript_en, duration_pre) values
 ('A', 1, 'noShows', '应到未到转为未到店', 'Mark no-shows', 5), ('A', 2, 'roomCharges', '过房费', 'Room charges', 60),
 ('A', 3, 'fixedCharges', '过固定费用', 'Fixed charges', 15), ('A', 4, 'shifts', '关闭班次', 'Close shifts', 5),

@@ -20,7 +20,7 @@ insert or ignore into word values
 ('当日应收账户付款', 'Paid by receivables'), ('当日会员卡充值', 'Cards topped up'),
 ('出租车调度 Taxi', 'Taxi'), ('社区诊所 Clinic', 'Clinic'), ('电梯维修 Lift repair', 'Lift repair'), ('门锁维修 Door locks', 'Door locks'),
 ('主账户 Main Account', 'Main Account'), ('水疗 Spa', 'Spa');
-insert or ignore into word select f.zh || g.zh, f.en || ' ' || g.en from family f, given g;
+insert or ignore into word select f.zh || g.zh, f.en || ' ' || g.en from family_name f, first_name g;
 update alarm_clock set body = replace(body, '叫醒', 'wake-up call');
 update account_deal_record set name = substr(name, 1, 4) || english from word where own = substr(name, 5);
 update online_product set room_descript = t.descript_en from room_type t where t.code = room_type;

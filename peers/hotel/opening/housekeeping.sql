@@ -15,7 +15,7 @@ insert into house_keeping_scores(rmtype, sta_chg, base_score, extra_score, is_ha
 select code, column1, column2, 0, 'F', id from room_type, (values ('DEP', 1.5), ('STAY', 1));
 insert into house_keeping_log(rmno, sta_old, sta_new, sta_occ_old, sta_occ_new, house_keeper, score, type, create_user, create_datetime)
 select code, 'D', 'R', iif(k < 34, 'O', 'V'), iif(k < 34, 'O', 'V'), iif(k % 2, 'MEI', 'TAO'), iif(k < 34, '1', '1.5'), 'sys', 'ZHOU',
-    datetime(biz_date, '+8 hours', (k * 5) || ' minutes') from plan, business_day where k % 5 = 2;
+    datetime(biz_date, '+8 hours', (k * 5) || ' minutes') from room_plan, business_day where k % 5 = 2;
 
 insert into lost_found_reg(bill_no, sta, goods_name, pick_man, pick_address, pick_date, host_name, get_name, get_ident, get_date)
 select 'F' || column1, 'I', column2, column3, column4, datetime(biz_date, column5 || ' days', '+10 hours'), '', column6, column7,

@@ -1,4 +1,5 @@
--- Members with their cards. A level grants rate codes and benefits, most of them only to the card holder.
+-- Members with their cards. The level of a card determines its rate codes and benefits. Most of them apply only to the
+-- card holder.
 create table member(id integer primary key, name text, name2 text default '', id_code text default '01', id_no text default '' collate nocase,
     sex text default '1', nation text default 'CN', mobile text default '', email text default '', address text default '', birth text);
 create table member_card(inner_card_no integer primary key, card_no text collate nocase unique, member_id integer, level text, sta text default 'I',

@@ -43,7 +43,7 @@ select o.accnt, row_number() over (partition by o.accnt order by o.days desc, o.
     datetime(biz_date, -o.days || ' days'), datetime(biz_date, -o.days || ' days', '11 hours'), datetime(biz_date, -o.days || ' days', '11 hours'),
     t.code, t.descript, t.descript_en, t.arrange_code, '1', printf('%.2f', o.charge), printf('%.2f', o.pay), f.zh || g.zh,
     iif(o.guest is null, '', 200 + o.guest % 6 * 100 + o.guest % 10 + 1), '1', 'CHEN', iif(o.audited, '1', '0'), iif(o.audited, 'CHEN', '')
-from owed o join code_transaction t on t.code = o.ta_code left join family f on f.i = o.guest % 11 left join given g on g.i = o.guest % 7, business_day
+from owed o join code_transaction t on t.code = o.ta_code left join family_name f on f.i = o.guest % 11 left join first_name g on g.i = o.guest % 7, business_day
 order by o.accnt, o.days desc, o.guest;
 create index receivable_of on ar_account(accnt);
 

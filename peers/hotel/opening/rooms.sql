@@ -48,7 +48,7 @@ update code_ratecode set is_dayuse = iif(category = 'T', 'T', 'F'), list_order =
 update code_ratecode set date_begin = (select datetime(biz_date, '-1 year') from business_day),
     date_end = (select datetime(biz_date, '+2 years') from business_day);
 
--- Prices that a user has set instead.
+-- Prices that a user has entered. They replace the calculated prices.
 create table set_price(code text, rmtype text, date text, rate1 numeric);
 create index set_price_day on set_price(code, rmtype, date);
 
@@ -66,7 +66,7 @@ insert into room_dayuse_define(rate_code, rm_type, base_hour, base_rate, unit_ho
 select c.code, t.code, 4, round(t.rate * c.share), 1, round(t.rate * c.share / 5), 8, '00:00-23:59', 'F'
 from code_ratecode c, room_type t where c.is_dayuse = 'T';
 
--- The hotel group also has these rate codes, and manages the members' ones.
+-- These rate codes belong to the hotel group. The hotel can't change the rate codes for members.
 create table group_ratecode as select 'AGENT' as code union select 'MEMB' union select 'MEMBB';
 update code_ratecode set is_group = 'T' where code in ('MEMB', 'MEMBB');
 

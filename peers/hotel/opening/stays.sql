@@ -37,22 +37,23 @@ create table rsv_rate(id integer primary key, hotel_group_id default 2, hotel_id
     rmtype text, rmno text, rsv_date text, rmnum text default '1', ratecode text, nego_rate text, real_rate text,
     type text default 'RMFEE');
 
-create temp table family(i integer primary key, zh, en);
-insert into family values (0, '王', 'Wang'), (1, '李', 'Li'), (2, '张', 'Zhang'), (3, '刘', 'Liu'), (4, '杨', 'Yang'),
+create temp table family_name(i integer primary key, zh, en);
+insert into family_name values (0, '王', 'Wang'), (1, '李', 'Li'), (2, '张', 'Zhang'), (3, '刘', 'Liu'), (4, '杨', 'Yang'),
 (5, '赵', 'Zhao'), (6, '黄', 'Huang'), (7, '徐', 'Xu'), (8, '孙', 'Sun'), (9, '胡', 'Hu'), (10, '郭', 'Guo');
-create temp table given(i integer primary key, zh, en, sex);
-insert into given values (0, '小雨', 'Xiaoyu', '2'), (1, '建国', 'Jianguo', '1'), (2, '思远', 'Siyuan', '1'),
+create temp table first_name(i integer primary key, zh, en, sex);
+insert into first_name values (0, '小雨', 'Xiaoyu', '2'), (1, '建国', 'Jianguo', '1'), (2, '思远', 'Siyuan', '1'),
 (3, '佳怡', 'Jiayi', '2'), (4, '明', 'Ming', '1'), (5, '秋月', 'Qiuyue', '2'), (6, '子轩', 'Zixuan', '1');
-create temp table abroad(i integer primary key, name, sex, nation);
-insert into abroad values (5, 'Anna Lindqvist', '2', 'SE'), (11, 'Patrick O''Brien', '1', 'GB'),
+create temp table foreign_guest(i integer primary key, name, sex, nation);
+insert into foreign_guest values (5, 'Anna Lindqvist', '2', 'SE'), (11, 'Patrick O''Brien', '1', 'GB'),
 (23, 'Sandra Taylor', '2', 'US'), (31, 'Kim Minji', '2', 'KR'), (52, 'Marc Dubois', '1', 'FR');
 
--- One row per room. Of sixty: 34 in house, 8 departed today, 2 out of order, 1 out of service, 4 reserved for today.
-create temp table plan as
+-- Plans the state of each of the sixty rooms. 34 are occupied, and the guests of 8 have left today. 2 are out of order,
+-- 1 is out of service, and 4 are reserved for today.
+create temp table room_plan as
 with room as (select r.*, row_number() over (order by r.code) - 1 as n from room_no r)
 select n, code, rmtype, (n * 7) % 60 as k, (n * 7) % 4 as past, (n * 7) % 3 + iif((n * 7) % 4, 0, 1) as left from room;
 update room_no set room_sta = case when k in (42, 43) then 'O' when k = 44 then 'S' when k between 34 and 41 or k % 5 = 1
-    then 'D' else 'R' end from plan where plan.code = room_no.code;
+    then 'D' else 'R' end from room_plan where room_plan.code = room_no.code;
 
 insert into master_base(id, master_id, sta, rmtype, rmno, arr, dep, ratecode, is_walkin, is_resrv)
 select 10001 + n, 10001 + n,
@@ -65,7 +66,7 @@ select 10001 + n, 10001 + n,
         else datetime(biz_date, left || ' days', '+12 hours') end,
     case when k % 6 = 1 then 'CORP' when k % 6 = 2 then 'AGENT' when k % 6 = 3 then 'MEMB' when k % 6 = 4 then 'PROMO'
         else 'RACK' end, iif(k < 20, 'T', 'F'), iif(k < 20, 'F', 'T')
-from plan, business_day where k < 42 or k between 45 and 48;
+from room_plan, business_day where k < 42 or k between 45 and 48;
 
 -- Reservations without a room: some for today, one for a group of five, and others for the next weeks.
 with recursive later(n) as (select 0 union all select n + 1 from later where n < 23)
@@ -94,11 +95,11 @@ update master_base set locked = 'T' where id = 10112;
 update master_base set tour_no = 'LAKES' where id in (10113, 10114);
 
 -- Each stay that is expected in a room also has a reservation, which has no room left to assign.
-create temp table booked as select * from master_base where sta = 'R' and rmno <> '';
-update booked set rsv_id = id, id = 10091 + rowid, rmno = '';
-insert into master_base select * from booked;
-update master_base set rsv_id = b.id, master_rsv_src_id = 500000 + b.id from booked b where b.rsv_id = master_base.id;
-update master_base set rsv_id = id, master_id = id where id in (select id from booked);
+create temp table room_reservation as select * from master_base where sta = 'R' and rmno <> '';
+update room_reservation set rsv_id = id, id = 10091 + rowid, rmno = '';
+insert into master_base select * from room_reservation;
+update master_base set rsv_id = b.id, master_rsv_src_id = 500000 + b.id from room_reservation b where b.rsv_id = master_base.id;
+update master_base set rsv_id = id, master_id = id where id in (select id from room_reservation);
 
 -- The blocks of reservations: rooms of a type for the same dates. Their ids differ from those of all stays.
 create table rsv_src(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, rmtype text,
@@ -106,7 +107,7 @@ create table rsv_src(id integer primary key, hotel_group_id default 2, hotel_id 
     default 1, rack_rate numeric, nego_rate numeric, real_rate numeric, ratecode text, ratecode_category text, packages text);
 insert into rsv_src(id, accnt, rmtype, rmnum, arr_date, dep_date, rsv_arr_date, rsv_dep_date, rack_rate, nego_rate, real_rate,
     ratecode, ratecode_category, packages)
-select 500000 + id, id, rmtype, iif(id in (select id from booked), 0, rmnum), date(arr) || ' 00:00:00', date(dep) || ' 00:00:00', arr, dep, rack_rate, nego_rate, real_rate,
+select 500000 + id, id, rmtype, iif(id in (select id from room_reservation), 0, rmnum), date(arr) || ' 00:00:00', date(dep) || ' 00:00:00', arr, dep, rack_rate, nego_rate, real_rate,
     ratecode, ratecode_category, packages from master_base where rsv_id = id;
 
 -- The prices of each night, for stays with a room and for blocks.
@@ -127,8 +128,8 @@ select m.account, coalesce(a.name, f.zh || g.zh), iif(a.name is null, f.en || ' 
     iif(a.name is null, '990101' || strftime('%Y%m%d', '1960-01-15', (m.id % 45) || ' years', (m.id * 13 % 340) || ' days') ||
         printf('%02d', m.id % 100) || iif(g.sex = '1', '1', '2'), 'P' || (5000000 + m.id)),
     '139' || printf('%08d', m.id), iif(m.id % 17 = 0, '2', '0')
-from (select m.id as account, coalesce(b.rsv_id, m.id) as id from master_base m left join booked b on b.id = m.id) m
-    left join abroad a on a.i = m.id % 100, family f, given g where f.i = m.id % 11 and g.i = m.id % 7;
+from (select m.id as account, coalesce(b.rsv_id, m.id) as id from master_base m left join room_reservation b on b.id = m.id) m
+    left join foreign_guest a on a.i = m.id % 100, family_name f, first_name g where f.i = m.id % 11 and g.i = m.id % 7;
 update master_guest set id_no = id_no || substr('10X98765432', (substr(id_no, 1, 1) * 7 + substr(id_no, 2, 1) * 9 +
     substr(id_no, 3, 1) * 10 + substr(id_no, 4, 1) * 5 + substr(id_no, 5, 1) * 8 + substr(id_no, 6, 1) * 4 +
     substr(id_no, 7, 1) * 2 + substr(id_no, 8, 1) + substr(id_no, 9, 1) * 6 + substr(id_no, 10, 1) * 3 +
@@ -151,16 +152,16 @@ where sta in ('I', 'O', 'S') and rsv_class <> 'H' and datetime(date(arr), n || '
 insert into account(accnt, gen_date, ta_code, charge, create_user)
 select id, datetime(arr, '+3 hours'), '2020', 8 + id % 5 * 5, 'LIN' from master_base where sta in ('I', 'O') and id % 4 = 0 and rsv_class <> 'H';
 -- Two linked rooms, of which the first pays for the other's minibar. Soon after midnight many guests have the same arrival time.
-create temp table relatives as select min(id) as payer, max(id) as other from (select id from master_base join plan on code = rmno
+create temp table linked_pair as select min(id) as payer, max(id) as other from (select id from master_base join room_plan on code = rmno
     where sta = 'I' and master_id = id order by arr desc, k limit 2);
-update master_base set link_id = payer from relatives where id in (payer, other);
+update master_base set link_id = payer from linked_pair where id in (payer, other);
 -- A third room is linked with them.
-update master_base set link_id = payer from relatives where id = (select id from master_base join plan on code = rmno
+update master_base set link_id = payer from linked_pair where id = (select id from master_base join room_plan on code = rmno
     where sta = 'I' and master_id = id and link_id = 0 order by arr desc, k limit 1);
 insert into account(accnt, gen_date, ta_code, charge, act_flag, trans_flag, trans_accnt, close_flag, create_user)
-select other, arr, '2020', 45, 'LT', 'TO', payer, 'C', 'LIN' from relatives, master_base where id = other union all
-select other, arr, '2020', -45, 'LT', 'TO', payer, 'C', 'LIN' from relatives, master_base where id = other union all
-select payer, arr, '2020', 45, 'LT', 'FM', other, '', 'LIN' from relatives, master_base where id = other;
+select other, arr, '2020', 45, 'LT', 'TO', payer, 'C', 'LIN' from linked_pair, master_base where id = other union all
+select other, arr, '2020', -45, 'LT', 'TO', payer, 'C', 'LIN' from linked_pair, master_base where id = other union all
+select payer, arr, '2020', 45, 'LT', 'FM', other, '', 'LIN' from linked_pair, master_base where id = other;
 -- All guests who have left have settled their folios, except for one.
 insert into account(accnt, gen_date, ta_code, pay, create_user)
 select m.id, m.dep, iif(sum(a.charge) > sum(a.pay), '9000', '9001'), sum(a.charge) - sum(a.pay), 'CHEN' from master_base m join account a on a.accnt = m.id
@@ -171,20 +172,21 @@ update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = g
 from code_transaction t where t.code = account.ta_code;
 update master_base set charge = a.charge, pay = a.pay
 from (select accnt, sum(charge) as charge, sum(pay) as pay from account group by accnt) a where a.accnt = master_base.id;
--- The settlement with which a guest left, or 0 without one, and the previous state and departure date.
+-- The check-outs: `close_id` is the number of the settlement, or 0 if the guest left without paying. `sta` and `dep`
+-- are the status and the departure date before the check-out.
 create table departure(close_id integer, accnt integer, sta text, dep text);
 insert into departure select row_number() over (order by dep), id, 'I', date(dep) || ' 12:00:00' from master_base where sta = 'O';
 update account set close_flag = 'B', close_id = d.close_id, modify_datetime = m.dep from departure d join master_base m on m.id = d.accnt
 where d.accnt = account.accnt;
 -- Rooms that were cancelled or marked as no-shows together with their reservation.
-create table given_up(rsv_id integer, id integer);
+create table cancelled_room(rsv_id integer, id integer);
 
 -- A marketplace guarantees the payment of one guest.
 insert into master_sub(id, web_class) select id, 'TAOBAO_FACE' from master_base where sta = 'I' and master_id = id and
     link_id = 0 and rsv_class = 'F' order by dep desc, id limit 1;
 
 create table card_slip(sign text, close_id integer, line integer);
-create table card_undone(id text);
+create table cancelled_card_payment(id text);
 
 -- Users with an open shift, and its number.
 create table open_cashier(user_code text primary key, cashier text);

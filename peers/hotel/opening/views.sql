@@ -8,8 +8,9 @@ drop view if exists usual_code;
 create view usual_code as select set_value as room, (select min(code) from code_transaction where category_code = 'FB') as breakfast
 from sys_option where catalog = 'audit' and item = 'ta_code_for_room_fee';
 
--- The rows of the front-desk lists. A reservation has a row for its rooms without number and guest, dated by the next arrival; a group has
--- one in any case. After the departure of all guests, its row stays until the balance is settled.
+-- The rows of the front-desk lists: a row for each stay, and one for each reservation with rooms that have neither a
+-- number nor a guest yet. The latter has the date of the next arrival. A group always has a row. If all guests of a
+-- reservation have left, but its balance isn't settled, it has a row, too.
 drop view if exists front_desk;
 create view front_desk as
 select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id)
@@ -17,7 +18,7 @@ select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id)
     coalesce(r.arr, m.arr) as arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, coalesce(r.rmnum, 0), m.rmnum) as rmnum,
     m.rmnum as rooms, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
     m.pay, g.name as username, g.name, g.name2, g.sex, g.vip, g.id_no,
-    -- Fallbacks: the name of the person who booked may only be on the reservation, and so may the telephone number.
+    -- The name and the telephone number of the person who has made the reservation may only be stored there.
     coalesce(nullif(m.rsv_man, ''), (select name from master_guest where id = m.rsv_id), '') as rsv_man,
     coalesce(nullif(m.mobile, ''), nullif(g.mobile, ''), (select mobile from master_guest where id = m.rsv_id), '') as mobile,
     m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, m.crs_no, m.remark, m.company_id, b.name as
@@ -48,14 +49,14 @@ from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descr
     from room_no r join room_type t on t.code = r.rmtype
         left join master_base m on m.rmno = r.code and m.sta = 'I' and m.master_id = m.id);
 
--- Guests who share a room may have different dates. The room is taken from the first arrival to the last departure. "until" is the last
--- departure of the guests who are in the room now.
+-- Guests who share a room may have different dates. The room is occupied from the first arrival to the last departure.
+-- "until" is the last departure of the guests who are in the room now.
 drop view if exists room_stay;
 create view room_stay as
 select master_id as id, min(sta) as sta, min(arr) as arr, max(dep) as dep, max(iif(sta = 'I', dep, null)) as until, sum(adult) as adult
 from master_base where sta in ('I', 'R') and coalesce(rsv_id, 0) <> id group by 1;
 
--- Sold rooms: those of blocks, and those of stays.
+-- The sold rooms: those that are only counted in a block, and those with a stay.
 drop view if exists sold_room;
 create view sold_room as
 select b.rmtype, b.rmnum, b.rsv_arr_date as arr, b.rsv_dep_date as dep, m.sta, b.adult, b.real_rate, b.ratecode, m.channel, m.mktact_code
@@ -80,17 +81,17 @@ select *, total - blocked - sold as free, iif(is_controlled = 'T', min(total - b
     sum(h.total - h.blocked - h.sold) from type_night h where h.day = n.day)), total - blocked - sold + over) as sellable
 from type_night n, house_limit;
 
--- The units with a price per night: a room with its own stay, or the rooms of a block. A guest who arrives after midnight keeps the night
--- that was reserved.
-drop view if exists priced;
-create view priced as
+-- Stays and blocks, which both have a price for each night. A guest who arrives after midnight also pays for the night
+-- before, if it was reserved.
+drop view if exists priced_unit;
+create view priced_unit as
 select m.id, m.id as master_id, m.rmtype, coalesce(nullif(m.up_rmtype, ''), m.rmtype) as paid_rmtype, m.rmno, m.ratecode, m.real_rate,
     m.mktact_code, iif(r.sta = 'I', (select min(date(r.arr), coalesce(date(min(rsv_date)), '9')) from rsv_rate where rsv_src_id = m.id),
         date(r.arr)) as arr, date(r.dep) as dep from room_stay r join master_base m on m.id = r.id union all
 select b.id, b.accnt, b.rmtype, coalesce(nullif(b.up_rmtype, ''), b.rmtype), '', b.ratecode, b.real_rate, m.mktact_code,
     date(b.rsv_arr_date), date(b.rsv_dep_date) from rsv_src b join master_base m on m.id = b.accnt;
--- The next night, or the last one after the end. Its price is displayed on the main guest's stay or the block. A day use has its own price,
--- even after nights.
+-- The next night of a stay or block, or its last night if all are over. The program displays its price as that of the
+-- stay or block. A day use isn't included, because its price isn't that of a night.
 drop view if exists next_night;
 create view next_night as select rsv_src_id, ratecode, nego_rate + 0 as nego_rate, real_rate + 0 as real_rate,
     min(iif(rsv_date >= biz_date, 0, 1e9) + abs(julianday(rsv_date) - julianday(biz_date)))
@@ -103,20 +104,22 @@ select rsv_src_id, date(rsv_date) as night, round(iif(max(type = 'RMFEE_FIX'), t
     total(case type when 'RMFEE' then real_rate when 'RMFEE_AD' then -value end)), 2) as price from rsv_rate group by 1, 2;
 drop view if exists night_range;
 create view night_range as select rsv_src_id, min(price) as least, max(price) as most from night_price group by 1;
-drop view if exists tonight;
-create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
+drop view if exists tonight_price;
+create view tonight_price as select m.id, coalesce(n.price, m.real_rate) as price
 from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 
--- The time when the last night audit began. While the next one is running, its first steps already have a new time.
-drop view if exists closing;
-create view closing as select min(start_time) as since from audit_process where exec_type = 'A';
--- Guests who must pay for the night that is being closed, one per room. If the audit is late, guests of the next night are already here: of
--- those who arrived after midnight, only guests who had reserved the past night or leave on the same day count. Guests who are still here
--- after midnight have slept here. So have those who arrive in the small hours and leave in the morning, unless they pay for the previous
--- night. If the day was closed before midnight, they arrived on the new business date, although the clock hasn't reached it yet.
-drop view if exists sleeper;
-create view sleeper as
-select m.*, date('now', 'localtime') > date(b.biz_date) or ((select since from closing) is not null and
+-- The time at which the last night audit began.
+drop view if exists last_night_audit;
+create view last_night_audit as select min(start_time) as since from audit_process where exec_type = 'A';
+-- The main guests who have to pay for the night of the current business date. If the night audit runs after midnight,
+-- guests of the next night may have arrived already. Of the guests who arrived after midnight, only those are included
+-- who had reserved the past night, or who leave on the same day. `has_slept` is true if the guest has already spent the
+-- night here: it is after midnight, or the guest arrived between midnight and 6 a.m. and doesn't pay for the previous
+-- night. If the night audit ran before midnight, the arrival is on the new business date, although that day hasn't
+-- begun yet.
+drop view if exists overnight_stay;
+create view overnight_stay as
+select m.*, date('now', 'localtime') > date(b.biz_date) or ((select since from last_night_audit) is not null and
     (r.arr between b.biz_date and datetime(b.biz_date, '+6 hours') or r.arr > datetime('now', 'localtime')) and
     not exists (select 1 from night_price where rsv_src_id = m.id and night < date(b.biz_date)) and not exists (select 1 from account
         where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and trans_flag is not 'FM')) as has_slept
@@ -124,36 +127,37 @@ from master_base m join room_stay r on r.id = m.id, business_day b, usual_code u
     date(r.until) > date(b.biz_date) and (date(r.arr) <= date(b.biz_date) or
         (r.arr < datetime(b.biz_date, '+36 hours') and (date(r.arr) = date(r.until) or
             exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
--- Guests who arrived for the ending night after it was closed: they had reserved it and came by noon, leave on the same day, or came before
--- midnight. This night must still be charged.
-drop view if exists late_sleeper;
-create view late_sleeper as
+-- Guests who arrived after the night audit, but still have to pay for the night that it closed. They arrived before
+-- midnight, or they had reserved this night and arrived by noon, or they leave on the day of their arrival.
+drop view if exists late_overnight_stay;
+create view late_overnight_stay as
 select m.*, coalesce(n.price, m.real_rate) as price from master_base m join business_day b join usual_code u
     join room_stay r on r.id = m.id left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date, '-1 day')
 where m.sta = 'I' and m.rsv_class not in ('D', 'H') and
     r.arr between datetime(b.biz_date, '-1 day') and datetime(b.biz_date, '+12 hours') and
     ((r.arr >= b.biz_date and date(r.until) = date(b.biz_date)) or
-        (r.arr > (select since from closing) and (r.arr < b.biz_date or n.price is not null) and
+        (r.arr > (select since from last_night_audit) and (r.arr < b.biz_date or n.price is not null) and
         not exists (select 1 from account where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and trans_flag is not 'FM')));
--- The automatic charges that aren't posted yet: the night, which guests who leave after midnight pay before the audit, and later arrivals
--- pay on departure; the hours of a day use, counted from noon after the last night, with a quarter of an hour free; and the fixed charges
--- of all guests in the room. A guest who stays on after a late night pays for both nights, so the line of the late one (L) doesn't count
--- for tonight.
+-- The automatic charges that aren't posted yet. First, the current night. `on_leaving` is true if it has to be paid on
+-- departure, because the guest leaves after midnight, but before the night audit. Second, the previous night of guests
+-- who arrived after the night audit. Its line has the mode "L", and doesn't replace the charge for the current night.
+-- Third, the fixed charges of all guests in the room. Fourth, the hours of a day use. They count from noon after the
+-- last night, and up to 15 minutes of an hour are free.
 drop view if exists due_charge;
 create view due_charge as
 select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge, m.has_slept and not exists (select 1 from account where
     accnt = m.id and rmpost_mode in ('D', 'H') and act_flag <> 'CO' and biz_date = b.biz_date) as on_leaving,
     null as fixed_id, b.biz_date as night
-from sleeper m join tonight t on t.id = m.id, business_day b, usual_code u where not exists (select 1 from account a
+from overnight_stay m join tonight_price t on t.id = m.id, business_day b, usual_code u where not exists (select 1 from account a
     join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = u.room and a.create_user = 'AUDIT' and
     a.biz_date = b.biz_date and a.rmpost_mode is not 'L') union all
-select m.id, u.room, 1, m.price, true, null, datetime(b.biz_date, '-1 day') from late_sleeper m, usual_code u, business_day b
+select m.id, u.room, 1, m.price, true, null, datetime(b.biz_date, '-1 day') from late_overnight_stay m, usual_code u, business_day b
 where not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010') and trans_flag is not 'FM') union all
 select accnt, ta_code, quantity, amount * quantity, on_leaving, id, datetime(day)
 from (select c.*, s.on_leaving, max(date(c.begin_datetime), s.first) as day, min(date(c.end_datetime), s.last) as last
     from fixed_charge c join master_base m on m.id = c.accnt and m.sta = 'I' join (select id, true as on_leaving, date(b.biz_date, '-1 day')
-        as first, date(b.biz_date, iif(id in (select id from sleeper), '-1 day', '0 days')) as last from late_sleeper, business_day b
-        union all select id, has_slept, date(b.biz_date), date(b.biz_date) from sleeper, business_day b union all
+        as first, date(b.biz_date, iif(id in (select id from overnight_stay), '-1 day', '0 days')) as last from late_overnight_stay, business_day b
+        union all select id, has_slept, date(b.biz_date), date(b.biz_date) from overnight_stay, business_day b union all
         select id, false, date(b.biz_date), date(b.biz_date) from master_base, business_day b where rsv_class in ('D', 'H')) s
     on s.id = m.master_id) where day <= last and coalesce(date(charged_on) < day, true) union all
 select id, '1030', hours - known, iif(known = 0, real_rate, 0) + coalesce(unit_rate, 0) *
@@ -169,8 +173,8 @@ from business_day, (select *, max(base_hour, cast((julianday(until) - julianday(
         where m.rsv_class = 'D' and m.master_id = m.id and m.sta in ('I', 'S', 'O')))
 where hours > known;
 
--- The commissions for the nights that are about to be charged, unless they are recorded already: a share of the price, the amount above a
--- base price, or a fixed amount. Some rules apply once per stay, even if a guest of the room has left since.
+-- The commissions for the nights in due_charge that aren't recorded yet. A commission is a share of the price, the
+-- amount above a base price, or a fixed amount. Some rules apply only once for each stay.
 drop view if exists commission_due;
 create view commission_due as
 select n.accnt, n.on_leaving, n.fixed_id, min(n.night) as night, c.id as belong_id, d.cmscode, n.charge as price,
@@ -193,7 +197,8 @@ create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.c
 from room_dayuse_define d join code_ratecode c on c.code = d.rate_code join room_type t on t.code = d.rm_type
 where c.is_dayuse = 'T' and c.is_halt = 'F' and d.is_halt <> 'T';
 
--- The end of a stay on its bill. For a group whose rooms have all left, it is the last departure.
+-- The departure date that is printed on the bill. If all guests of a group have left, it is the date of the last
+-- departure.
 drop view if exists stay_end;
 create view stay_end as
 select m.id, coalesce((select iif(min(l.sta in ('O', 'S', 'T')), max(l.dep), null) from master_base l where l.grp_accnt = m.id and
@@ -226,8 +231,8 @@ from member_card c join member m on m.id = c.member_id left join card_account_su
 group by c.inner_card_no;
 
 -- The amounts of folio lines that can be invoiced to the guest. Companies that pay for a guest are billed through their own account.
-drop view if exists billed;
-create view billed as select accnt, close_id, coalesce(close_flag, '') as close_flag, modify_datetime, hotel_group_id, hotel_id,
+drop view if exists invoiceable_line;
+create view invoiceable_line as select accnt, close_id, coalesce(close_flag, '') as close_flag, modify_datetime, hotel_group_id, hotel_id,
     charge - iif(card_no like 'CAR%', pay, 0) as billed from account;
 
 -- The states of the QR codes that phones scan.
@@ -271,11 +276,12 @@ select biz_date, d.code as rmno, d.rmtype, t.descript, c.code as ratecode, round
 from dice d join room_type t on t.code = d.rmtype join code_ratecode c on c.id = 1 + n % 7
 where n % 101 < 80 + strftime('%m', biz_date);
 
--- The charges of each day on folios (FO), receivable accounts (AR) and members' cards (CARD), with the number of nights. A reversed night
--- doesn't count, a split one counts once, and a price correction is no night. Charges that reached a receivable account from a folio or
--- restaurant count only there.
-drop view if exists charged;
-create view charged as select date(a.biz_date) as day, 'FO' as ledger, a.ta_code, a.charge, a.rmno, m.ratecode,
+-- The charges of each day on folios (FO), receivable accounts (AR) and members' cards (CARD), with the number of
+-- nights. A reversed night isn't counted, and a line that was split counts as one night. Price corrections aren't
+-- nights. Charges that were transferred from a folio or a restaurant to a receivable account are only counted at their
+-- origin.
+drop view if exists charge_entry;
+create view charge_entry as select date(a.biz_date) as day, 'FO' as ledger, a.ta_code, a.charge, a.rmno, m.ratecode,
     iif(ta_code = room and quantity <> 0 and coalesce(split_user, '') = '', (a.charge > 0) - (a.charge < 0), 0) as nights
 from usual_code, account a left join master_base m on m.id = a.accnt where a.arrange_code < '9' and a.charge <> 0 union all
 select date(biz_date), 'AR', ta_code, coalesce(charge, 0) + coalesce(charge0, 0), '', '', 0 from ar_account
@@ -283,16 +289,17 @@ where modu_code not in ('02', '04') and ta_code not in ('3900', '3910') and coal
 select date(biz_date), 'CARD', ta_code, charge, '', '', 0 from card_account where ta_code <> '' and ta_code < '9' and charge <> 0;
 -- The charges, including the nights before the first folio.
 drop view if exists revenue;
-create view revenue as select day, ta_code, charge, nights, rmno, ratecode from charged union all
+create view revenue as select day, ta_code, charge, nights, rmno, ratecode from charge_entry union all
 select date(biz_date), room, room_charge, 1, rmno, ratecode from past_night, usual_code union all
 select date(biz_date), u.breakfast, n.breakfast, 0, rmno, ratecode from past_night n, usual_code u where n.breakfast > 0;
 
--- The figures of a day, with those of the month and year to date. Revenue from before the first folio counts as paid at once.
+-- The figures of each day for the daily report, with the sums of the month and of the year until this day. Revenue from
+-- before the first folio is treated as paid on the same day.
 drop view if exists day_journal;
 create view day_journal as
 with earned as materialized (select day, total(iif(ta_code like '10%', charge, 0)) as room, total(iif(ta_code = u.room, charge, 0)) as
         slept, total(iif(ta_code like '10%', 0, charge)) as other, total(nights) as nights from revenue, usual_code u group by 1),
-paid as materialized (select date(biz_date) as day, total(pay) as paid from taken group by 1),
+paid as materialized (select date(biz_date) as day, total(pay) as paid from received_payment group by 1),
 line as materialized (select e.*, coalesce(p.paid, 0) + iif(e.day < (select date(min(biz_date)) from account), room + other, 0) as paid
     from earned e left join paid p on p.day = e.day),
 -- Days whose dates begin with the same ten, seven or four characters.
@@ -322,7 +329,7 @@ from master_base m join master_guest g on g.id = m.id join code_package p on fin
     business_day d where m.rmno <> '' and m.arr < datetime('now', 'localtime', 'start of day', '+6 hours') and
     (m.sta = 'I' or (m.sta = 'O' and date(m.dep) = date(d.biz_date)));
 
--- Stock received and sold, by article and day.
+-- The number of articles that were received (`came`) and sold (`went`) on each day.
 drop view if exists stock_move;
 create view stock_move as
 select d.article_code, date(m.biz_date) as day, d.num as came, 0 as went, m.ta_no from article_receipt_detail d
@@ -359,8 +366,8 @@ create view receivable_bill as select accnt as ar_accnt, number + 0 as ar_inumbe
     round(coalesce(pay, 0) + coalesce(pay0, 0) - coalesce(pay9, 0), 2) as pay
 from ar_account;
 -- The payments that cashiers received: from guests, from companies for their accounts, and from members for their cards.
-drop view if exists taken;
-create view taken as
+drop view if exists received_payment;
+create view received_payment as
 select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.rmno, g.name, a.accnt, a.create_user, a.cashier, a.pay,
     'FO' as ledger from account a left join master_guest g on g.id = a.accnt where a.arrange_code > '9' and a.pay <> 0 union all
 select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, '', g.name, a.accnt + 0, a.create_user, a.cashier,
@@ -373,12 +380,13 @@ where a.ta_code > '9' and (a.pay <> 0 or a.times_pay <> 0);
 -- The accounting export. A line includes the entries of its transaction codes, or a whole ledger.
 drop view if exists day_voucher;
 create view day_voucher as
-with entry(day, src, code, ledger, amount) as (select day, 'charge', ta_code, ledger, charge from charged union all
-    select date(biz_date), 'pay', ta_code, ledger, pay from taken)
+with entry(day, src, code, ledger, amount) as (select day, 'charge', ta_code, ledger, charge from charge_entry union all
+    select date(biz_date), 'pay', ta_code, ledger, pay from received_payment)
 select d.bs_code, d.bs_item, d.remark, d.dc, round(total(e.amount), 2) as amount, e.day || ' 00:00:00' as biz_date
 from bursar_def d join entry e on e.src = d.data_src and (e.code glob d.data_clesses or e.ledger = d.data_clesses)
 where d.is_halt = 'F' group by e.day, d.id having round(total(e.amount), 2) <> 0;
--- A receivable entry contains the settlement of its line on the folio.
+-- When a folio line that a company pays later is settled, copies the number of the settlement to the entry of the
+-- receivable account.
 drop trigger if exists folio_settled;
 create trigger folio_settled after update of close_id on account when new.card_no like 'CAR%' begin
     update ar_account set close_id = coalesce(new.close_id, '') where accnt = substr(new.card_no, 4) and inumber = cast(new.id as text); end;
@@ -405,9 +413,9 @@ drop view if exists known_guest;
 create view known_guest as select * from (select b.id, b.id_no, t.vip, t.sta, max(t.hotel_id) from guest_base b
     join guest_type t on t.guest_id = b.id group by b.id) where sta <> 'X';
 
--- A guest who checks in gets a profile by the document number, even if the document is entered later.
-drop trigger if exists known_since;
-create trigger known_since after update of id_no on master_guest when new.id_no <> '' and coalesce(new.profile_id, 0) = 0 begin
+-- When a document number is entered for a guest, links the guest to the profile with this number, or creates a profile.
+drop trigger if exists create_guest_profile;
+create trigger create_guest_profile after update of id_no on master_guest when new.id_no <> '' and coalesce(new.profile_id, 0) = 0 begin
     insert into guest_base(hotel_group_id, hotel_id, name, name2, sex, birth, race, nation, id_code, id_no, create_user, create_datetime)
     select hotel_group_id, id, new.name, new.name2, new.sex, new.birth, new.race, new.nation, new.id_code, new.id_no, 'MIVO',
     strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime') from hotel where not exists (select 1 from known_guest where id_no = new.id_no collate nocase);
@@ -419,39 +427,40 @@ create trigger known_since after update of id_no on master_guest when new.id_no 
     update master_guest set vip = coalesce((select nullif(vip, '') from known_guest where id = profile_id), vip)
     where id = new.id and coalesce(vip, '') in ('', '0');
 end;
--- A new stay keeps its profile only if that still exists, and gets the guest's VIP level.
-drop trigger if exists come_since;
-create trigger come_since after insert on master_guest begin
+-- When a stay is added, removes the link to a profile that doesn't exist any more, and copies the VIP level of the
+-- profile to the stay.
+drop trigger if exists link_guest_profile;
+create trigger link_guest_profile after insert on master_guest begin
     update master_guest set profile_id = coalesce((select id from known_guest where id = profile_id), 0), id_no = id_no where id = new.id;
     update master_guest set vip = coalesce((select nullif(vip, '') from known_guest where id = profile_id), vip)
     where id = new.id and coalesce(vip, '') in ('', '0');
 end;
 
--- If a document number is corrected, the profile is corrected, too, or replaced by the one that already has this number. A different
--- document isn't a correction and may belong to another person. A profile with the number of a guest who shares the room stays with that
--- guest.
-drop trigger if exists corrected_since;
-create trigger corrected_since after update of id_no on master_guest when new.profile_id > 0 and new.id_no <> '' and
+-- When a document number is corrected, corrects it in the profile, too. If another profile already has this number,
+-- links the guest to that one instead. A different kind of document isn't a correction, because it may belong to
+-- another person. The profile also stays unchanged if it has the document number of a co-guest.
+drop trigger if exists correct_profile_document;
+create trigger correct_profile_document after update of id_no on master_guest when new.profile_id > 0 and new.id_no <> '' and
     new.id_no <> old.id_no and new.name = old.name begin
     update master_guest set profile_id = 0, id_no = id_no where id = new.id and exists (select 1 from known_guest where
         id_no = new.id_no collate nocase or (id = new.profile_id and id_no in (select nullif(id_no, '') from roommate where own = new.id)));
     update guest_base set id_no = new.id_no where id = new.profile_id and id_no = old.id_no collate nocase and new.id_code = old.id_code and
         not exists (select 1 from known_guest where id_no = new.id_no collate nocase);
 end;
--- Two guests who share a room had each other's document numbers: swap those of their profiles, too.
+-- If the document numbers of two co-guests were mixed up and are corrected, swaps the data of their profiles, too.
 drop view if exists roommate;
 create view roommate as select own.id as own, g.* from master_base own join master_base m on m.master_id = own.master_id and m.id <> own.id
     join master_guest g on g.id = m.id;
-drop trigger if exists exchanged_since;
-create trigger exchanged_since after update of id_no on master_guest when exists (select 1 from roommate where own = new.id and id_no = old.id_no) begin
+drop trigger if exists swap_profile_documents;
+create trigger swap_profile_documents after update of id_no on master_guest when exists (select 1 from roommate where own = new.id and id_no = old.id_no) begin
     update guest_link_base set mobile = g.mobile from guest_base b, master_guest g, roommate r where b.id = guest_link_base.id and
         g.id_no = b.id_no and g.id_no <> '' and r.own = g.id and r.name = b.name and new.id in (g.id, r.id);
     update guest_base set name = g.name, name2 = g.name2, sex = g.sex, birth = g.birth, nation = g.nation from master_guest g, roommate r
     where g.id_no = guest_base.id_no and g.id_no <> '' and r.own = g.id and r.name = guest_base.name and new.id in (g.id, r.id);
 end;
--- A corrected name also corrects the profile if that has the old name.
-drop trigger if exists renamed_since;
-create trigger renamed_since after update of name on master_guest when new.profile_id > 0 and new.profile_id = old.profile_id and
+-- When the name of a guest is corrected, corrects it in the profile, too, if the profile has the old name.
+drop trigger if exists correct_profile_name;
+create trigger correct_profile_name after update of name on master_guest when new.profile_id > 0 and new.profile_id = old.profile_id and
     new.id_no is old.id_no and new.name not in ('', old.name) begin
     update guest_base set name = new.name, name2 = new.name2 where id = new.profile_id and name = old.name;
 end;
@@ -465,7 +474,7 @@ select m.id as master_id, m.id as main_id, 'OPEN' as status, m.real_rate * max(1
     1 as room_quantity, 'T' || m.id as out_order_id, m.id as tid, g.name as guests, 0 as other_fee
 from master_base m join master_sub s on s.id = m.id join master_guest g on g.id = m.id where s.web_class in ('TAOBAO_FACE', 'GW_FACE');
 
--- Inconsistent sums in the database, described in words. Empty after each call.
+-- A text for each inconsistent sum in the database. This view must be empty after each call.
 drop view if exists wrong_sum;
 create view wrong_sum as
 select 'Stay ' || m.id || ' owes ' || (m.charge - m.pay) || ', its open lines come to ' || total(a.charge - a.pay) as what

@@ -540,7 +540,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("resrv_cancel")) && journey.click(journey.uiText("yesLabel")));
         QTRY_COMPARE(state(), "X0");
         QVERIFY(journey.waitUntil(isHeldAmountShown));
-        QCOMPARE(hotel.cell("select count(*) from given_up where rsv_id = 10101").toInt(), 2);
+        QCOMPARE(hotel.cell("select count(*) from cancelled_room where rsv_id = 10101").toInt(), 2);
     }
 
     // Closing the question changes nothing.

@@ -6,31 +6,31 @@ namespace {
 
 void recordMeal(Call &call, PosBfCost cost)
 {
-    const int left = call.store
-                         .cell("select quantity - quantity_used from meal_today where accnt = ? and code = ?",
-                               {cost.accnt, cost.code})
-                         .toInt();
-    if (cost.quantity.toInt() > left)
+    const int remainingMeals = call.store
+                                   .cell("select quantity - quantity_used from meal_today where accnt = ? and code = ?",
+                                         {cost.accnt, cost.code})
+                                   .toInt();
+    if (cost.quantity.toInt() > remainingMeals)
         throw CallRejected{call.localized("早餐已用完", "There is no breakfast left")};
     cost.bizDate = call.hotel.businessDate();
     call.store.save(cost);
 }
 
 // Posts a breakfast to the folio of the room's main guest.
-void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVariant &, const QDateTime &now,
+void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVariant &, const QDateTime &time,
                    const QString &room, const QString &taCode)
 {
     const auto stay =
         call.store.cell("select id from master_base where rmno = ? and sta = 'I' and master_id = id", {room});
     if (stay.isNull())
         throw CallRejected{call.localized("没有客人入住该房：", "Nobody stays in ") + room};
-    post(call, {{"accnt", stay}, {"genDate", now}, {"taCode", taCode}, {"charge", 38}});
+    post(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", 38}});
 }
 
 Container selfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta, const QDateTime &day,
                               const QVariant &, const QVariant &, int first, int size)
 {
-    const auto all = call.store.rowsWithFieldNames(
+    const auto requests = call.store.rowsWithFieldNames(
         "select s.id, s.type, s.sta, s.master_id, m.sta as master_sta, iif(m.rsv_id > 0, m.rsv_id, m.id) as resrv_id, "
         "m.rmno, g.name, "
         "m.rmtype, m.arr, m.dep, m.real_rate, s.modify_user, s.modify_datetime from self_service s join master_base m "
@@ -39,10 +39,10 @@ Container selfServiceRequests(Call &call, const QVariant &, const QVariant &, co
         "date(s.biz_date) = date(?2) order by s.id",
         {sta, day});
     Container answer;
-    answer.totalRows = int(all.size());
+    answer.totalRows = int(requests.size());
     answer.firstResult = first;
     answer.maxResults = size;
-    answer.results = all.mid(first, size);
+    answer.results = requests.mid(first, size);
     return answer;
 }
 
@@ -87,11 +87,11 @@ Methods breakfastMethods()
         {"savePosAccntToMaster", postBreakfast},
         {"packagePointExchange",
          [](Call &call, const QVariant &, const QVariant &, const QString &card, double points, const QString &room) {
-             const auto known =
+             const auto innerCardNo =
                  call.store.cell("select inner_card_no from member_card where card_no = ? and sta = 'I'", {card});
-             if (known.isNull())
+             if (innerCardNo.isNull())
                  throw CallRejected{call.localized("没有这张会员卡：", "There is no member card ") + card};
-             bookPoints(call, known.toString(), -points, "早餐", "Breakfast", {{"remark", room}});
+             bookPoints(call, innerCardNo.toString(), -points, "早餐", "Breakfast", {{"remark", room}});
          }},
     };
     for (auto &[name, method] : methods)

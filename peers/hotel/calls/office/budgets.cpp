@@ -4,7 +4,7 @@
 
 namespace {
 
-QVariantList budgetItems(Call &call, const QString &item, const QString &year, const QString &inputType)
+QVariantList listBudgetItems(Call &call, const QString &item, const QString &year, const QString &inputType)
 {
     QVariantList rows;
     const auto items = call.store.rows(
@@ -34,19 +34,19 @@ void addBudgetValues(Call &call, QVariantList &rows, const QString &period, int 
     for (auto &row : rows)
         for (int i = 1; i <= count; ++i) {
             const auto date = period + QString::number(i).rightJustified(2, u'0');
-            const auto stored =
+            const auto savedValue =
                 value(row, "category") == QVariant("custom")
                     ? call.store.cell("select value from budget_enter where budget_date = ? and code = ?",
                                       {date, value(row, "itemCode")})
                     : call.store.cell("select value from budget where budget_date = ? and item = ?",
                                       {date, value(row, "itemCode")});
-            setValue(row, "value" + QByteArray::number(i), QString::number(stored.toDouble(), 'f', 2));
+            setValue(row, "value" + QByteArray::number(i), QString::number(savedValue.toDouble(), 'f', 2));
         }
 }
 
 QVariantList listYear(Call &call, const QVariant &, const QString &item, const QString &year, const QString &inputType)
 {
-    auto rows = budgetItems(call, item, year, inputType);
+    auto rows = listBudgetItems(call, item, year, inputType);
     addBudgetValues(call, rows, year, 12);
     return rows;
 }
@@ -54,17 +54,17 @@ QVariantList listYear(Call &call, const QVariant &, const QString &item, const Q
 // Months count from "0" for January.
 QVariantList listMonth(Call &call, const QVariant &, const QString &code, const QString &year, const QString &month)
 {
-    auto rows = budgetItems(call, {}, year, {});
+    auto rows = listBudgetItems(call, {}, year, {});
     rows.removeIf([&](const QVariant &row) { return value(row, "itemCode") != QVariant(code); });
     const QDate first(year.toInt(), month.toInt() + 1, 1);
     addBudgetValues(call, rows, first.toString("yyyyMM"), first.daysInMonth());
     return rows;
 }
 
-QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &like)
+QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &example)
 {
     return call.store.find<BudgetEnter>("budget_date = ?1 and (code = ?2 or descript = ?3 or descript_en = ?3)",
-                                        {like.budgetDate, like.code, like.descript});
+                                        {example.budgetDate, example.code, example.descript});
 }
 
 } // namespace
@@ -102,15 +102,16 @@ Methods budgetMethods()
              return tree;
          }},
         {"budgetFacadeService.saveOrUpdateBudgetEnter",
-         [](Call &call, BudgetEnter figure) {
+         [](Call &call, BudgetEnter budgetValue) {
              call.store.run("delete from budget_enter where budget_date = ? and code = ?",
-                            {figure.budgetDate, figure.code});
-             call.store.save(figure);
+                            {budgetValue.budgetDate, budgetValue.code});
+             call.store.save(budgetValue);
          }},
         {"budgetFacadeService.saveOrUpdateBudget",
-         [](Call &call, Budget figure) {
-             call.store.run("delete from budget where budget_date = ? and item = ?", {figure.budgetDate, figure.item});
-             call.store.save(figure);
+         [](Call &call, Budget budgetValue) {
+             call.store.run("delete from budget where budget_date = ? and item = ?",
+                            {budgetValue.budgetDate, budgetValue.item});
+             call.store.save(budgetValue);
          }},
     };
 }

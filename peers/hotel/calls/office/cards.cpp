@@ -12,7 +12,8 @@ std::optional<StoredValueAccount> findCardAccount(Call &call, const QString &con
     return rows.isEmpty() ? std::nullopt : std::optional(toRecord<StoredValueAccount>(rows.first()));
 }
 
-// Returns a stored-value account. Rejected if it doesn't exist or is closed.
+// Returns an account of a member's card. Rejects the call if the account doesn't exist or is closed, or if the card was
+// reported lost.
 StoredValueAccount requireOpenCardAccount(Call &call, const QString &id, const QString &card = {})
 {
     const auto account = findCardAccount(call, "id = ? and ?2 in ('', cast(card_id as text))", {id, card});
@@ -44,8 +45,10 @@ int parseUses(Call &call, const QString &text, bool isSigned = false)
 double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap entry)
 {
     const auto amount = [&](const char *field) { return entry.value(field).toDouble(); };
-    const double taken = amount("charge") - amount("pay"), used = amount("timesCharge") - amount("timesPay");
-    if ((taken > 0 && Money(taken) > account.availableAmount()) || (used > 0 && used > account.remainingUses()))
+    const double chargedAmount = amount("charge") - amount("pay"),
+                 chargedUses = amount("timesCharge") - amount("timesPay");
+    if ((chargedAmount > 0 && Money(chargedAmount) > account.availableAmount()) ||
+        (chargedUses > 0 && chargedUses > account.remainingUses()))
         throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
     const auto code =
         call.store.rows("select descript, descript_en from code_transaction where code = ?", {entry.value("taCode")});
@@ -82,18 +85,18 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
     if (!entry["scanNo"].toString().isEmpty())
         throw CallRejected{call.localized("该账目为手机支付，请使用“退款”", "A phone has paid this. Use \"Refund\"")};
     // A reversal of a transfer reverses the entries on both cards.
-    for (const auto &half :
+    for (const auto &row :
          call.store.rowsWithFieldNames("select * from card_account where id = ?1 or twin = ?1", {id})) {
-        const auto booked = toMap(half);
-        QVariantMap back{{"taCode", booked["taCode"]},
-                         {"taDescript", booked["taDescript"]},
-                         {"taDescriptEn", booked["taDescriptEn"]},
-                         {"taRemark", reason},
-                         {"struck", 1}};
+        const auto original = toMap(row);
+        QVariantMap reversal{{"taCode", original["taCode"]},
+                             {"taDescript", original["taDescript"]},
+                             {"taDescriptEn", original["taDescriptEn"]},
+                             {"taRemark", reason},
+                             {"struck", 1}};
         for (const auto *field : {"pay", "charge", "timesPay", "timesCharge"})
-            back[field] = -booked[field].toDouble();
-        bookCardEntry(call, requireOpenCardAccount(call, booked["accnt"].toString()), back);
-        call.store.run("update card_account set struck = 1 where id = ?", {booked["id"]});
+            reversal[field] = -original[field].toDouble();
+        bookCardEntry(call, requireOpenCardAccount(call, original["accnt"].toString()), reversal);
+        call.store.run("update card_account set struck = 1 where id = ?", {original["id"]});
     }
 }
 
@@ -104,13 +107,16 @@ void transferCardMoney(Call &call, const QString &card, const QString &from, con
     const double amount = parseAmount(call, text);
     if (from == to || !source.acceptsMoney() || !target.acceptsMoney())
         throw CallRejected{call.localized("不能转入该账户", "Nothing can be transferred there")};
-    const double out = bookCardEntry(
+    const double withdrawal = bookCardEntry(
         call, source,
         {{"charge", amount}, {"taDescript", "转出"}, {"taDescriptEn", "Transferred"}, {"taRemark", remark}});
-    const double in = bookCardEntry(
-        call, target,
-        {{"pay", amount}, {"taDescript", "转入"}, {"taDescriptEn", "Received"}, {"taRemark", remark}, {"twin", out}});
-    call.store.run("update card_account set twin = ? where id = ?", {in, out});
+    const double deposit = bookCardEntry(call, target,
+                                         {{"pay", amount},
+                                          {"taDescript", "转入"},
+                                          {"taDescriptEn", "Received"},
+                                          {"taRemark", remark},
+                                          {"twin", withdrawal}});
+    call.store.run("update card_account set twin = ? where id = ?", {deposit, withdrawal});
 }
 
 void postPhonePayments(Call &call, const QString &card)
@@ -184,10 +190,10 @@ void exchange(Call &call, const CardExchange &request)
 void bookPoints(Call &call, const QString &card, double points, const char *chinese, const char *english,
                 QVariantMap entry)
 {
-    const auto left = call.store.cell("select point_pay - point_charge from card_sum where id = ?", {card});
-    if (left.isNull())
+    const auto availablePoints = call.store.cell("select point_pay - point_charge from card_sum where id = ?", {card});
+    if (availablePoints.isNull())
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
-    if (points == 0 || left.toDouble() + points < 0)
+    if (points == 0 || availablePoints.toDouble() + points < 0)
         throw CallRejected{call.localized("积分不足", "There aren't enough points")};
     entry.insert({{"cardNo", card.toLongLong()},
                   {points > 0 ? "produce" : "apply", std::abs(points)},
@@ -200,31 +206,32 @@ void bookPoints(Call &call, const QString &card, double points, const char *chin
 void payFromCard(Call &call, const QVariantMap &payment)
 {
     const double amount = payment["pay"].toDouble();
-    const auto way =
+    const auto kindOfPayment =
         call.store.cell("select cat_posting from code_transaction where code = ?", {payment["taCode"]}).toString();
-    if (amount == 0 || (way != u"RCV" && way != u"RCP"))
+    if (amount == 0 || (kindOfPayment != u"RCV" && kindOfPayment != u"RCP"))
         return;
-    // In a sale, the card that pays with points is named only in the remark.
+    // If a guest pays for a sale with points, only the remark contains the card number.
     const auto number = payment["cardNo"].toString().isEmpty() ? payment["taRemark"] : payment["cardNo"];
     const auto card = payment["cardId"].toDouble() > 0 ? findMemberCard(call, "id = ?", payment["cardId"])
                                                        : findMemberCard(call, "card_no = ?", number);
     const auto id = card ? card->cardBase.innerCardNo : QString();
-    if (way == u"RCP") {
-        const auto worth = call.store.cell("select set_value from sys_option where item = 'point_money_rate'");
-        return bookPoints(call, id, -amount * worth.toDouble(), "积分付款", "Paid");
+    if (kindOfPayment == u"RCP") {
+        const auto pointsPerUnit = call.store.cell("select set_value from sys_option where item = 'point_money_rate'");
+        return bookPoints(call, id, -amount * pointsPerUnit.toDouble(), "积分付款", "Paid");
     }
     const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {id});
     if (!account)
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
-    auto holding = requireOpenCardAccount(call, account->id.toString());
+    auto accountWithHold = requireOpenCardAccount(call, account->id.toString());
     // The amount that is held on the card for this stay can be used for the payment.
-    const auto held = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
-    const QVariantList here{id, payment["accnt"]};
-    holding.freeze -= call.store.cell("select total(amount) " + held, here).toDouble();
-    bookCardEntry(call, holding,
+    const auto holdSql = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
+    const QVariantList holdValues{id, payment["accnt"]};
+    accountWithHold.freeze -= call.store.cell("select total(amount) " + holdSql, holdValues).toDouble();
+    bookCardEntry(call, accountWithHold,
                   {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
     if (amount > 0)
-        call.store.run("update accredit set tag = 'O', amount_use = amount where id in (select id " + held + ')', here);
+        call.store.run("update accredit set tag = 'O', amount_use = amount where id in (select id " + holdSql + ')',
+                       holdValues);
 }
 
 void requireCardBalance(Call &call, const QVariant &card, double amount)
@@ -235,9 +242,9 @@ void requireCardBalance(Call &call, const QVariant &card, double amount)
         throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
 }
 
-std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &value_)
+std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &conditionValue)
 {
-    const auto rows = call.store.rowsWithFieldNames("select * from card_sum where " + condition, {value_});
+    const auto rows = call.store.rowsWithFieldNames("select * from card_sum where " + condition, {conditionValue});
     if (rows.isEmpty())
         return {};
     CardInfoDto card;
@@ -321,17 +328,19 @@ Methods cardMethods()
         {"cardFacadeService.adjustAccount",
          [](Call &call, const QString &card, const QString &account, const QString &amount, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
-             const double by = parseAmount(call, amount, true);
-             bookCardEntry(call, requireOpenCardAccount(call, account, card),
-                           {{by > 0 ? "pay" : "charge", std::abs(by)}, {"taCode", code}, {"taRemark", reason}});
+             const double difference = parseAmount(call, amount, true);
+             bookCardEntry(
+                 call, requireOpenCardAccount(call, account, card),
+                 {{difference > 0 ? "pay" : "charge", std::abs(difference)}, {"taCode", code}, {"taRemark", reason}});
          }},
         {"cardFacadeService.adjustAccountTimes",
          [](Call &call, const QString &card, const QString &account, const QString &uses, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
-             const int by = parseUses(call, uses, true);
-             bookCardEntry(
-                 call, requireOpenCardAccount(call, account, card),
-                 {{by > 0 ? "timesPay" : "timesCharge", std::abs(by)}, {"taCode", code}, {"taRemark", reason}});
+             const int difference = parseUses(call, uses, true);
+             bookCardEntry(call, requireOpenCardAccount(call, account, card),
+                           {{difference > 0 ? "timesPay" : "timesCharge", std::abs(difference)},
+                            {"taCode", code},
+                            {"taRemark", reason}});
          }},
         {"cardFacadeService.transferAccount", transferCardMoney},
         {"cardFacadeService.strikeAccount", reverseCardEntry},

@@ -53,21 +53,21 @@ QString codeTableName(const QVariant &code)
 }
 
 // Saves a code. Rejected if another row has the same code.
-qint64 store(Call &call, const QString &table, const QVariant &code)
+qint64 saveUniqueCode(Call &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
     const auto parent = row.value("parentCode").toString();
-    const auto known = call.store.rows("select id from " + table + " where code = ? collate nocase" +
-                                           (table == "code_base" ? " and parent_code = ?" : ""),
-                                       QVariantList{row["code"], parent});
-    if (!known.isEmpty() && value(known[0], "id").toDouble() != row["id"].toDouble())
+    const auto existing = call.store.rows("select id from " + table + " where code = ? collate nocase" +
+                                              (table == "code_base" ? " and parent_code = ?" : ""),
+                                          QVariantList{row["code"], parent});
+    if (!existing.isEmpty() && value(existing[0], "id").toDouble() != row["id"].toDouble())
         throw CallRejected{call.localized("代码 %1 已存在", "There is a code %1 already").arg(row["code"].toString())};
     return call.store.upsert(table, row);
 }
 
-void saveCode(Call &call, const QVariant &code) { store(call, codeTableName(code), code); }
+void saveCode(Call &call, const QVariant &code) { saveUniqueCode(call, codeTableName(code), code); }
 
-void remove(Call &call, const QString &table, const QVariant &code, const QString &catalogue)
+void deleteUnusedCode(Call &call, const QString &table, const QVariant &code, const QString &catalogue)
 {
     requireUnusedCode(call, catalogue, value(code, "code").toString());
     call.store.run("delete from " + table + " where id = ?", {value(code, "id")});
@@ -76,7 +76,7 @@ void remove(Call &call, const QString &table, const QVariant &code, const QStrin
 void deleteCode(Call &call, const QVariant &code)
 {
     const auto table = codeTableName(code);
-    remove(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
+    deleteUnusedCode(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
 }
 
 void countRooms(Call &call)
@@ -98,7 +98,7 @@ void saveRoom(Call &call, const RoomNo &room)
             room.code + call.localized(" 房已入住或已预订，不能更改房类", " is taken or reserved, and keeps its type")};
     if (room.isNew())
         row["roomSta"] = "R";
-    store(call, "room_no", row);
+    saveUniqueCode(call, "room_no", row);
     countRooms(call);
 }
 
@@ -111,45 +111,46 @@ void deleteRooms(Call &call, const QVariantList &rooms)
     countRooms(call);
 }
 
-void addRooms(Call &call, const MultiAddRoomNoDto &many)
+void addRooms(Call &call, const MultiAddRoomNoDto &request)
 {
-    for (const auto &digits : roomNumbers(many)) {
+    for (const auto &digits : roomNumbers(request)) {
         RoomNo room;
-        room.code = room.codeInner = many.rmnoPrefix + digits;
-        room.building = many.building;
-        room.floor = many.floor;
-        room.rmtype = many.rmtype;
-        room.rmclass = call.store.cell("select rmclass from room_type where code = ?", {many.rmtype}).toString();
-        room.feature = many.feature;
-        room.bedNum = many.bedNum;
+        room.code = room.codeInner = request.rmnoPrefix + digits;
+        room.building = request.building;
+        room.floor = request.floor;
+        room.rmtype = request.rmtype;
+        room.rmclass = call.store.cell("select rmclass from room_type where code = ?", {request.rmtype}).toString();
+        room.feature = request.feature;
+        room.bedNum = request.bedNum;
         saveRoom(call, room);
-        if (!many.phonePrefix.isEmpty())
+        if (!request.phonePrefix.isEmpty())
             call.store.upsert("phone_extno",
-                              {{"rmno", room.code}, {"extno", many.phonePrefix + digits}, {"extnoType", "A"}});
+                              {{"rmno", room.code}, {"extno", request.phonePrefix + digits}, {"extnoType", "A"}});
         call.store.upsert("doorcard_map", {{"rmno", room.code},
-                                           {"building", many.building},
-                                           {"floor", many.floor},
-                                           {"lockNo", many.doorPrefix + digits}});
+                                           {"building", request.building},
+                                           {"floor", request.floor},
+                                           {"lockNo", request.doorPrefix + digits}});
     }
 }
 
-// Saves the values in the only row that the table has for the room.
+// Saves some fields of a record in a table that has only one row for each room.
 template <class T>
-void saveRoomDetail(Call &call, const char *table, const T &sent, std::initializer_list<const char *> fields)
+void saveRoomDetail(Call &call, const char *table, const T &record, std::initializer_list<const char *> fields)
 {
-    const auto row = toMap(QVariant::fromValue(sent));
-    QVariantMap stored{{"rmno", row["rmno"]}};
-    if (const auto known = call.store.cell("select id from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
-        !known.isNull())
-        stored["id"] = known;
+    const auto row = toMap(QVariant::fromValue(record));
+    QVariantMap changes{{"rmno", row["rmno"]}};
+    if (const auto existingId =
+            call.store.cell("select id from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
+        !existingId.isNull())
+        changes["id"] = existingId;
     for (const auto *field : fields)
         if (!row[field].isNull())
-            stored[field] = row[field];
-    const auto old =
+            changes[field] = row[field];
+    const auto existing =
         call.store.rowsWithFieldNames("select * from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
-    auto whole = toMap(old.value(0));
-    whole.insert(stored);
-    call.store.upsert(table, whole);
+    auto completeRow = toMap(existing.value(0));
+    completeRow.insert(changes);
+    call.store.upsert(table, completeRow);
 }
 
 } // namespace
@@ -178,26 +179,28 @@ Methods catalogueMethods()
          }},
 
         {"codeCmsFacadeService.listCodeCms",
-         [](Call &call, const CodeCms &like) {
+         [](Call &call, const CodeCms &example) {
              return call.store.find<CodeCms>("?1 is null or rmtype_mode = ?1 order by list_order desc, id",
-                                             {like.rmtypeMode.isNull() ? QVariant() : like.rmtypeMode});
+                                             {example.rmtypeMode.isNull() ? QVariant() : example.rmtypeMode});
          }},
         {"codeCmsFacadeService.saveOrUpdateCodeCms",
          [](Call &call, const CodeCms &code) {
-             return call.store.first<CodeCms>("id = ?", {store(call, "code_cms", QVariant::fromValue(code))});
+             return call.store.first<CodeCms>("id = ?", {saveUniqueCode(call, "code_cms", QVariant::fromValue(code))});
          }},
         {"codeCmsFacadeService.deleteCodeCms",
          [](Call &call, const CodeCms &code) {
-             remove(call, "code_cms", QVariant::fromValue(code), "code_cms");
+             deleteUnusedCode(call, "code_cms", QVariant::fromValue(code), "code_cms");
              call.store.run("delete from code_cms_detail where cmscode = ?", {code.code});
          }},
 
         {"superRoomFacadeService.saveOrUpdateRoomTypeByPms",
-         [](Call &call, const RoomType &type) { store(call, "room_type", QVariant::fromValue(type)); }},
+         [](Call &call, const RoomType &type) { saveUniqueCode(call, "room_type", QVariant::fromValue(type)); }},
         {"superRoomFacadeService.isRoomTypeUse",
          [](Call &call, const RoomType &type) { requireUnusedCode(call, "room_type", type.code); }},
         {"superRoomFacadeService.deleteRoomType",
-         [](Call &call, const RoomType &type) { remove(call, "room_type", QVariant::fromValue(type), "room_type"); }},
+         [](Call &call, const RoomType &type) {
+             deleteUnusedCode(call, "room_type", QVariant::fromValue(type), "room_type");
+         }},
         {"superRoomFacadeService.saveRoomNo", saveRoom},
         {"superRoomFacadeService.updateRoomNo", saveRoom},
         {"superRoomFacadeService.deleteRoomNo", [](Call &call, const QVariant &room) { deleteRooms(call, {room}); }},

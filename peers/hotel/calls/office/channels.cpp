@@ -27,28 +27,29 @@ struct Allotment
     QString caption, rmtype, ratecode;
     std::function<std::optional<int>(const QDate &night)> rooms;
 };
-QList<Allotment> allotments(Call &call, const QString &channel, const QStringList &rmtypes,
-                            const QStringList &ratecodes, bool ofHotel, bool ofRmtypes, bool ofRatecodes)
+QList<Allotment> listAllotments(Call &call, const QString &channel, const QStringList &rmtypes,
+                                const QStringList &ratecodes, bool ofHotel, bool ofRmtypes, bool ofRatecodes)
 {
-    QList<Allotment> all;
+    QList<Allotment> allotments;
     if (ofHotel)
-        all << Allotment{call.localized("全酒店", "Whole hotel"), "", "", [&call, channel](const QDate &night) {
-                             return allottedRooms<ChannelLog>(call, night, channel);
-                         }};
+        allotments << Allotment{call.localized("全酒店", "Whole hotel"), "", "", [&call, channel](const QDate &night) {
+                                    return allottedRooms<ChannelLog>(call, night, channel);
+                                }};
     if (ofRmtypes)
         for (const auto &rmtype : rmtypes)
-            all << Allotment{rmtype, rmtype, "", [&call, channel, rmtype](const QDate &night) {
-                                 return allottedRooms<ChannelRmtypeLog>(call, night, channel, "rmtype = ?", {rmtype});
-                             }};
+            allotments << Allotment{rmtype, rmtype, "", [&call, channel, rmtype](const QDate &night) {
+                                        return allottedRooms<ChannelRmtypeLog>(call, night, channel, "rmtype = ?",
+                                                                               {rmtype});
+                                    }};
     if (ofRatecodes)
         for (const auto &rmtype : rmtypes)
             for (const auto &ratecode : ratecodes)
-                all << Allotment{rmtype + " " + ratecode, rmtype, ratecode,
-                                 [&call, channel, rmtype, ratecode](const QDate &night) {
-                                     return allottedRooms<ChannelItemLog>(
-                                         call, night, channel, "rmtype = ? and ratecode = ?", {rmtype, ratecode});
-                                 }};
-    return all;
+                allotments << Allotment{
+                    rmtype + " " + ratecode, rmtype, ratecode, [&call, channel, rmtype, ratecode](const QDate &night) {
+                        return allottedRooms<ChannelItemLog>(call, night, channel, "rmtype = ? and ratecode = ?",
+                                                             {rmtype, ratecode});
+                    }};
+    return allotments;
 }
 
 QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateTime &begin, int days,
@@ -56,8 +57,9 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
                                 bool ofRatecodes)
 {
     QVariantList rows;
-    for (const auto &line : allotments(call, channel, rmtypes.split(u',', Qt::SkipEmptyParts),
-                                       ratecodes.split(u',', Qt::SkipEmptyParts), ofHotel, ofRmtypes, ofRatecodes)) {
+    for (const auto &line :
+         listAllotments(call, channel, rmtypes.split(u',', Qt::SkipEmptyParts),
+                        ratecodes.split(u',', Qt::SkipEmptyParts), ofHotel, ofRmtypes, ofRatecodes)) {
         QVariantMap row{{"descript", line.caption}};
         for (int day = 0; day <= days; ++day) {
             const auto night = begin.date().addDays(day);
@@ -88,17 +90,18 @@ QVariantList listRmsum(Call &call, const QString &ota, const QString &product, c
                        const QDateTime &end)
 {
     const auto rmtype = call.store.cell("select room_type from online_product where product_code = ?", {product});
-    const auto all = call.store.cell("select count(*) from room_no where rmtype = ?", {rmtype});
+    const auto roomCount = call.store.cell("select count(*) from room_no where rmtype = ?", {rmtype});
     QVariantList days;
     for (auto day = begin.date(); day <= end.date(); day = day.addDays(1)) {
-        const auto set = call.store
-                             .rows("select rooms, is_closed from online_day where product_code = ? and day = ?",
-                                   {product, day.toString(Qt::ISODate)})
-                             .value(0);
-        days << QVariantMap{{"rsvDate", day.startOfDay()},
-                            {"saleNum", countSoldRooms(call, day, rmtype.toString(), ota)},
-                            {"totalAvailNum", value(set, "rooms").isNull() ? all : value(set, "rooms")},
-                            {"isCloseFlag", value(set, "is_closed") == QVariant("T") ? "T" : "F"}};
+        const auto daySettings = call.store
+                                     .rows("select rooms, is_closed from online_day where product_code = ? and day = ?",
+                                           {product, day.toString(Qt::ISODate)})
+                                     .value(0);
+        days << QVariantMap{
+            {"rsvDate", day.startOfDay()},
+            {"saleNum", countSoldRooms(call, day, rmtype.toString(), ota)},
+            {"totalAvailNum", value(daySettings, "rooms").isNull() ? roomCount : value(daySettings, "rooms")},
+            {"isCloseFlag", value(daySettings, "is_closed") == QVariant("T") ? "T" : "F"}};
     }
     return days;
 }
@@ -137,19 +140,19 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
 {
     if (sold.from <= arr.date() && dep.date() <= sold.to)
         return;
-    if (const auto full = call.store.cell(
+    if (const auto fullDay = call.store.cell(
             "select min(day) from free_room where rmtype = ? and day >= date(?) and day < "
             "date(?) and not (day >= ? and day < ?) and sellable < 0",
             {rmtype, arr, dep, sold.from.toString(Qt::ISODate) + "", sold.to.toString(Qt::ISODate) + ""});
-        !full.isNull())
-        throw CallRejected{rmtype + call.localized(" 房量不足：", " has too few rooms on ") + full.toString()};
+        !fullDay.isNull())
+        throw CallRejected{rmtype + call.localized(" 房量不足：", " has too few rooms on ") + fullDay.toString()};
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
         if (sold.contains(night))
             continue;
         const auto day = night.toString(Qt::ISODate);
         if (stay.channel.isEmpty())
             continue;
-        for (const auto &line : allotments(call, stay.channel, {rmtype}, {ratecode}, true, true, true))
+        for (const auto &line : listAllotments(call, stay.channel, {rmtype}, {ratecode}, true, true, true))
             if (const auto rooms = line.rooms(night);
                 rooms && countSoldRooms(call, night, line.rmtype, stay.channel, line.ratecode) > *rooms)
                 throw CallRejected{call.localized("渠道配额已售完：", "The allotment of the channel is sold: ") +
@@ -185,11 +188,11 @@ Methods channelMethods()
         {"wechatRmsumFacade.page",
          [](Call &call, int page, int size) {
              Container answer;
-             const auto all = call.store.rowsWithFieldNames("select * from online_product order by id");
-             answer.totalRows = int(all.size());
+             const auto products = call.store.rowsWithFieldNames("select * from online_product order by id");
+             answer.totalRows = int(products.size());
              answer.firstResult = std::max(1, page);
              answer.maxResults = size;
-             answer.results = all.mid((answer.firstResult - 1) * size, size);
+             answer.results = products.mid((answer.firstResult - 1) * size, size);
              return answer;
          }},
         {"wechatRmsumFacade.listRmsum", listRmsum},

@@ -6,7 +6,7 @@
 namespace {
 
 // Returns the rules of a commission code. Room types without a rule get an empty one, which the user can fill in.
-QList<CodeCmsDetail> rulesOf(Call &call, const QString &code)
+QList<CodeCmsDetail> listRules(Call &call, const QString &code)
 {
     auto rules = call.store.find<CodeCmsDetail>("cmscode = ? order by rmtype, id", {code});
     for (const auto &type :
@@ -44,8 +44,8 @@ QString statusText(Call &call, const QString &sta)
 // Rejects a change of state if another user has changed the commission since the client read it.
 void requireValidTransition(Call &call, const CmsList &record, const QString &to)
 {
-    const auto known = call.store.first<CmsList>("id = ?", {record.id.orZero()});
-    const auto from = known ? known->sta : QString(CommissionSta::New);
+    const auto saved = call.store.first<CmsList>("id = ?", {record.id.orZero()});
+    const auto from = saved ? saved->sta : QString(CommissionSta::New);
     if (!CommissionTransition::isAllowed(from, to))
         throw CallRejected{
             call.localized("%1 的佣金%2", "The commission for %1 is %2").arg(record.name, statusText(call, from))};
@@ -58,11 +58,12 @@ void saveRecords(Call &call, const QList<CmsList> &records)
     for (const auto &record : records)
         requireValidTransition(call, record, record.sta == CommissionSta::Paid ? QString() : record.sta);
     for (auto record : records) {
-        const bool isAudited = record.sta == CommissionSta::Audited, isGone = record.sta == CommissionSta::Cancelled;
+        const bool isAudited = record.sta == CommissionSta::Audited,
+                   isCancelled = record.sta == CommissionSta::Cancelled;
         record.auditUser = isAudited ? user : QString();
         record.auditDatetime = isAudited ? now : QDateTime();
-        record.deleteUser = isGone ? user : QString();
-        record.deleteDatetime = isGone ? now : QDateTime();
+        record.deleteUser = isCancelled ? user : QString();
+        record.deleteDatetime = isCancelled ? now : QDateTime();
         call.store.save(record);
     }
 }
@@ -78,14 +79,14 @@ Container page(const QList<T> &rows, int first, int size)
     return answer;
 }
 
-Container listRecords(Call &call, const CmsList &like, const QDateTime &begin, const QDateTime &end, int first,
+Container listRecords(Call &call, const CmsList &example, const QDateTime &begin, const QDateTime &end, int first,
                       int size)
 {
     return page(call.store.find<CmsList>(
                     "?1 in ('', sta) and ?2 in ('', pay_no) and ?3 in (0, belong_id) and ?4 in (0, accnt) and ?5 in "
                     "('', is_auto) and (?6 is null or date(biz_date) >= date(?6)) and (?7 is null or date(biz_date) <= "
                     "date(?7)) order by id desc",
-                    {like.sta, like.payNo, like.belongId.orZero(), like.accnt.orZero(), like.isAuto,
+                    {example.sta, example.payNo, example.belongId.orZero(), example.accnt.orZero(), example.isAuto,
                      begin.isValid() ? begin : QVariant(), end.isValid() ? end : QVariant()}),
                 first, size);
 }
@@ -122,7 +123,7 @@ void pay(Call &call, const TextOrNull &ids, CmsPay payment)
 Methods commissionMethods()
 {
     return {
-        {"codeCmsFacadeService.listCodeCmsDetailByCode", rulesOf},
+        {"codeCmsFacadeService.listCodeCmsDetailByCode", listRules},
         {"codeCmsFacadeService.saveOrUpdateCodeCmsDetail", saveRule},
         {"codeCmsFacadeService.deleteCodeCmsDetail",
          [](Call &call, const CodeCmsDetail &rule) {
@@ -134,8 +135,8 @@ Methods commissionMethods()
         {"codeCmsFacadeService.saveOrUpdateCmsListList",
          [](Call &call, const QVariantList &records) { saveRecords(call, toRecords<CmsList>(records)); }},
         {"codeCmsFacadeService.listCmsPay",
-         [](Call &call, const CmsPay &like, int first, int size) {
-             return page(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {like.payNo}), first, size);
+         [](Call &call, const CmsPay &example, int first, int size) {
+             return page(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {example.payNo}), first, size);
          }},
         {"codeCmsFacadeService.cmsListPay", pay},
     };

@@ -63,15 +63,15 @@ QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, cons
 Container couponsOfMember(Call &call, const QVariant &, const QString &owner, int kind, int history, const QString &sta,
                           const QString &code, const QString &page, const QString &size)
 {
-    const auto all = call.store.rowsWithFieldNames(
+    const auto coupons = call.store.rowsWithFieldNames(
         "select id, coupon_no as no, coupon_code, coupon_name, sta, sale_card_no, e_date from coupon where card_id in "
         "(select inner_card_no from member_card where ?1 = "
         "iif(?2 = 1, member_id, inner_card_no)) and (sta <> 'I') = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
         "order by id desc",
         {owner.toLongLong(), kind, history, sta.isNull() ? "" : sta, code.isNull() ? "" : code});
     Container answer;
-    answer.totalRows = int(all.size());
-    answer.results = all.mid((std::max(1, page.toInt()) - 1) * size.toInt(), size.toInt());
+    answer.totalRows = int(coupons.size());
+    answer.results = coupons.mid((std::max(1, page.toInt()) - 1) * size.toInt(), size.toInt());
     return answer;
 }
 
@@ -83,10 +83,10 @@ Methods couponMethods()
         {"couponFacadeService.findCouponDetailByMerMemberId", couponsOfMember},
         {"couponFacadeService.findCouponInfoDtoByCouponId",
          [](Call &call, const QVariant &id) {
-             CouponInfoDto found;
-             found.coupon = toRecord<Coupon>(
+             CouponInfoDto info;
+             info.coupon = toRecord<Coupon>(
                  call.store.rowsWithFieldNames("select * from coupon_type where id = ?", {id.toDouble()}).value(0));
-             return found;
+             return info;
          }},
         {"couponFacadeService.findCouponPacksById", row("select * from coupon_pack where id = ?1")},
         {"couponFacadeService.saveCouponSales",

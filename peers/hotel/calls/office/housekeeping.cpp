@@ -9,16 +9,16 @@
 namespace {
 
 // A lost item counts as returned as soon as the name of its recipient is entered.
-LostAndFoundDto saveLostItem(Call &call, LostAndFoundDto thing)
+LostAndFoundDto saveLostItem(Call &call, LostAndFoundDto item)
 {
-    if (thing.swreg) {
-        if (!thing.swreg->getName.isEmpty() && !thing.swreg->getDate.isValid())
-            thing.swreg->getDate = QDateTime::currentDateTime();
-        call.store.save(*thing.swreg);
+    if (item.swreg) {
+        if (!item.swreg->getName.isEmpty() && !item.swreg->getDate.isValid())
+            item.swreg->getDate = QDateTime::currentDateTime();
+        call.store.save(*item.swreg);
     }
-    if (thing.swrep)
-        call.store.save(*thing.swrep);
-    return thing;
+    if (item.swrep)
+        call.store.save(*item.swrep);
+    return item;
 }
 
 void requireManualEntry(Call &call, const HouseKeepingLog &entry)
@@ -37,22 +37,22 @@ void saveCleaning(Call &call, HouseKeepingLog entry)
 }
 
 void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &rooms, const QString &state,
-                const QString &keeper)
+                const QString &housekeeper)
 {
     for (const auto &room :
          call.store.rowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
-        const bool isTaken = value(room, "occSta") == QVariant("O");
+        const bool isOccupied = value(room, "occSta") == QVariant("O");
         const auto score = call.store.cell(
             "select base_score + iif(date(biz_date) between date(extra_begin_date) and "
             "date(extra_end_date), coalesce(extra_score, 0), 0) from house_keeping_scores, business_day "
             "where rmtype = ? and sta_chg = ? and coalesce(is_halt, '') <> 'T'",
-            {value(room, "rmtype"), isTaken ? "STAY" : "DEP"});
+            {value(room, "rmtype"), isOccupied ? "STAY" : "DEP"});
         HouseKeepingLog entry;
         entry.rmno = value(room, "code").toString();
         entry.staOld = value(room, "roomSta").toString();
         entry.staNew = state;
-        entry.staOccOld = entry.staOccNew = isTaken ? "O" : "V";
-        entry.houseKeeper = keeper;
+        entry.staOccOld = entry.staOccNew = isOccupied ? "O" : "V";
+        entry.houseKeeper = housekeeper;
         entry.score = score.toString();
         entry.type = "sys";
         call.store.save(entry);
@@ -60,39 +60,40 @@ void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &r
     setRoomState(call, rooms, state);
 }
 
-// Kind 1 are rental items, 2 their categories. The client sends rows with column names.
+// Saves a rental item (`kind` is 1) or a category of rental items (2). The keys of the client's row are column names.
 void operateRental(Call &call, const QString &action, int kind, const QVariantMap &row)
 {
-    auto thing = withFieldNames(row);
+    auto item = withFieldNames(row);
     const QString table = kind == 1 ? "code_rental_plu" : "code_rental_sort";
-    const auto known = call.store.cell("select id from " + table + " where code = ? collate nocase", {thing["code"]});
-    if (action == "add" && !known.isNull())
-        throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + thing["code"].toString()};
+    const auto existingId =
+        call.store.cell("select id from " + table + " where code = ? collate nocase", {item["code"]});
+    if (action == "add" && !existingId.isNull())
+        throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + item["code"].toString()};
     if (action == "add" && kind == 2)
-        thing.insert({{"codeType", "ZL"}, {"isHalt", "F"}});
+        item.insert({{"codeType", "ZL"}, {"isHalt", "F"}});
     if (action == "add" && kind == 1)
-        thing["isHalt"] = "F";
-    const auto old = call.store.rowsWithFieldNames("select * from " + table + " where id = ?", {thing["id"]});
-    auto whole = toMap(old.value(0));
-    whole.insert(thing);
-    call.store.upsert(table, whole);
+        item["isHalt"] = "F";
+    const auto existing = call.store.rowsWithFieldNames("select * from " + table + " where id = ?", {item["id"]});
+    auto completeRow = toMap(existing.value(0));
+    completeRow.insert(item);
+    call.store.upsert(table, completeRow);
 }
 
 void saveArticle(Call &call, CodeArticle article)
 {
-    const auto known = call.store.first<CodeArticle>("code = ? collate nocase", {article.code});
-    if (known && known->id != article.id)
+    const auto existing = call.store.first<CodeArticle>("code = ? collate nocase", {article.code});
+    if (existing && existing->id != article.id)
         throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + article.code};
     call.store.save(article);
 }
 
 std::optional<ArticleReceiptDto> stockReceipt(Call &call, const QVariant &, const QVariant &, double id)
 {
-    const auto head = call.store.first<ArticleReceiptMaster>("id = ?", {id});
-    if (!head)
+    const auto receiptData = call.store.first<ArticleReceiptMaster>("id = ?", {id});
+    if (!receiptData)
         return {};
     ArticleReceiptDto receipt;
-    receipt.articleReceiptMaster = *head;
+    receipt.articleReceiptMaster = *receiptData;
     receipt.articleReceiptDetails =
         call.store.find<ArticleReceiptDetail>("master_id = ? order by list_order, id", {id});
     return receipt;
@@ -161,9 +162,9 @@ Methods housekeepingMethods()
 
         {"rentalFacadeService.operateRental", operateRental},
         {"rentalFacadeService.listCodeRentalSort",
-         [](Call &call, const CodeRentalSort &like) {
+         [](Call &call, const CodeRentalSort &example) {
              return call.store.find<CodeRentalSort>("code_type = ? and is_halt = ? order by code",
-                                                    {like.codeType, like.isHalt});
+                                                    {example.codeType, example.isHalt});
          }},
 
         {"codeArticleFacadeService.findCodeArticleByCode",

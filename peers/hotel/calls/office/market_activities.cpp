@@ -23,7 +23,7 @@ QDateTime activityEnd(const T &rule)
         return rule.endDatetime;
 }
 
-QList<MarketActivityHotelLimit> rulesOf(Call &call, const MarketActivity &activity)
+QList<MarketActivityHotelLimit> activityQuotaRules(Call &call, const MarketActivity &activity)
 {
     return call.store.find<MarketActivityHotelLimit>("activity_code = ? order by id desc", {activity.code});
 }
@@ -32,9 +32,9 @@ QList<MarketActivityCodegroupLimit> groupQuotaRules(Call &call, const MarketActi
     return call.store.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
 }
 
-// Returns the newest of the matching rules.
+// Returns the quota of a room type for a night, from the newest rule that applies. Returns nothing if there is none.
 template <class T>
-std::optional<QuotaDay> quotaOn(const QList<T> &rules, const QDate &night, const QString &rmtype)
+std::optional<QuotaDay> findQuota(const QList<T> &rules, const QDate &night, const QString &rmtype)
 {
     const auto day = "w" + QByteArray::number(night.dayOfWeek() % 7);
     for (const auto &rule : rules) {
@@ -47,7 +47,7 @@ std::optional<QuotaDay> quotaOn(const QList<T> &rules, const QDate &night, const
     return {};
 }
 
-// One row per day, with a text for each room type.
+// Returns a row for each day, with a text for each room type. See QuotaDay for its format.
 template <class T>
 QVariantList quotaCalendar(Call &call, const MarketActivity &activity, const QList<T> &rules)
 {
@@ -59,7 +59,7 @@ QVariantList quotaCalendar(Call &call, const MarketActivity &activity, const QLi
     for (auto day = activity.beginDatetime.date(); day <= activity.endDatetime.date(); day = day.addDays(1)) {
         QVariantMap row{{"date", day.startOfDay()}};
         for (const auto &type : types) {
-            auto quota = quotaOn(rules, day, type.code);
+            auto quota = findQuota(rules, day, type.code);
             if (!quota)
                 continue;
             for (const auto &code : codes)
@@ -106,7 +106,7 @@ constexpr auto isSignedUpSql =
 } // namespace
 
 QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
-                                const QDateTime &dep, int rooms, const NightRange &known)
+                                const QDateTime &dep, int rooms, const NightRange &soldNights)
 {
     const auto activity = call.store.first<MarketActivity>(
         QStringLiteral(
@@ -117,14 +117,14 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
     if (!activity || arr.date() < activity->beginDatetime.date() || arr.date() > activity->endDatetime.date() ||
         arr.date().daysTo(dep.date()) < activity->tag.toInt())
         return call.localized("该活动不适用", "The activity doesn't apply");
-    const auto rules = rulesOf(call, *activity);
+    const auto rules = activityQuotaRules(call, *activity);
     const auto groupRules = groupQuotaRules(call, *activity);
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
-        if (known.contains(night))
+        if (soldNights.contains(night))
             continue;
-        const auto own = quotaOn(rules, night, rmtype), shared = quotaOn(groupRules, night, rmtype);
+        const auto activityQuota = findQuota(rules, night, rmtype), groupQuota = findQuota(groupRules, night, rmtype);
         const int sold = countSoldRooms(call, night, rmtype, {}, {}, code) + rooms;
-        for (const auto &quota : {own, activity->codeGroup.isEmpty() ? std::nullopt : shared})
+        for (const auto &quota : {activityQuota, activity->codeGroup.isEmpty() ? std::nullopt : groupQuota})
             if (quota && (!quota->isOpen || sold > quota->rooms))
                 return call.localized("活动配额已用完：", "The activity's rooms are sold: ") + rmtype + ' ' +
                        night.toString(Qt::ISODate);
@@ -142,8 +142,8 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
     auto sql = condition;
     for (const auto &field : RecordType::of<MarketActivity>().fields)
         sql.replace("obj." + QString::fromLatin1(field.name), "obj." + columnName(field.name));
-    const auto wants = [&](int place) { return filter.mid(place, 1) == u'1'; };
-    QVariantList found;
+    const auto isSelected = [&](int position) { return filter.mid(position, 1) == u'1'; };
+    QVariantList activities;
     for (const auto &row : call.store.clientQueryRows(
              QStringLiteral("select obj.id, %1 as sign_up from market_activity obj where 1 %2 order by obj.id")
                  .arg(isSignedUpSql, sql))) {
@@ -151,27 +151,27 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
             QVariant::fromValue(*call.store.first<MarketActivity>("id = ?", {value(row, "id")})));
         activity.signUp = value(row, "sign_up") == QVariant("T");
         const bool isOpen = activity.canSignUp == u"T";
-        if (!filter.contains(u'1') || (activity.signUp ? wants(0) : isOpen ? wants(1) : wants(2)))
-            found << QVariant::fromValue(activity);
+        if (!filter.contains(u'1') || (activity.signUp ? isSelected(0) : isOpen ? isSelected(1) : isSelected(2)))
+            activities << QVariant::fromValue(activity);
     }
     Container answer;
-    answer.totalRows = int(found.size());
+    answer.totalRows = int(activities.size());
     answer.maxResults = size;
     answer.firstResult = (std::max(1, page.toInt()) - 1) * size + 1;
-    answer.results = found.mid(answer.firstResult - 1, size);
+    answer.results = activities.mid(answer.firstResult - 1, size);
     return answer;
 }
 
-bool signUp(Call &call, const MarketActivity &asked, bool on)
+bool signUp(Call &call, const MarketActivity &request, bool isSigningUp)
 {
     const auto activity =
-        call.store.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {asked.code});
+        call.store.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {request.code});
     if (!activity)
         return false;
     call.store.run(
         "insert into mktact_signup(activity_code, descript, sign_up, is_group, create_user, create_datetime) "
         "values (?, ?, ?, 'F', ?, now())",
-        {activity->code, activity->descript, on ? "T" : "F", call.session->userCode});
+        {activity->code, activity->descript, isSigningUp ? "T" : "F", call.session->userCode});
     return true;
 }
 
@@ -183,11 +183,11 @@ Methods marketActivityMethods()
         {"superMarketActivityFacadeService.listMarketActivityCodeInput",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &arr, const QDateTime &dep,
             const QVariant &, const QString &rmtype) {
-             QVariantList found;
+             QVariantList activities;
              for (const auto &activity : call.store.find<MarketActivity>())
                  if (activityRejectionReason(call, activity.code, rmtype, arr, dep, 1).isEmpty())
-                     found << QVariantMap{{"code", activity.code}, {"descript", activity.descript}};
-             return found;
+                     activities << QVariantMap{{"code", activity.code}, {"descript", activity.descript}};
+             return activities;
          }},
         {"superMarketActivityFacadeService.findMktactByCode",
          [](Call &call, const QVariant &, const QVariant &, const QString &code) {
@@ -213,7 +213,7 @@ Methods marketActivityMethods()
          }},
         {"superMarketActivityFacadeService.findHotelLimits",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return rulesOf(call, activity);
+             return activityQuotaRules(call, activity);
          }},
         {"superMarketActivityFacadeService.findGroupLimits",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
@@ -221,7 +221,7 @@ Methods marketActivityMethods()
          }},
         {"superMarketActivityFacadeService.findHotelLimitsDetail",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return quotaCalendar(call, activity, rulesOf(call, activity));
+             return quotaCalendar(call, activity, activityQuotaRules(call, activity));
          }},
         {"superMarketActivityFacadeService.findGroupLimitsDetail",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {

@@ -6,8 +6,8 @@
 
 namespace {
 
-// The records that have to be settled for each step of the night audit, as SQL.
-const QHash<QString, QString> &unsettled()
+// SQL that selects the records which the user has to settle before the night audit, for each of its first steps.
+const QHash<QString, QString> &unsettledRecordsSql()
 {
     static const QHash<QString, QString> table{
         {"arrivals",
@@ -16,7 +16,7 @@ const QHash<QString, QString> &unsettled()
         {"departures", "front_desk f join master_base m on m.id = f.accnt join room_stay r on r.id = m.master_id, "
                        "business_day b where f.sta = 'I' and date(r.until) <= date(b.biz_date) order by f.rmno"},
         {"prices",
-         "front_desk f where f.ratecode_category <> 'O' and f.accnt in (select id from sleeper where real_rate "
+         "front_desk f where f.ratecode_category <> 'O' and f.accnt in (select id from overnight_stay where real_rate "
          "<= 0) order by f.rmno"},
         {"shifts", "open_cashier"},
         {"adjustments", "code_ratecode_detail_adjust where is_audit = 'F'"},
@@ -24,21 +24,21 @@ const QHash<QString, QString> &unsettled()
     return table;
 }
 
-QVariantList listed(Call &call, const char *step)
+QVariantList listUnsettled(Call &call, const char *step)
 {
-    return call.store.rowsWithFieldNames("select f.*, f.accnt as id from " + unsettled()[step]);
+    return call.store.rowsWithFieldNames("select f.*, f.accnt as id from " + unsettledRecordsSql()[step]);
 }
 
 Method list(const char *step)
 {
-    return [step](Call &call) { return listed(call, step); };
+    return [step](Call &call) { return listUnsettled(call, step); };
 }
 
 QList<AuditStep> steps(Call &call)
 {
     auto steps = call.store.find<AuditStep>("is_halt = 'F' order by exec_order");
     for (auto &step : steps) {
-        step.countNum = call.store.cell("select count(*) from " + unsettled()[step.winName]).toInt();
+        step.countNum = call.store.cell("select count(*) from " + unsettledRecordsSql()[step.winName]).toInt();
         step.isDone = step.countNum == 0 ? "T" : "F";
     }
     return steps;
@@ -67,7 +67,8 @@ const QHash<QString, Method> &auditTasks()
         {"fixedCharges", [](Call &call) { postDueCharges(call, "d.fixed_id > 0"); }},
         {"shifts", change("delete from open_cashier")},
         {"rooms",
-         change("update room_no set room_sta = 'D' where room_sta = 'R' and code in (select rmno from sleeper)")},
+         change(
+             "update room_no set room_sta = 'D' where room_sta = 'R' and code in (select rmno from overnight_stay)")},
     };
     return table;
 }
@@ -118,8 +119,8 @@ AuditProcess closeDay(Call &call, double id)
     return markFinished(call, process, start);
 }
 
-// Only one workstation at a time can run the night audit. If it sends nothing for a long time, another one may take
-// over.
+// Only one workstation at a time can run the night audit. If this workstation sends no request for ten minutes, another
+// one can continue the audit.
 AuditResultDto auditStatus(Call &call, const QString &station)
 {
     AuditResultDto result;
@@ -129,19 +130,19 @@ AuditResultDto auditStatus(Call &call, const QString &station)
             call.localized("营业日尚未开始，无需夜审", "This business day hasn't begun yet, there is nothing to close");
         return result;
     }
-    const auto other =
+    const auto otherRun =
         isAuditRunning(call)
             ? call.store.rowsWithFieldNames("select r.*, w.descript, w.descript_en from audit_run r left join "
                                             "work_station w on w.code = r.station where r.station <> ? and r.at > "
                                             "datetime('now', 'localtime', '-10 minutes')",
                                             {station})
             : QVariantList();
-    result.flag = other.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
+    result.flag = otherRun.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
     result.auditSteps = steps(call);
-    if (!other.isEmpty())
+    if (!otherRun.isEmpty())
         result.message = call.localized("%1 正在 %2 夜审", "%1 is closing the day at %2")
-                             .arg(value(other[0], "userCode").toString(),
-                                  value(other[0], call.localized("descript", "descriptEn").toLatin1()).toString());
+                             .arg(value(otherRun[0], "userCode").toString(),
+                                  value(otherRun[0], call.localized("descript", "descriptEn").toLatin1()).toString());
     return result;
 }
 
@@ -224,7 +225,8 @@ void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantL
         markNoShow(call, id.toDouble());
 }
 
-// Rejects the decision if another user has already made one.
+// Approves or refuses requests, or sends them again. Rejects the call if another user has already decided about one of
+// them.
 void decideRequests(Call &call, const QVariant &, const QVariant &, const QStringList &ids, const QString &state,
                     const QString &kind, const QString &remark)
 {
@@ -334,8 +336,8 @@ Methods nightAuditMethods()
              return call.store.find<AuditProcess>("exec_type = 'R' and is_halt = 'F' order by exec_order");
          }},
         {"auditFacadeService.updateAuditProcessesOrder",
-         [](Call &call, const QVariantList &chosen) {
-             for (const auto &row : chosen)
+         [](Call &call, const QVariantList &processes) {
+             for (const auto &row : processes)
                  call.store.run("update audit_process set is_rebuild = ?2, is_done = iif(?2 = 'T', 'F', is_done) where "
                                 "id = ?1 and exec_type = 'R'",
                                 {value(row, "id"), value(row, "isRebuild")});

@@ -32,25 +32,25 @@ constexpr struct
            {"comments", "备注", "Remark"}};
 
 template <class Part>
-void keep(Call &call, const LogSubject &file, Part &part)
+void saveWithLog(Call &call, const LogSubject &subject, Part &part)
 {
-    if (file.id.toDouble() > 0) {
-        const auto before = call.store.first<Part>("id = ?", {part.id.orZero()}).value_or(Part());
+    if (subject.id.toDouble() > 0) {
+        const auto previous = call.store.first<Part>("id = ?", {part.id.orZero()}).value_or(Part());
         for (const auto &[field, chinese, english] : logged)
-            logChange(call, file, chinese, english, value(before, field), value(part, field));
+            logChange(call, subject, chinese, english, value(previous, field), value(part, field));
     }
     call.store.save(part);
 }
 
-// Assigns the parts of a new profile to it. Parts of an existing profile must already belong to it.
-void assignOwner(const LogSubject &file, Num now, Num &owner)
+// Sets the id of the profile in one of its parts. In an existing profile, the part must already have this id.
+void setProfileId(const LogSubject &subject, Num profileId, Num &field)
 {
-    if (file.id.toDouble() > 0 && owner != now)
+    if (subject.id.toDouble() > 0 && field != profileId)
         throw std::runtime_error("A part of a known file belongs to another one, or to none");
-    owner = now;
+    field = profileId;
 }
 
-std::optional<GuestInfoDto> guest(Call &call, Num id)
+std::optional<GuestInfoDto> loadGuest(Call &call, Num id)
 {
     const auto base = call.store.first<GuestBase>("id = ?", {id.orZero()});
     const auto type = call.store.first<GuestType>("guest_id = ? and hotel_id in (0, ?) order by hotel_id desc",
@@ -81,26 +81,26 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
                    {profile.guestBase.idNo, id})
              .isNull())
         throw CallRejected{call.localized("已有此证件号的客史", "There is a profile with this document already")};
-    const LogSubject file{"GuestInfo", id};
-    keep(call, file, profile.guestBase);
+    const LogSubject subject{"GuestInfo", id};
+    saveWithLog(call, subject, profile.guestBase);
     const auto guestId = profile.guestBase.id;
-    assignOwner(file, guestId, profile.guestType.guestId);
-    keep(call, file, profile.guestType);
-    assignOwner(file, guestId, profile.guestLinkBase.id);
-    keep(call, file, profile.guestLinkBase);
+    setProfileId(subject, guestId, profile.guestType.guestId);
+    saveWithLog(call, subject, profile.guestType);
+    setProfileId(subject, guestId, profile.guestLinkBase.id);
+    saveWithLog(call, subject, profile.guestLinkBase);
     if (profile.guestPrefer) {
-        assignOwner(file, guestId, profile.guestPrefer->guestId);
-        keep(call, file, *profile.guestPrefer);
+        setProfileId(subject, guestId, profile.guestPrefer->guestId);
+        saveWithLog(call, subject, *profile.guestPrefer);
     }
     if (profile.guestBlack) {
-        assignOwner(file, guestId, profile.guestBlack->guestId);
+        setProfileId(subject, guestId, profile.guestBlack->guestId);
         store.save(*profile.guestBlack);
     }
     for (auto &address : profile.guestLinkAddrs) {
-        assignOwner(file, guestId, address.guestId);
+        setProfileId(subject, guestId, address.guestId);
         store.save(address);
     }
-    return *guest(call, guestId);
+    return *loadGuest(call, guestId);
 }
 
 QVariant findGuestByIdNo(Call &call, const QString &number)
@@ -114,19 +114,19 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
                   {number});
     if (id.isNull())
         return {};
-    const auto known = *guest(call, id.toDouble());
-    if (known.guestType.hotelId == 0)
+    const auto profile = *loadGuest(call, id.toDouble());
+    if (profile.guestType.hotelId == 0)
         return QVariantMap{{"location", "GROUP"}, {"guestId", id}};
-    return QVariantMap{{"location", "HOTEL"}, {"gstDto", QVariant::fromValue(known)}};
+    return QVariantMap{{"location", "HOTEL"}, {"gstDto", QVariant::fromValue(profile)}};
 }
 
 // Marks a profile as deleted. Searches still find it.
 template <class Type>
-void remove(Call &call, const LogSubject &file, const QString &condition)
+void remove(Call &call, const LogSubject &subject, const QString &condition)
 {
-    for (auto type : call.store.find<Type>(condition + " and hotel_id = ?", {file.id, hotelId})) {
+    for (auto type : call.store.find<Type>(condition + " and hotel_id = ?", {subject.id, hotelId})) {
         type.sta = "X";
-        keep(call, file, type);
+        saveWithLog(call, subject, type);
     }
 }
 
@@ -135,14 +135,14 @@ void mergeGuests(Call &call, const GuestInfoDto &remaining, Num removed)
 {
     if (removed.orZero() <= 0 || removed == remaining.guestBase.id)
         throw CallRejected{call.localized("请选择两份不同的客史", "Choose two different profiles")};
-    // First, because the remaining profile may take over its document.
+    // This has to come first, because the remaining profile may get the document number of the removed one.
     remove<GuestType>(call, {"GuestInfo", removed.orZero()}, "guest_id = ?");
     saveGuest(call, remaining);
     call.store.run("update master_guest set profile_id = ? where profile_id = ?",
                    {remaining.guestBase.id.orZero(), removed.orZero()});
 }
 
-std::optional<CompanyProfileDto> company(Call &call, Num id)
+std::optional<CompanyProfileDto> loadCompany(Call &call, Num id)
 {
     const auto base = call.store.first<CompanyBase>("id = ?", {id.orZero()});
     const auto type = call.store.first<CompanyType>("company_id = ? and hotel_id in (0, ?) order by hotel_id desc",
@@ -167,13 +167,13 @@ void saveCompany(Call &call, CompanyProfileDto profile)
              .isNull())
         throw CallRejected{call.localized("已有此单位：", "There is a company of this name already: ") +
                            profile.companyBase.name};
-    const LogSubject file{"CompanyProfile", profile.companyBase.id.orZero()};
-    keep(call, file, profile.companyBase);
-    assignOwner(file, profile.companyBase.id, profile.companyType.companyId);
-    keep(call, file, profile.companyType);
+    const LogSubject subject{"CompanyProfile", profile.companyBase.id.orZero()};
+    saveWithLog(call, subject, profile.companyBase);
+    setProfileId(subject, profile.companyBase.id, profile.companyType.companyId);
+    saveWithLog(call, subject, profile.companyType);
     if (profile.companyPrefer) {
-        assignOwner(file, profile.companyBase.id, profile.companyPrefer->companyId);
-        keep(call, file, *profile.companyPrefer);
+        setProfileId(subject, profile.companyBase.id, profile.companyPrefer->companyId);
+        saveWithLog(call, subject, *profile.companyPrefer);
     }
     const auto code = profile.companyBase.id.toString();
     store.run("delete from translate_table where catalog = 'company_base' and code = ?", {code});
@@ -191,15 +191,15 @@ QVariant findCompanyByName(Call &call, const QString &name)
                         {name});
     if (id.isNull())
         return {};
-    const auto known = *company(call, id.toDouble());
-    if (known.companyType.hotelId == 0)
+    const auto profile = *loadCompany(call, id.toDouble());
+    if (profile.companyType.hotelId == 0)
         return QVariantMap{{"location", "GROUP"}, {"companyId", id.toString()}};
-    return QVariantMap{{"location", "HOTEL"}, {"cprDto", QVariant::fromValue(known)}};
+    return QVariantMap{{"location", "HOTEL"}, {"cprDto", QVariant::fromValue(profile)}};
 }
 
 // Creates this hotel's profile from that of the hotel group.
 template <class Type>
-void copyType(Call &call, const QString &condition, Num id)
+void copyGroupType(Call &call, const QString &condition, Num id)
 {
     if (call.store.first<Type>(condition + " and hotel_id = ?", {id.orZero(), hotelId}))
         return;
@@ -215,7 +215,7 @@ void copyType(Call &call, const QString &condition, Num id)
 Methods profileMethods()
 {
     return {
-        {"guestInfoFacadeService.findDtoById", [](Call &call, Num id) { return guest(call, id); }},
+        {"guestInfoFacadeService.findDtoById", [](Call &call, Num id) { return loadGuest(call, id); }},
         {"guestInfoFacadeService.save", [](Call &call, const GuestInfoDto &profile) { saveGuest(call, profile); }},
         {"guestInfoFacadeService.updateGuestInfo", saveGuest},
         {"guestInfoFacadeService.deleteGuestProfile",
@@ -225,13 +225,13 @@ Methods profileMethods()
         {"guestInfoFacadeService.findGuestProfileByIdNo", findGuestByIdNo},
         {"guestInfoFacadeService.copyGroupToHotel",
          [](Call &call, Num id) {
-             copyType<GuestType>(call, "guest_id = ?", id);
-             return guest(call, id);
+             copyGroupType<GuestType>(call, "guest_id = ?", id);
+             return loadGuest(call, id);
          }},
         {"guestInfoFacadeService.updateMergedProfiles", mergeGuests},
 
         {"superCompanyProfileFacadeService.findCompanyProfileDtoById",
-         [](Call &call, const QVariant &, const QVariant &, Num id) { return company(call, id); }},
+         [](Call &call, const QVariant &, const QVariant &, Num id) { return loadCompany(call, id); }},
         {"superCompanyProfileFacadeService.saveCompanyProfile", saveCompany},
         {"superCompanyProfileFacadeService.updateCompanyProfile", saveCompany},
         {"superCompanyProfileFacadeService.deleteCompanyProfile",
@@ -241,8 +241,8 @@ Methods profileMethods()
         {"superCompanyProfileFacadeService.findCompanyByName", findCompanyByName},
         {"superCompanyProfileFacadeService.copyGroupToHotel",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &id) {
-             copyType<CompanyType>(call, "company_id = ?", id.toDouble());
-             return company(call, id.toDouble());
+             copyGroupType<CompanyType>(call, "company_id = ?", id.toDouble());
+             return loadCompany(call, id.toDouble());
          }},
         {"superCompanyProfileFacadeService.getRandomManualNo",
          cell("select 'C' || (1000 + max(id) + 1) from company_type")},
@@ -251,7 +251,7 @@ Methods profileMethods()
                 "where id = ?1")},
 
         {"commonFacadeService.loadData",
-         [](Call &call, const Contact &like) { return call.store.first<Contact>("id = ?", {like.id.orZero()}); }},
+         [](Call &call, const Contact &example) { return call.store.first<Contact>("id = ?", {example.id.orZero()}); }},
         {"commonFacadeService.saveData", [](Call &call, Contact contact) { call.store.save(contact); }},
         {"commonFacadeService.deleteData",
          [](Call &call, const Contact &contact) {

@@ -9,7 +9,7 @@ namespace {
 
 constexpr auto receivableQuery = "select * from receivable where ";
 
-double post(Call &call, ArAccount entry)
+double postReceivableEntry(Call &call, ArAccount entry)
 {
     entry.number =
         call.store.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {entry.accnt})
@@ -38,7 +38,7 @@ double postEntry(Call &call, const QString &account, const QString &, const QStr
 {
     requireOpenReceivable(call, account, entry.taCode);
     entry.accnt = account;
-    return post(call, entry);
+    return postReceivableEntry(call, entry);
 }
 
 // Posts a payment by phone. Pay codes that end in 13 are rejected for lack of money.
@@ -58,7 +58,7 @@ void postLoggedScan(Call &call, const QVariant &scan, bool isRefund)
     entry.pay = (isRefund ? -amount : amount).toString();
     entry.taRemark = value(scan, "hotelOutId").toString();
     entry.genDate = value(scan, "createDatetime").toDateTime();
-    post(call, entry);
+    postReceivableEntry(call, entry);
     call.store.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
 }
 
@@ -77,7 +77,7 @@ ArAccount requireEntry(Call &call, const QString &id)
     return entry ? *entry : throw CallRejected{call.localized("没有这笔账目", "There is no such entry")};
 }
 
-void audit(Call &call, const QString &id, const QString &remark)
+void auditEntry(Call &call, const QString &id, const QString &remark)
 {
     auto entry = requireEntry(call, id);
     if (entry.isAudited())
@@ -118,21 +118,21 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
 }
 
 // Changes the open amounts of a payment and the charge that it covers.
-void apply(Call &call, const ArApplyDetailDto &pair, Money part)
+void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
 {
     const auto account = pair.accnt.toString();
-    for (const auto &[number, change] : {std::pair(pair.number, part), {pair.inumber, -part}}) {
+    for (const auto &[number, change] : {std::pair(pair.number, amount), {pair.inumber, -amount}}) {
         auto entry =
             call.store.first<ArAccount>("accnt = ? and number = ?", {account, number.toString()}).value_or(ArAccount());
         if (entry.isNew())
             throw CallRejected{call.localized("有账目已转至其他账户，未核销",
                                               "Nothing was matched, one of the entries is on another account by now")};
-        const auto before = entry.openAmount();
+        const auto previousAmount = entry.openAmount();
         entry.writeOff(change);
-        const bool hasTurned =
-            (before > Money(0)) != (change > Money(0)) ||
+        const bool hasChangedSign =
+            (previousAmount > Money(0)) != (change > Money(0)) ||
             (entry.openAmount() != Money(0) && (entry.openAmount() > Money(0)) != (change > Money(0)));
-        if (!entry.isAudited() || (part > Money(0) && hasTurned))
+        if (!entry.isAudited() || (amount > Money(0) && hasChangedSign))
             throw CallRejected{
                 call.localized("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
                 QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,
@@ -150,7 +150,7 @@ double writeOff(Call &call, const QVariantList &pairs)
     try {
         for (const auto &row : pairs) {
             auto pair = toRecord<ArApplyDetailDto>(row);
-            apply(call, pair, pair.charge.toDouble());
+            changeOpenAmounts(call, pair, pair.charge.toDouble());
             pair.closeId = number;
             pair.bizDate = call.hotel.businessDate();
             call.store.upsert("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
@@ -174,7 +174,7 @@ void undoWriteOff(Call &call, const QString &account, double closeId)
     if (pairs.isEmpty())
         throw CallRejected{call.localized("这次核销已被撤销", "This match has been undone already")};
     for (const auto &pair : pairs)
-        apply(call, pair, -Money(pair.charge.toDouble()));
+        changeOpenAmounts(call, pair, -Money(pair.charge.toDouble()));
     // The write-off is detached from its account but stays stored, so that its number isn't used again.
     call.store.run("update ar_apply_detail_dto set accnt = 0 where accnt = ? and close_id = ?",
                    {account.toLongLong(), closeId});
@@ -182,32 +182,32 @@ void undoWriteOff(Call &call, const QString &account, double closeId)
 
 void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest, const QString &name)
 {
-    const auto before = call.store.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
-    if (id > 0 && before.isNew())
+    const auto saved = call.store.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
+    if (id > 0 && saved.isNew())
         throw CallRejected{call.localized("没有这个账户", "There is no such account")};
-    const auto named = call.store.cell("select name from ar_master_guest where id = ?", {id}).toString();
+    const auto savedName = call.store.cell("select name from ar_master_guest where id = ?", {id}).toString();
     // Each save sends the whole account. The fields that only postings may change keep their stored values.
     auto row = toMap(QVariant::fromValue(account));
     if (id > 0) {
-        for (const auto *kept : {"charge", "pay", "credit", "limitAmt", "lastNum", "lastNumLink", "linkId", "extraFlag",
-                                 "postingFlag", "checkOutType", "groupArMasterId"})
-            row[kept] = value(QVariant::fromValue(before), kept);
+        for (const auto *field : {"charge", "pay", "credit", "limitAmt", "lastNum", "lastNumLink", "linkId",
+                                  "extraFlag", "postingFlag", "checkOutType", "groupArMasterId"})
+            row[field] = value(QVariant::fromValue(saved), field);
         row["id"] = id;
     }
-    const auto stored = call.store.upsert("ar_master", row);
-    call.store.run("insert or ignore into ar_master_guest(id) values (?)", {stored});
-    guest.id = double(stored);
+    const auto accountId = call.store.upsert("ar_master", row);
+    call.store.run("insert or ignore into ar_master_guest(id) values (?)", {accountId});
+    guest.id = double(accountId);
     guest.name = name;
     if (guest.name2.isEmpty())
         guest.name2 = call.store
                           .cell("select name2 from ar_master_guest where id = ?1 and name = ?2 union all select name2 "
                                 "from company_base where name = ?2 limit 1",
-                                {stored, name})
+                                {accountId, name})
                           .toString();
     call.store.save(guest);
-    logChange(call, {"AR_MASTER", stored}, "名称", "Name", named, name);
-    logChange(call, {"AR_MASTER", stored}, "等级", "Level", before.limitType, account.limitType);
-    logChange(call, {"AR_MASTER", stored}, "付款码", "Payment", before.payCode, account.payCode);
+    logChange(call, {"AR_MASTER", accountId}, "名称", "Name", savedName, name);
+    logChange(call, {"AR_MASTER", accountId}, "等级", "Level", saved.limitType, account.limitType);
+    logChange(call, {"AR_MASTER", accountId}, "付款码", "Payment", saved.payCode, account.payCode);
 }
 
 } // namespace
@@ -228,26 +228,26 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
 
 void addToReceivable(Call &call, const QString &account, double line)
 {
-    const auto from =
+    const auto folioLine =
         call.store
             .rowsWithFieldNames("select a.*, g.name from account a left join master_guest g on g.id = a.accnt where "
                                 "a.id = ?",
                                 {line})
             .value(0);
-    const auto text = [&](const char *field) { return valueToText(value(from, field)); };
+    const auto text = [&](const char *field) { return valueToText(value(folioLine, field)); };
     auto entry = newEntryForCode(call, "3900");
     entry.accnt = account;
     entry.moduCode = "02";
     entry.actTag = "P";
     entry.inumber = Num(line).toString();
     entry.transAccnt = text("accnt");
-    entry.charge = Money(value(from, "pay").toDouble()).toString();
+    entry.charge = Money(value(folioLine, "pay").toDouble()).toString();
     entry.guestName = text("name");
     entry.rmno = text("rmno");
     entry.taNo = text("taNo");
     entry.taRemark = text("taRemark");
-    entry.genDate = value(from, "genDate").toDateTime();
-    post(call, entry);
+    entry.genDate = value(folioLine, "genDate").toDateTime();
+    postReceivableEntry(call, entry);
 }
 
 Methods receivableMethods()
@@ -304,8 +304,8 @@ Methods receivableMethods()
               "coalesce(charge0, 0) as charge, coalesce(pay, 0) + coalesce(pay0, 0) as pay, open from receivable_entry "
               "where accnt = ?1) select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
               "from month group by now_date union all select null, total(charge), total(pay), total(open) from month")},
-        // The lines behind an entry: those of the guest's settlement with all its accounts, or the dishes of a
-        // restaurant's bill.
+        // Returns the lines that an entry consists of: the folio lines of a guest's settlement, or the dishes on a
+        // restaurant bill.
         {"arAccountFacadeService.findArDetailByAccount",
          rows("select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
               "a.ta_remark from ar_account e join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or "
@@ -316,7 +316,7 @@ Methods receivableMethods()
         {"arAccountFacadeService.addaccount", postEntry},
         {"arAccountFacadeService.auditArAccount",
          [](Call &call, const QString &entry, const QString &, const QString &, const QString &, const QString &,
-            const QString &remark) { audit(call, entry, remark); }},
+            const QString &remark) { auditEntry(call, entry, remark); }},
         {"arAccountFacadeService.updateArDetailById", moveEntries},
 
         {"arAccountFacadeService.updateOutAmount", writeOff},
@@ -326,15 +326,15 @@ Methods receivableMethods()
              "charges, count(distinct inumber) as payments from ar_apply_detail_dto where accnt = ?1 group by close_id "
              "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
-         [](Call &call, const ArApplyDetailDto &like) {
+         [](Call &call, const ArApplyDetailDto &example) {
              return call.store.rowsWithFieldNames(
                  "select * from ar_apply_detail_dto where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 "
                  "in (number, inumber)) order by close_id desc, id",
-                 {like.accnt.toId(), like.closeId.orZero(), like.number.orZero()});
+                 {example.accnt.toId(), example.closeId.orZero(), example.number.orZero()});
          }},
         {"arFacadeService.updateApplyBack", undoWriteOff},
 
-        {"arFacadeService.updateShenhePos", [](Call &call, const QString &entry) { audit(call, entry, {}); }},
+        {"arFacadeService.updateShenhePos", [](Call &call, const QString &entry) { auditEntry(call, entry, {}); }},
         {"arFacadeService.updateClearAr",
          [](Call &call, const QString &account) {
              if (call.store.cell("select balance from receivable where id = ?", {account}).toDouble() != 0)

@@ -25,7 +25,7 @@ struct ReportColumn : PageLayout::Column
     }
 };
 
-QStringList argumentsOf(const QString &statement)
+QStringList parseArguments(const QString &statement)
 {
     auto arguments = StringHelper::between(statement, u'(', u')').split(u',');
     for (auto &argument : arguments)
@@ -37,26 +37,27 @@ QStringList argumentsOf(const QString &statement)
 void addReportTable(PageLayout &paper, const QList<ReportColumn> &columns, const QVariantList &rows)
 {
     const bool isGrouped = !columns.isEmpty() && columns.first().kind == u"group";
-    const auto shown = columns.mid(isGrouped ? 1 : 0);
+    const auto printedColumns = columns.mid(isGrouped ? 1 : 0);
     using Sums = QList<double>;
-    const auto sumLine = [&](const QString &caption, const Sums &sums) {
+    const auto makeSumLine = [&](const QString &caption, const Sums &sums) {
         QStringList line;
-        for (int i = 0; i < shown.size(); ++i)
-            line << (shown[i].isSummed() ? shown[i].write(sums[i]) : QString());
+        for (int i = 0; i < printedColumns.size(); ++i)
+            line << (printedColumns[i].isSummed() ? printedColumns[i].write(sums[i]) : QString());
         if (line.first().isEmpty())
             line.first() = caption;
         return line;
     };
     QList<QStringList> lines;
-    std::set<int> strong;
-    Sums all(shown.size()), ofGroup = all;
+    std::set<int> boldRows;
+    Sums totals(printedColumns.size()), groupSums = totals;
     QString group;
-    const bool hasSums = std::any_of(shown.begin(), shown.end(), [](const auto &column) { return column.isSummed(); });
+    const bool hasSums =
+        std::any_of(printedColumns.begin(), printedColumns.end(), [](const auto &column) { return column.isSummed(); });
     const auto endGroup = [&] {
         if (group.isEmpty() || !hasSums)
             return;
-        strong.insert(int(lines.size()));
-        lines << sumLine("小计 Sum", std::exchange(ofGroup, Sums(shown.size())));
+        boldRows.insert(int(lines.size()));
+        lines << makeSumLine("小计 Sum", std::exchange(groupSums, Sums(printedColumns.size())));
     };
     for (const auto &row : rows) {
         auto cells = row.toList();
@@ -64,35 +65,36 @@ void addReportTable(PageLayout &paper, const QList<ReportColumn> &columns, const
             if (const auto name = cells.takeFirst().toString(); name != group) {
                 endGroup();
                 group = name;
-                strong.insert(int(lines.size()));
+                boldRows.insert(int(lines.size()));
                 lines << QStringList{group};
             }
         QStringList line;
-        for (int i = 0; i < shown.size(); ++i) {
-            line << shown[i].write(cells.value(i));
-            all[i] += cells.value(i).toDouble();
-            ofGroup[i] += cells.value(i).toDouble();
+        for (int i = 0; i < printedColumns.size(); ++i) {
+            line << printedColumns[i].write(cells.value(i));
+            totals[i] += cells.value(i).toDouble();
+            groupSums[i] += cells.value(i).toDouble();
         }
         lines << line;
     }
     endGroup();
-    paper.table({shown.begin(), shown.end()}, lines, hasSums ? sumLine("合计 Total", all) : QStringList(), strong);
+    paper.table({printedColumns.begin(), printedColumns.end()}, lines,
+                hasSums ? makeSumLine("合计 Total", totals) : QStringList(), boldRows);
 }
 
 QString bindParameters(const Call &call, const QString &statement, const QVariantMap &parameters)
 {
     static const QRegularExpression name(":([A-Za-z_]\\w*)");
-    QString filled;
-    qsizetype from = 0;
-    for (auto found = name.globalMatch(statement); found.hasNext();) {
-        const auto match = found.next();
+    QString boundStatement;
+    qsizetype position = 0;
+    for (auto matches = name.globalMatch(statement); matches.hasNext();) {
+        const auto match = matches.next();
         auto value = match.captured(1) == u"USER" ? call.session->userCode : parameters.value(match.captured(1));
         if (!value.isValid())
             value = QString();
-        filled += statement.mid(from, match.capturedStart() - from) + bindSqlValues(u"?", {value});
-        from = match.capturedEnd();
+        boundStatement += statement.mid(position, match.capturedStart() - position) + bindSqlValues(u"?", {value});
+        position = match.capturedEnd();
     }
-    return filled + statement.mid(from);
+    return boundStatement + statement.mid(position);
 }
 
 // The client requests the pages of a long report one by one. The latest report of each user is cached for this.
@@ -104,12 +106,12 @@ struct CachedReport
 };
 QHash<QString, CachedReport> reportCache;
 
-const ReportPages &cachedReport(Call &call, const QString &code, const QVariantMap &parameters, bool anew)
+const ReportPages &cachedReport(Call &call, const QString &code, const QVariantMap &parameters, bool createAgain)
 {
-    auto &kept = reportCache[call.session->userCode];
-    if (anew || kept.code != code || kept.parameters != parameters)
-        kept = {code, parameters, makeReport(call, code, parameters)};
-    return kept.pages;
+    auto &cache = reportCache[call.session->userCode];
+    if (createAgain || cache.code != code || cache.parameters != parameters)
+        cache = {code, parameters, makeReport(call, code, parameters)};
+    return cache.pages;
 }
 
 constexpr int pagesAtOnce = 5;
@@ -119,25 +121,25 @@ ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QStr
 {
     auto report = cachedReport(call, code, parameters, last == 0);
     const int end = last > 0 ? last : first + pagesAtOnce - 1;
-    QMap<int, PageItems> window;
+    QMap<int, PageItems> selectedPages;
     for (int page = first; page <= end && page < report.pageCount; ++page)
-        window.insert(page, report.pages[page]);
-    report.pages = window;
+        selectedPages.insert(page, report.pages[page]);
+    report.pages = selectedPages;
     ROResult answer;
     answer.result = report.toXml();
     // The hotel's server compresses long results.
-    if (window.size() > 1) {
-        CompressedResult packed;
-        // Raw data without header and checksum.
-        packed.data = SimpleBytesCompress::compress(answer.result).sliced(2).chopped(4);
-        answer.result = QVariant::fromValue(packed);
+    if (selectedPages.size() > 1) {
+        CompressedResult compressed;
+        // Removes the header and the checksum of the compressed data.
+        compressed.data = SimpleBytesCompress::compress(answer.result).sliced(2).chopped(4);
+        answer.result = QVariant::fromValue(compressed);
     }
     return answer;
 }
 
 // Returns the report as an HTML table that both word processors and spreadsheets can read. Items of the same height
 // become cells of a row.
-QByteArray html(const ReportPages &report)
+QByteArray toHtml(const ReportPages &report)
 {
     QString text = "<html><head><meta charset=\"utf-8\"></head><body><table>";
     for (const auto &page : report.pages) {
@@ -160,7 +162,7 @@ ROResult exportReport(Call &call, const QVariant &, const QVariant &, const QStr
 {
     const auto &report = cachedReport(call, code, parameters, false);
     ROResult answer;
-    answer.result = format == u"PDF" ? toPdf(report) : html(report);
+    answer.result = format == u"PDF" ? toPdf(report) : toHtml(report);
     return answer;
 }
 
@@ -246,7 +248,7 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
 
     PageLayout paper(*call.store.first<Hotel>("id = ?", {hotelId}));
     paper.title(report->descript, report->descriptEn);
-    QList<std::pair<QString, QString>> facts;
+    QList<std::pair<QString, QString>> parameterTexts;
     static const QHash<QString, QString> periods{{"D", "本日 Day"}, {"M", "本月 Month until then"}};
     for (const auto &prompt : prompts) {
         auto value = parameters.value(prompt.paramName);
@@ -255,12 +257,12 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
         const auto text = value.typeId() == QMetaType::QDateTime ? value.toDateTime().toString("yyyy-MM-dd")
                                                                  : value.toString().remove(QRegularExpression("^,|,$"));
         if (!text.isEmpty() && text != u"*")
-            facts << std::pair(prompt.label, text);
+            parameterTexts << std::pair(prompt.label, text);
     }
     const auto user = call.store.cell("select name from user where code = ?", {call.session->userCode}).toString();
-    paper.fields(facts + QList<std::pair<QString, QString>>{
-                             {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
-                             {"打印人 Printed by", call.session->userCode + ' ' + user}});
+    paper.fields(parameterTexts + QList<std::pair<QString, QString>>{
+                                      {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
+                                      {"打印人 Printed by", call.session->userCode + ' ' + user}});
     QList<ReportColumn> columns;
     bool isUsed = false;
     for (const auto &part : statements) {
@@ -268,7 +270,7 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
         if (statement.startsWith("column")) {
             if (std::exchange(isUsed, false))
                 columns.clear();
-            const auto words = argumentsOf(statement);
+            const auto words = parseArguments(statement);
             const auto kind = words.value(2);
             columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"},
                                     kind};
@@ -319,7 +321,7 @@ Methods reportMethods()
         {"reportFacadeService.getReportCenterByReportAuditId", definitionForEntry("report_audit")},
         {"reportFacadeService.getReportCenterByExpressReportId", definitionForEntry("report_express_define")},
         {"reportFacadeService.loadData",
-         [](Call &call, const ReportCenter &like) { return findDefinition(call, "id = ?", like.id.orZero()); }},
+         [](Call &call, const ReportCenter &example) { return findDefinition(call, "id = ?", example.id.orZero()); }},
         {"reportFacadeService.saveData", save},
         {"reportFacadeService.updateData", save},
         {"fReportFacadeService.saveReportCenter", save},
@@ -338,10 +340,10 @@ Methods reportMethods()
          }},
         {"auditFacadeService.updateGetJieDaiDto", guestLedger},
         {"repAuditFacadeService.listReport",
-         [](Call &call, const RepAudit &like) {
+         [](Call &call, const RepAudit &example) {
              return call.store.find<RepAudit>("date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "
                                               "instr(rep_code || rep_descript || rep_descript_en, ?3) order by id",
-                                              {like.bizDate, like.repAudit, like.repCode});
+                                              {example.bizDate, example.repAudit, example.repCode});
          }},
         {"repAuditFacadeService.updateRepAuditByIds",
          [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,

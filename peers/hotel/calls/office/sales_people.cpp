@@ -9,11 +9,11 @@ std::optional<SalesManDto> findSalesPerson(Call &call, const QString &code, cons
     const auto person = call.store.first<SalesMan>("code = ?", {code});
     if (!person)
         return {};
-    SalesManDto found;
-    found.salesman = *person;
-    found.salesmanBusiness = call.store.first<SalesManBusiness>("sales_man = ? and hotel_id = ?", {code, hotel})
-                                 .value_or(SalesManBusiness());
-    return found;
+    SalesManDto result;
+    result.salesman = *person;
+    result.salesmanBusiness = call.store.first<SalesManBusiness>("sales_man = ? and hotel_id = ?", {code, hotel})
+                                  .value_or(SalesManBusiness());
+    return result;
 }
 
 void saveSalesPerson(Call &call, SalesManDto person)
@@ -37,9 +37,9 @@ Method setPersonSta(const char *sta)
 
 void saveSalesGroup(Call &call, SalesGroup group)
 {
-    const auto taken =
+    const auto existing =
         call.store.first<SalesGroup>("code = ? collate nocase and id <> ?", {group.code, group.id.orZero()});
-    if (taken)
+    if (existing)
         throw CallRejected{call.localized("代码已存在", "This code already exists")};
     call.store.save(group);
 }

@@ -33,8 +33,8 @@ Methods settingMethods()
          [](Call &call, const Lang &text) { saveRow(call, "lang", QVariant::fromValue(text)); }},
         {"superLangFacadeService.getThreadString",
          [](Call &call, const QString &text) {
-             const auto known = call.store.rows("select * from lang where zh_cn = ? order by id desc", {text});
-             return value(known.value(0), call.locale.toLower().toLatin1()).toString();
+             const auto texts = call.store.rows("select * from lang where zh_cn = ? order by id desc", {text});
+             return value(texts.value(0), call.locale.toLower().toLatin1()).toString();
          }},
         {"propertiesLoaderFacade.compareAndStoreXmlLanguages", [](Call &) {}},
     };

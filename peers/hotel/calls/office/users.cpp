@@ -5,20 +5,22 @@
 
 namespace {
 
-// Rejects the call if the user lacks the right. The server checks this even if the client hides the action.
-void requireRight(Call &call, const char *right, bool orToAdd = false)
+// Rejects the call if the user doesn't have the right. With `isRightToAddEnough`, the right to add users is sufficient,
+// too. The server checks this even if the client hides the action.
+void requireRight(Call &call, const char *right, bool isRightToAddEnough = false)
 {
-    const auto held = rightsOf(call.store, call.session->userCode).split(u',');
-    if (!held.contains(QLatin1String(right)) && !(orToAdd && held.contains(QLatin1String("auth!user!add"))))
+    const auto rights = rightsOf(call.store, call.session->userCode).split(u',');
+    if (!rights.contains(QLatin1String(right)) &&
+        !(isRightToAddEnough && rights.contains(QLatin1String("auth!user!add"))))
         throw CallRejected{call.localized("您没有权限修改用户", "You may not change users")};
 }
 
 User saveUser(Call &call, User user)
 {
     const bool isNew = !(user.id > 0);
-    const auto before = call.store.first<User>("id = ?", {user.id.orZero()});
-    const bool halts = before && before->isHalt != user.isHalt;
-    requireRight(call, isNew ? "auth!user!add" : halts ? "auth!user!del" : "auth!user!edit");
+    const auto savedUser = call.store.first<User>("id = ?", {user.id.orZero()});
+    const bool changesStatus = savedUser && savedUser->isHalt != user.isHalt;
+    requireRight(call, isNew ? "auth!user!add" : changesStatus ? "auth!user!del" : "auth!user!edit");
     if (user.code.isEmpty() || user.name.isEmpty())
         throw CallRejected{call.localized("请输入用户代码和姓名", "A user needs a code and a name")};
     if (call.store.first<User>("code = ? collate nocase and id <> ?", {user.code, user.id.orZero()}))
@@ -33,8 +35,8 @@ void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &
                  const QStringList &removed)
 {
     // The right to add users includes assigning the first roles of a new user.
-    const auto held = call.store.cell("select count(*) from user_role_link where user_id = ?", {user.toInt()});
-    requireRight(call, "auth!user!edit", held.toInt() == 0);
+    const auto roleCount = call.store.cell("select count(*) from user_role_link where user_id = ?", {user.toInt()});
+    requireRight(call, "auth!user!edit", roleCount.toInt() == 0);
     for (const auto &role : added)
         call.store.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
     for (const auto &role : removed)
@@ -44,24 +46,24 @@ void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &
 QList<UserAuthAllowDto> allRights(Call &call, const QVariant &, const QVariant &, Num user)
 {
     const auto code = call.store.cell("select code from user where id = ?", {user.toDouble()}).toString();
-    const auto held = rightsOf(call.store, code).split(u',');
+    const auto userRights = rightsOf(call.store, code).split(u',');
     QList<UserAuthAllowDto> rights;
     for (const auto &right : call.store.find<UserAuth>("is_halt = 'F' order by id")) {
         auto &entry = rights.emplaceBack();
         entry.userAuth = right;
-        entry.isAllow = held.contains(right.code);
+        entry.isAllow = userRights.contains(right.code);
     }
     return rights;
 }
 
-// Saves the values in the only row that the table has for the user.
+// Saves a record in a table that has only one row for each user.
 template <class T>
-void saveUserDetail(Call &call, T sent)
+void saveUserDetail(Call &call, T record)
 {
-    const auto known = call.store.first<T>("user_id = ?", {sent.userId.toDouble()});
-    requireRight(call, "auth!user!edit", std::is_same_v<T, UserRatePrivilege> && !known);
-    auto row = toMap(QVariant::fromValue(sent));
-    known ? void(row["id"] = known->id.toDouble()) : void(row.remove("id"));
+    const auto existing = call.store.first<T>("user_id = ?", {record.userId.toDouble()});
+    requireRight(call, "auth!user!edit", std::is_same_v<T, UserRatePrivilege> && !existing);
+    auto row = toMap(QVariant::fromValue(record));
+    existing ? void(row["id"] = existing->id.toDouble()) : void(row.remove("id"));
     call.store.upsert(columnName(RecordType::of<T>().name), row);
 }
 
