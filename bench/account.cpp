@@ -1,4 +1,5 @@
-// Measures how long a stay's folio takes to open, and its actions to update after two thousand lines are selected.
+// Measures how long a folio takes to open. Also measures how long its buttons take to update if two thousand lines are
+// selected.
 #include "benchmark_window.h"
 
 #include "app/records/actions.h"

@@ -49,16 +49,16 @@ int main(int argc, char **argv)
                     board.setRooms(rooms);
                     board.show();
                 }));
-    double all = 0, slowest = 0;
+    double total = 0, slowest = 0;
     constexpr int rounds = 50;
     for (int round = 0; round < rounds; ++round) {
         for (int i = round; i < rooms.size(); i += 20)
             rooms[i].roomSta = rooms[i].roomSta == u"R" ? "D" : "R";
-        const double one = milliseconds([&] { board.setRooms(rooms); });
-        all += one;
-        slowest = std::max(slowest, one);
+        const double duration = milliseconds([&] { board.setRooms(rooms); });
+        total += duration;
+        slowest = std::max(slowest, duration);
     }
-    std::printf("refresh, 50 differ %6.1f ms, slowest %.1f ms\n", all / rounds, slowest);
+    std::printf("refresh, 50 differ %6.1f ms, slowest %.1f ms\n", total / rounds, slowest);
     RoomBoard::Filter filter;
     filter.set(RoomBoard::Filter::Type, "SK", true);
     std::printf("filter             %6.1f ms\n", milliseconds([&] { board.setItemFilter(filter); }));

@@ -33,12 +33,12 @@ struct Stay : OperationInfo
 
 RECORDS(Stay)
 
-static const char *only = "";
+static const char *selectedMeasurement = "";
 
 template <class F>
 static void measure(const char *what, qsizetype size, F work)
 {
-    if (!strstr(what, only))
+    if (!strstr(what, selectedMeasurement))
         return;
     double best = 0;
     for (int round = 0; round < 7; ++round) {
@@ -53,7 +53,7 @@ static void measure(const char *what, qsizetype size, F work)
 int main(int argc, char **argv)
 {
     if (argc > 1)
-        only = argv[1];
+        selectedMeasurement = argv[1];
     configureEnvironment();
     QList<Stay> stays(20000);
     const auto now = QDateTime::fromMSecsSinceEpoch(1714527000000);

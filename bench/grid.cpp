@@ -24,7 +24,7 @@ RECORDS(Stay)
 
 namespace {
 
-QList<Stay> stays(int count)
+QList<Stay> makeStays(int count)
 {
     const QDateTime day({2024, 5, 1}, {14, 0});
     QList<Stay> rows(count);
@@ -71,7 +71,7 @@ int main(int argc, char **argv)
     grid.show();
     paint(grid);
 
-    const auto rows = stays(100000);
+    const auto rows = makeStays(100000);
     std::printf("open 100000 rows      %7.1f ms\n", milliseconds([&] {
                     grid.setRows(rows);
                     paint(grid);
@@ -82,7 +82,7 @@ int main(int argc, char **argv)
                     paint(grid);
                 }));
 
-    double slowest = 0, all = 0;
+    double slowest = 0, total = 0;
     const int steps = 500;
     for (int i = 0; i < steps; ++i) {
         const double frame = milliseconds([&] {
@@ -90,17 +90,17 @@ int main(int argc, char **argv)
             paint(grid);
         });
         slowest = std::max(slowest, frame);
-        all += frame;
+        total += frame;
     }
-    std::printf("scroll, a frame       %7.1f ms, slowest %.1f ms\n", all / steps, slowest);
+    std::printf("scroll, a frame       %7.1f ms, slowest %.1f ms\n", total / steps, slowest);
     std::printf("sort by name          %7.1f ms\n", milliseconds([&] {
                     grid.sortByColumn(1, Qt::AscendingOrder);
                     paint(grid);
                 }));
 
-    auto groups = stays(20);
+    auto groups = makeStays(20);
     for (auto &group : groups)
-        group.children = stays(1000);
+        group.children = makeStays(1000);
     Grid tree({{"rmno", "Room", 90}, {"name", "Name", 160}, {"charge", "Charge"}});
     tree.setTree(true);
     tree.resize(1024, 768);

@@ -1,4 +1,4 @@
-// Measures the processor time of polling for news, including that of the practice hotel for its replies.
+// Measures the processor time of polling for new messages, including the time that the practice hotel takes to reply.
 #include "benchmark_window.h"
 
 #include "hotel/message/message_centre.h"
@@ -22,5 +22,5 @@ int main(int argc, char **argv)
             NotificationUtil::getInstance().poll();
         });
     }
-    show("a question for news", double(std::clock() - begin) / CLOCKS_PER_SEC * 1000 / rounds);
+    show("poll for news", double(std::clock() - begin) / CLOCKS_PER_SEC * 1000 / rounds);
 }

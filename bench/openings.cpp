@@ -1,5 +1,5 @@
-// Measures how long each screen, or those given as arguments, takes to open for the first time and again, in processor
-// time.
+// Measures the processor time that each screen takes to open, for the first and the second time. If the arguments
+// contain names of screens, measures only these.
 #include "benchmark_window.h"
 
 #include <QTest>
@@ -9,7 +9,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    const auto opening = [&](const QString &key) {
+    const auto measureOpening = [&](const QString &key) {
         const auto begin = std::clock();
         milliseconds([&](auto done) {
             Views::openClient(key);
@@ -22,10 +22,11 @@ int main(int argc, char **argv)
     };
     QTest::qWait(3000); // excludes requests that the home screen still has pending
     printf("%-28s %10s %10s\n", "", "first", "again");
-    const auto named = desk.app.arguments().mid(1);
+    const auto selectedScreens = desk.app.arguments().mid(1);
     for (const auto &screen : screens())
-        if (screen.make && screen.key != StaticConst::CLIENT_HOME && (named.isEmpty() || named.contains(screen.key))) {
-            const double first = opening(screen.key);
-            printf("%-28s %7.1f ms %7.1f ms\n", qPrintable(screen.key), first, opening(screen.key));
+        if (screen.make && screen.key != StaticConst::CLIENT_HOME &&
+            (selectedScreens.isEmpty() || selectedScreens.contains(screen.key))) {
+            const double first = measureOpening(screen.key);
+            printf("%-28s %7.1f ms %7.1f ms\n", qPrintable(screen.key), first, measureOpening(screen.key));
         }
 }

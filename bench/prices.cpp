@@ -50,7 +50,7 @@ int main(int argc, char **argv)
                     table.show();
                     table.repaint();
                 }));
-    double all = 0, slowest = 0;
+    double total = 0, slowest = 0;
     constexpr int steps = 300;
     for (int step = 0; step < steps; ++step) {
         const double frame = milliseconds([&] {
@@ -58,10 +58,10 @@ int main(int argc, char **argv)
             table.horizontalScrollBar()->setValue(step % 40 * 60);
             table.repaint();
         });
-        all += frame;
+        total += frame;
         slowest = std::max(slowest, frame);
     }
-    std::printf("scroll, a frame     %6.1f ms, slowest %.1f ms\n", all / steps, slowest);
+    std::printf("scroll, a frame     %6.1f ms, slowest %.1f ms\n", total / steps, slowest);
     table.setCurrentIndex(sheetOfPrices.index(0, 0));
     table.selectColumn(0);
     std::printf("copy down a year    %6.1f ms\n", milliseconds([&] { table.copyDown(); }));

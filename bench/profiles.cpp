@@ -20,11 +20,11 @@ int main(int argc, char **argv)
         "insert into guest_link_base(id, mobile) select id, '138' || id from guest_base where id > 100000;"
         "insert into guest_type(guest_id, hotel_id, sys_cat, sta) select id, 9, 'N', 'I' from guest_base where id > "
         "100000");
-    const auto filled = [](ListView *list, const std::function<void()> &ask) {
+    const auto measureSearch = [](ListView *list, const std::function<void()> &search) {
         QSignalSpy shown(list, &ListView::filled);
         QElapsedTimer timer;
         timer.start();
-        ask();
+        search();
         while (shown.isEmpty())
             QCoreApplication::processEvents(QEventLoop::AllEvents, 1);
         return timer.nsecsElapsed() / 1e6;
@@ -32,13 +32,13 @@ int main(int argc, char **argv)
     Views::openClient(StaticConst::CLIENT_GUEST);
     QTest::qWait(2000); // excludes the screen's own requests
     auto *list = desk.view->findChild<MiddleContent *>()->currentClient()->findChild<ListView *>();
-    for (const char *typed : {"Tom", "Ras", "Lin"}) {
-        list->searchBar->fields->set("b.name like ?%", QString(typed));
-        show(QByteArray("search for ") + typed, filled(list, [&] { list->search(); }));
+    for (const char *text : {"Tom", "Ras", "Lin"}) {
+        list->searchBar->fields->set("b.name like ?%", QString(text));
+        show(QByteArray("search for ") + text, measureSearch(list, [&] { list->search(); }));
         desk.view->grab();
         for (auto *page : list->findChildren<QPushButton *>())
             if (page->text() == "2")
-                show("next page", filled(list, [&] { page->click(); }));
+                show("next page", measureSearch(list, [&] { page->click(); }));
         desk.view->grab();
     }
 }

@@ -5,7 +5,7 @@
 #include "hotel/stay/stay_service.h"
 #include "ui/grids/grid.h"
 
-static FMasterDto group()
+static FMasterDto makeGroup()
 {
     FMasterDto group;
     auto &base = group.masterBase;
@@ -52,7 +52,7 @@ int main(int argc, char **argv)
                            failed);
         });
     };
-    show("200 rooms are reserved", save(group(), {}));
+    show("200 rooms are reserved", save(makeGroup(), {}));
 
     const auto list = [&] {
         QList<ResrvListDto> rooms;

@@ -1,5 +1,5 @@
-// Measures how long the walk-in screen takes to open, how long its look-ups take, and how much memory a day of stays
-// uses. The practice hotel shares the processor.
+// Measures how long the walk-in screen takes to open, how long its look-ups take, and how much memory the program uses
+// after a day of work. The practice hotel runs in the same process.
 #include "benchmark_window.h"
 
 #include "app/window/tray.h"
@@ -54,21 +54,22 @@ int main(int argc, char **argv)
         QFile memory("/proc/self/statm");
         return memory.open(QFile::ReadOnly) ? memory.readAll().split(' ')[1].toDouble() / 256 : 0;
     };
-    // Waits for all replies, which come in order. Otherwise the memory of queued requests would be measured.
-    const auto answered = [&] {
+    // Waits for all replies, which arrive in the order of the requests. Otherwise, the memory of pending requests would
+    // be included.
+    const auto waitForReplies = [&] {
         milliseconds([&](auto done) {
             FMasterFacadeService::statReserve1({}, {&desk.owner, [done](const auto &) { done(); }});
         });
     };
     for (int opened = 1; opened <= 2000; ++opened) {
         Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stays[opened % stays.size()]));
-        answered();
+        waitForReplies();
         Views::middleContent()->pop();
         if (opened == 100 || opened % 1000 == 0)
             printf("memory after %4d stays %21.1f MB\n", opened, megabytes());
     }
 
-    // The same with walk-ins that are typed and then discarded.
+    // Measures the memory again after walk-ins were typed and discarded.
     int keys = 0;
     for (int typed = 1; typed <= 600; ++typed) {
         Views::openClient(StaticConst::CLIENT_MASTER);
@@ -82,7 +83,7 @@ int main(int argc, char **argv)
                 QTest::keyClick(field, key);
             ++keys;
         }
-        answered();
+        waitForReplies();
         Views::middleContent()->pop();
         TrayManager::getInstance().removeAllTray();
         if (typed == 60 || typed % 300 == 0)
