@@ -575,18 +575,56 @@ private Q_SLOTS:
         QCOMPARE(screen.told, "!.!!");
     }
 
-    // The former code must not be saved either.
+    void aCategoryIsNoChoice_data()
+    {
+        QTest::addColumn<QString>("keys"); // pressed after a click on the category
+        QTest::newRow("opened") << "";
+        QTest::newRow("closed by a double click") << "*";
+        QTest::newRow("moved to an entry") << "v";
+    }
+    // The former code must not be saved either, not even at the second attempt.
     void aCategoryIsNoChoice()
     {
+        QFETCH(QString, keys);
         Screen screen(SuggestAdvancedPayMent, [] { return payments(); });
         screen.field->setText("CA");
         screen.press(">");
         screen.click(1);
+        screen.press(keys);
         focusField(screen.after);
         QCOMPARE(fieldError(screen.field), "Bank cards: " + Language::text("pay_choose_entry"));
+        QVERIFY(screen.field->text().isEmpty() && !screen.field->selectedItem().isValid());
         focusField(screen.field, Qt::TabFocusReason);
+        screen.click(1);
         screen.click(2);
         QCOMPARE(screen.field->text() + fieldError(screen.field), "9100");
+    }
+
+    void onlyCategoryOfCurrentCodeIsOpen_data()
+    {
+        QTest::addColumn<QString>("code");
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<int>("rows");
+        QTest::newRow("closed for cash") << "CA"
+                                         << ">" << 2;
+        QTest::newRow("closed when a code is typed") << "CA"
+                                                     << ">!c" << 2;
+        QTest::newRow("open for a card") << "9110"
+                                         << ">" << 4;
+    }
+    void onlyCategoryOfCurrentCodeIsOpen()
+    {
+        QFETCH(QString, code);
+        QFETCH(QString, keys);
+        Screen screen(SuggestAdvancedPayMent, [] { return payments(); });
+        screen.field->setText("CA");
+        screen.press(">");
+        screen.click(1); // opens the category
+        screen.press("!");
+        focusField(screen.before);
+        screen.field->setText(code);
+        screen.press(keys);
+        QTEST(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), "rows");
     }
 
     void mouseSelectsSeveralCodes()

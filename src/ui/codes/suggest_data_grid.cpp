@@ -132,6 +132,9 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
     if (rows.isEmpty() && typed && !list.multiple)
         rows = {candidates.suggest(text, filter)};
     auto *records = grid->model();
+    if (list.tree && !typed)
+        for (int row = records->rowCount() - 1; row >= 0; --row)
+            grid->expandItem(row, false);
     int first = -1;
     for (const auto &row : std::as_const(rows)) {
         for (const auto &category : list.tree ? candidates.parentCategories(row) : QVariantList())
@@ -155,10 +158,13 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
 
 QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems(); }
 
-bool SuggestDataGrid::isInCategory() const
+QVariant SuggestDataGrid::unfinishedCategory(const QString &code) const
 {
     const int row = grid->currentIndex().row();
-    return chosenByUser && list.tree && !list.needsOkButton && row >= 0 && grid->model()->isOpen(row);
+    if (!chosenByUser || !list.tree || list.needsOkButton || row < 0 || codesOf(list, selectedItems()) == code)
+        return {};
+    const int category = grid->model()->isBranch(row) ? row : grid->model()->parentRow(row);
+    return category < 0 ? QVariant() : grid->model()->row(category);
 }
 
 void SuggestDataGrid::clicked(int row)

@@ -20,15 +20,16 @@ public:
     // pending.
     void setSuggestDatas(const CodeLookup &candidates, bool answered = true);
     // Highlights the record with this code. If the user is still typing the text (`typed`), a record that begins with
-    // it is sufficient.
+    // it is sufficient. Otherwise, closes all categories except that of the record.
     void open(const QString &text, bool typed);
 
     QVariantList selectedItems() const;
     // Whether the user has selected a row with the mouse or the arrow keys. False if a row is only highlighted because
     // it matches the typed text.
     bool isChosenByUser() const { return chosenByUser; }
-    // Whether the user has opened a category without selecting a code in it.
-    bool isInCategory() const;
+    // Returns the category that the user has clicked or moved into, unless they have selected `code` in it. Otherwise
+    // returns an invalid value.
+    QVariant unfinishedCategory(const QString &code) const;
     // Returns true if the list has handled the key.
     bool transfer_keyDownHandler(QKeyEvent *key);
 

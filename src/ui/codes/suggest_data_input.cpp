@@ -290,6 +290,8 @@ void SuggestDataInput::fillPanel()
     if (preOpenWndFunction)
         runCatchingErrors(preOpenWndFunction);
     keyword = text();
+    if (isTyped)
+        panel()->open(lastValidValue.first, false); // opens only the category of this code
     updateSuggestions();
 }
 
@@ -413,12 +415,12 @@ bool SuggestDataInput::commitTypedCode()
     // Rows that the user has ticked are accepted even if they leave the field without Enter.
     if (list.multiple && grid && grid->isChosenByUser())
         acceptSelection();
-    // The user has opened a category, such as bank cards, but hasn't selected a code in it. The previous code, such as
-    // cash, is still in the field, but it probably isn't what they want. So an error is shown.
-    if (!isTyped && grid && grid->isInCategory()) {
-        const auto category = descriptionOf(list, grid->selectedItems());
-        grid->open(text(), false);
-        rejectLeftField(this, category + ": " + Language::text("pay_choose_entry"));
+    // The user has clicked a category, such as bank cards, but hasn't selected a code in it. The previous code, such as
+    // cash, is removed, because a second press of the button would accept it.
+    if (const auto category = isTyped || !grid ? QVariant() : grid->unfinishedCategory(text()); category.isValid()) {
+        clearValue();
+        resetTicks();
+        rejectLeftField(this, descriptionOf(list, {category}) + ": " + Language::text("pay_choose_entry"));
         return false;
     }
     if (!isTyped)
