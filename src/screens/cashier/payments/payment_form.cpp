@@ -54,39 +54,45 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         field->setInputMethodHints(Qt::ImhLatinOnly);
     // The user enters a card number and a bank only for card payments without a terminal, because a terminal reads the
     // card itself.
-    const auto byCard = [this] {
-        return isMemberPayment() || paymentKind() == PaymentKind::CardTerminal ? false
-               : purpose == Hold                                               ? true
-               : purpose == Sale ? ArticleSale::hasCardNumber(paymentCode())
-                                 : paymentCode().catDept == u"T";
+    const auto hasCardNumber = [this] {
+        if (isMemberPayment() || paymentKind() == PaymentKind::CardTerminal)
+            return false;
+        if (purpose == Hold)
+            return true;
+        if (purpose == Sale)
+            return ArticleSale::hasCardNumber(paymentCode());
+        return paymentCode().catDept == u"T";
     };
-    const auto byBank = [=, this] { return purpose != Hold && purpose != Sale && byCard(); };
-    const auto isHeld = [=, this] { return purpose == Hold && byCard(); };
-    const auto byPhone = [this] {
-        return purpose != Hold && purpose != Sale && paymentKind() == PaymentKind::MobilePayment;
-    };
-    const auto byMember = [this] { return isMemberPayment(); };
-    // Points can only be refunded to the payer's own card.
-    const auto cardFault = [this](const QVariant &) {
-        const auto &card = memberCard->member().cardInfoDto.cardBase.cardNo;
-        return card.isEmpty() ? QStringLiteral("vip_no_not_null")
-               : returnsMoney && paymentKind() == PaymentKind::Points && !payerCards.contains(card)
-                   ? QStringLiteral("points_own_card")
-                   : QString();
-    };
-    const auto payWayError = [this](const QVariant &) {
-        const auto chosen = toRecord<PayWay>(codeTransactionInput->selectedItem());
-        return !paymentCode().code.isEmpty() ? QString()
-               : !chosen.children.isEmpty()  ? QStringLiteral("pay_choose_entry")
-               : chosen.code.isEmpty()       ? QStringLiteral("select_pay_type")
-                                             : LanguageUtil::localizedName(chosen.descript, chosen.descriptEn) +
-                                             Language::text("de_revi_method_no_set");
-    };
-    const auto isLater = [this] { return purpose == Settlement && paymentKind() == PaymentKind::ReceivableAccount; };
+    const auto isAccountPayment = [this] { return purpose != Hold && purpose != Sale; };
+    const auto hasBank = [=] { return isAccountPayment() && hasCardNumber(); };
+    const auto hasAuthNo = [=, this] { return purpose == Hold && hasCardNumber(); };
+    const auto hasPhoneCode = [=, this] { return isAccountPayment() && paymentKind() == PaymentKind::MobilePayment; };
+    const auto hasMemberCard = [this] { return isMemberPayment(); };
+    const auto hasPayer = [this] { return purpose == Settlement && paymentKind() == PaymentKind::ReceivableAccount; };
     const auto hasVoucher = [this] { return hasVoucherFields; };
     const auto hasReceipt = [this] { return hasVoucherFields && purpose == Deposit; };
     const auto hasRemark = [=, this] {
-        return purpose != Sale && style == Standalone && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
+        return purpose != Sale && style == Standalone && (!hasPhoneCode() || ScanPayUtils::isScanPayRemarkEditable());
+    };
+    const auto payWayError = [this](const QVariant &) {
+        if (!paymentCode().code.isEmpty())
+            return QString();
+        const auto chosen = toRecord<PayWay>(codeTransactionInput->selectedItem());
+        if (!chosen.children.isEmpty())
+            return QStringLiteral("pay_choose_entry");
+        if (chosen.code.isEmpty())
+            return QStringLiteral("select_pay_type");
+        return LanguageUtil::localizedName(chosen.descript, chosen.descriptEn) +
+               Language::text("de_revi_method_no_set");
+    };
+    const auto memberCardError = [this](const QVariant &) {
+        const auto &card = memberCard->member().cardInfoDto.cardBase.cardNo;
+        if (card.isEmpty())
+            return QStringLiteral("vip_no_not_null");
+        // Points can only be refunded to the payer's own card.
+        if (returnsMoney && paymentKind() == PaymentKind::Points && !payerCards.contains(card))
+            return QStringLiteral("points_own_card");
+        return QString();
     };
     // The server refuses payments while the books are closed. Checked here, before the guest pays.
     const auto amountError = [this](const QVariant &) {
@@ -97,24 +103,25 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         updateBooksState(); // they may be open at the next attempt
         return QStringLiteral("books_are_closed");
     };
-    QList<FormField> all{{"way", "payment_colon", codeTransactionInput, {.check = payWayError}},
-                         {"amount", "money_colon", monTI, {.check = amountError}},
-                         {"payer",
-                          "ar_account",
-                          payer,
-                          {.check = required("ar_no_account"), .wide = !hasVoucherFields, .isShown = isLater}},
-                         {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .isShown = hasVoucher}},
-                         {"copies", "sale_prints", new CusNumericStepper, {.isShown = hasReceipt}},
-                         {"cardNo", "", cardNo, {.isShown = byCard, .header = cardCaption}},
-                         {"", "", memberCard, {.check = cardFault, .isShown = byMember, .sharesCaption = true}},
-                         {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = byBank}},
-                         {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !hasVoucherFields, .isShown = isHeld}},
-                         {"remark", "remark", new QLineEdit, {.wide = true, .isShown = hasRemark}},
-                         // This has to be the last field, because a scanner presses Enter after the code.
-                         {"phoneCode",
-                          "phone_code",
-                          phoneCode,
-                          {.check = required("phone_code_missing"), .wide = !hasVoucherFields, .isShown = byPhone}}};
+    QList<FormField> all{
+        {"way", "payment_colon", codeTransactionInput, {.check = payWayError}},
+        {"amount", "money_colon", monTI, {.check = amountError}},
+        {"payer",
+         "ar_account",
+         payer,
+         {.check = required("ar_no_account"), .wide = !hasVoucherFields, .isShown = hasPayer}},
+        {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .isShown = hasVoucher}},
+        {"copies", "sale_prints", new CusNumericStepper, {.isShown = hasReceipt}},
+        {"cardNo", "", cardNo, {.isShown = hasCardNumber, .header = cardCaption}},
+        {"", "", memberCard, {.check = memberCardError, .isShown = hasMemberCard, .sharesCaption = true}},
+        {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = hasBank}},
+        {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !hasVoucherFields, .isShown = hasAuthNo}},
+        {"remark", "remark", new QLineEdit, {.wide = true, .isShown = hasRemark}},
+        // This has to be the last field, because a scanner presses Enter after the code.
+        {"phoneCode",
+         "phone_code",
+         phoneCode,
+         {.check = required("phone_code_missing"), .wide = !hasVoucherFields, .isShown = hasPhoneCode}}};
     if (hasVoucherFields)
         all.prepend({"", "", createPurposeButtons()});
     fields = new FieldTable(this, all);
@@ -180,8 +187,8 @@ void PaymentForm::startPayment(Purpose newPurpose, Money amount, const QString &
     fields->show(QVariantMap{{"copies", defaultReceiptCount()}});
     setAmount(amount);
     codeTransactionInput->setSuggestDatas(availablePayWays());
-    codeTransactionInput->setText(!way.isEmpty() && !(returnsMoney && ScanPayUtils::isScanPay(way)) ? way
-                                                                                                    : defaultPayWay());
+    const bool canUseWay = !way.isEmpty() && !(returnsMoney && ScanPayUtils::isScanPay(way));
+    codeTransactionInput->setText(canUseWay ? way : defaultPayWay());
     if (paymentCode().code.isEmpty()) // not available in this form
         codeTransactionInput->setText({});
     updateForPayWay();
@@ -189,10 +196,11 @@ void PaymentForm::startPayment(Purpose newPurpose, Money amount, const QString &
 
 QString PaymentForm::defaultPayWay() const
 {
-    return purpose == Hold ? LocalDBUtil::getCreditWayItem()
-                           : LocalDBUtil::getRMBWayItem(isPaidBeforeArrival()                   ? "Pre"
-                                                        : purpose == Deposit || purpose == Sale ? "In"
-                                                                                                : "Out");
+    if (purpose == Hold)
+        return LocalDBUtil::getCreditWayItem();
+    if (isPaidBeforeArrival())
+        return LocalDBUtil::getRMBWayItem("Pre");
+    return LocalDBUtil::getRMBWayItem(isBillPayment() ? "Out" : "In");
 }
 
 void PaymentForm::setBeforeArrival(bool reserved)
@@ -205,32 +213,38 @@ void PaymentForm::setBeforeArrival(bool reserved)
     }
 }
 
+static LocalDBUtil::PaymentFilter filterFor(PaymentForm::Purpose purpose, bool isAtCheckIn)
+{
+    switch (purpose) {
+    case PaymentForm::Deposit:
+        return {.preAuth = false, .members = isAtCheckIn, .beforeCheckoutOnly = isAtCheckIn, .scope = "F"};
+    case PaymentForm::Hold:
+        return {.members = isAtCheckIn, .normal = false, .scope = "F"};
+    case PaymentForm::Settlement:
+        return {.preAuth = false, .members = true, .receivables = true, .scope = "F"};
+    case PaymentForm::Sale:
+        return {.preAuth = false, .members = true, .scope = "F", .scanPay = false};
+    case PaymentForm::Receivable:
+        return {.preAuth = false, .scope = "A"};
+    }
+}
+
 // Returns all payment methods, or those that match the typed text.
 QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
 {
-    using Filter = LocalDBUtil::PaymentFilter;
-    const auto filter = purpose == Sale ? Filter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
-                        : purpose == Settlement
-                            ? Filter{.preAuth = false, .members = true, .receivables = true, .scope = "F"}
-                        : purpose == Receivable ? Filter{.preAuth = false, .scope = "A"}
-                        : isAtCheckIn           ? Filter{.preAuth = purpose == Hold,
-                                                         .members = true,
-                                                         .normal = purpose != Hold,
-                                                         .beforeCheckoutOnly = purpose != Hold,
-                                                         .scope = "F"}
-                                      : Filter{.preAuth = purpose == Hold, .normal = purpose != Hold, .scope = "F"};
     const bool all = SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
-    auto ways = LocalDBUtil::findPayWays(all ? QString() : typed, filter);
-    // Phone payments that need a scanned code can't be used for refunds.
-    const auto isOut = [this](const PayWay &way) {
-        return ScanPayUtils::isScanPay(way.code)
-                   ? returnsMoney
-                   : way.children.isEmpty() &&
-                         (onlyPhonePayments || codeForPayWay(QVariant::fromValue(way)).code.isEmpty());
+    auto ways = LocalDBUtil::findPayWays(all ? QString() : typed, filterFor(purpose, isAtCheckIn));
+    const auto isUnavailable = [this](const PayWay &way) {
+        // Phone payments that need a scanned code can't be used for refunds.
+        if (ScanPayUtils::isScanPay(way.code))
+            return returnsMoney;
+        if (!way.children.isEmpty())
+            return false;
+        return onlyPhonePayments || codeForPayWay(QVariant::fromValue(way)).code.isEmpty();
     };
     for (auto &group : ways)
-        group.children.removeIf(isOut);
-    ways.removeIf(isOut);
+        group.children.removeIf(isUnavailable);
+    ways.removeIf(isUnavailable);
     return ways;
 }
 
@@ -307,9 +321,12 @@ CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
     const auto at = [&](const char *stage) { return toRecord<CodeTransaction>(value(way, stage)); };
     if (purpose == Hold || isPaidBeforeArrival())
         return at("preTa");
-    const auto last = returnsMoney || isCheckOut ? at("outTa") : CodeTransaction();
-    const bool takesLast = returnsMoney ? purpose != Sale : !last.code.isEmpty() && kindOf(last) != PaymentKind::Refund;
-    return takesLast ? last : at("inTa");
+    if (returnsMoney)
+        return at(purpose == Sale ? "inTa" : "outTa");
+    const auto atDeparture = isCheckOut ? at("outTa") : CodeTransaction();
+    if (atDeparture.code.isEmpty() || kindOf(atDeparture) == PaymentKind::Refund)
+        return at("inTa");
+    return atDeparture;
 }
 
 PaymentKind PaymentForm::paymentKind() const { return kindOf(paymentCode()); }
@@ -393,20 +410,25 @@ void PaymentForm::confirm(const FMasterDto &stay, const Callback<> &sure)
     FieldTable::submit({fields}, {this, [=, this] { confirmAmount(stay, sure); }});
 }
 
+bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
+{
+    if (!isBillPayment())
+        return Deposits::isUnusualAmount(stay, amount());
+    if (returnsMoney) // a refund must not exceed the due amount
+        return amount() > due;
+    return Deposits::isUnusualAmount(due, amount());
+}
+
 void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &sure)
 {
     const Callback<> verifyMember{this, [this, sure] { verifyMemberPayment(amount(), sure); }};
-    // A refund must not exceed the due amount.
-    const bool isUnusual = !isBillPayment() ? Deposits::isUnusualAmount(stay, amount())
-                           : returnsMoney   ? amount() > due
-                                            : Deposits::isUnusualAmount(due, amount());
     const bool isRefund = returnsMoney || paymentKind() == PaymentKind::Refund;
     const auto duplicateQuestion =
         CardPayments::instance()->duplicateWarning(stay.masterBase.id, isRefund ? -amount() : amount());
     QStringList questions;
     if (!isBillPayment() && !duplicateQuestion.isEmpty()) // the due amount of a bill includes that payment already
         questions << duplicateQuestion;
-    if (isUnusual)
+    if (isUnusualAmount(stay))
         questions << LanguageUtil::getMessage(Language::text(isBillPayment() ? "settle_unusual" : "deposit_unusual"),
                                               amount().toString(), due.toString());
     if (questions.isEmpty())

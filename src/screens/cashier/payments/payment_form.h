@@ -116,6 +116,7 @@ private:
     bool isBillPayment() const { return purpose == Settlement || purpose == Receivable; }
     bool isPaidBeforeArrival() const { return purpose == Deposit && (hasVoucherFields || isBeforeArrival); }
     QString defaultPayWay() const;
+    bool isUnusualAmount(const FMasterDto &stay) const;
     void confirmAmount(const FMasterDto &stay, const Callback<> &sure);
     void verifyMemberPayment(Money amount, const Callback<> &passed);
     void updateForPayWay();
