@@ -846,6 +846,46 @@ private Q_SLOTS:
         QCOMPARE(booked(), "100,70,30,20");
     }
 
+    void chargeAfterLostPaymentIsReportedAsUnsent_data()
+    {
+        QTest::addColumn<QString>("payment");
+        QTest::addColumn<int>("failedSearches");
+        QTest::newRow("the payment never arrived") << "lost" << 0;
+        QTest::newRow("the payment arrived") << "cut" << 1;
+        QTest::newRow("the server can't be asked") << "cut" << 2;
+    }
+    void chargeAfterLostPaymentIsReportedAsUnsent()
+    {
+        QFETCH(QString, payment);
+        QFETCH(int, failedSearches);
+        Account paid;
+        paid.accnt = guests[0];
+        paid.taCode = "9000";
+        paid.arrangeCode = "98";
+        paid.pay = 100;
+        paid.genDate = newTimestamp();
+        auto charged = paid;
+        charged.taCode = "2020";
+        charged.pay = 0;
+        charged.charge = 58;
+        charged.genDate = newTimestamp();
+        simulateFailure(*hotel, "saveAccount", payment);
+        for (int i = 0; i < failedSearches; ++i)
+            simulateFailure(*hotel, "listAccountByAccnt", "fail");
+        const auto forgetPayment = qScopeGuard([] {
+            for (const auto &sent : PendingRequest::all())
+                sent.discard();
+        });
+        for (const auto &[line, isChargeNamed] : {std::pair(paid, false), {charged, true}}) {
+            std::optional<Fault> fault;
+            Deposits::post(line, {}, {this, [&](const Fault &error) { fault = error; }});
+            QTRY_VERIFY(fault);
+            QVERIFY2(fault->faultString.contains("100.00") && fault->faultString.contains("58.00") == isChargeNamed,
+                     qPrintable(fault->faultString));
+        }
+        QCOMPARE(cell("select count(*) from account where accnt = ? and charge > 0", guests[0]), "0");
+    }
+
     // A half-day charge, or a minibar charge transferred from a friend's room, was lost just before the check-out.
     void pendingChargeBlocksCheckOut()
     {

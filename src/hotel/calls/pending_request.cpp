@@ -40,13 +40,19 @@ static QString ofHotel(const QStringList &before, const QStringList &after)
 QString hotelStorePath(const char *what) { return ofHotel({what}, {}); }
 QString userStorePath() { return ofHotel({}, {UserManager::getUserCode()}); }
 
+static QString postingText(const char *text, Money amount, const QString &code)
+{
+    const auto sum = amount.toString();
+    return LanguageUtil::getMessage(Language::text(text),
+                                    code.isEmpty() ? sum : QStringLiteral("%1 (%2)").arg(sum, code));
+}
+
 QString PendingRequest::paymentText(Money payment, const QString &way)
 {
-    const bool isRefund = payment < Money(0);
-    const auto amount = (isRefund ? -payment : payment).toString();
-    return LanguageUtil::getMessage(Language::text(isRefund ? "refund_of" : "payment_of"),
-                                    way.isEmpty() ? amount : QStringLiteral("%1 (%2)").arg(amount, way));
+    return payment < Money(0) ? postingText("refund_of", -payment, way) : postingText("payment_of", payment, way);
 }
+
+QString PendingRequest::chargeText(Money charge, const QString &code) { return postingText("charge_of", charge, code); }
 
 std::optional<PendingRequest> PendingRequest::find(const QString &subject)
 {
@@ -356,6 +362,7 @@ Fault PendingRequest::alreadySentFault(const PendingRequest &next) const
     const bool isSoon = !isFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
     auto fault =
         makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_arrived"), text, sentAtText(*this)));
+    fault.extendedData["isEarlier"] = true;
     fault.extendedData["isTypedAgain"] = key == next.key && isSoon && isSentByUser(*this);
     return fault;
 }
@@ -378,6 +385,15 @@ Callback<Fault> PendingRequest::offerResendOfEarlierOnly(const Callback<Fault> &
                 // For a duplicate, the message has a button "2 × 100.00" that sends both.
                 if (fault.resendEarlier && !isDuplicate(fault))
                     fault.resendEarlierAndRetry = fault.resendEarlier;
+                reportFault(fault);
+            }};
+}
+
+Callback<Fault> PendingRequest::reportAsUnsent(const Callback<Fault> &reportFault) const
+{
+    return {UserManager::sessionContext(), [reportFault, unsent = text](Fault fault) {
+                if (isAboutEarlierRequest(fault) && !isDuplicate(fault))
+                    fault.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_unsent"), unsent);
                 reportFault(fault);
             }};
 }

@@ -39,6 +39,7 @@ struct PendingRequest : Record
 
     // Returns a description of a payment, or of a refund if the amount is negative. `way` is the payment method.
     static QString paymentText(Money payment, const QString &way = {});
+    static QString chargeText(Money charge, const QString &code);
     static std::optional<PendingRequest> find(const QString &subject);
     // Returns the last request for the same subject. If the server has already processed that one, an archived request
     // with the same content takes precedence.
@@ -112,6 +113,8 @@ struct PendingRequest : Record
     // For payments of a balance. If an earlier payment was lost, the user can only send that one again. The new payment
     // isn't sent right after it, because its amount has to change.
     static Callback<Fault> offerResendOfEarlierOnly(const Callback<Fault> &reportFault);
+    // If a fault is about an earlier request, tells the user that this one hasn't been sent yet.
+    Callback<Fault> reportAsUnsent(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
     static bool isAlreadySent(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.

@@ -7,7 +7,7 @@ static void runSendOnce(SendOnce<bool> once, const SendChange &send, const Callb
     once.send = [=](const Callback<bool> &done, const Callback<Fault> &failed) {
         send({login, [done] { done(true); }}, failed);
     };
-    once({login, [done](bool) { done(); }}, failed);
+    once({login, [done](bool) { done(); }}, once.request.reportAsUnsent(failed));
 }
 
 SendOnce<bool> makeSendOnce(const FindSentChange &find)

@@ -202,7 +202,8 @@ void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, 
                                                               const Callback<Fault> &failed) {
         FAccountSubFacadeService::updateBusinessCheckOutMivo(sold, articles, paid, done, failed);
     };
-    SendOnce<QString>{.request = request, .send = send, .findOnServer = findSale}(posted, failed);
+    SendOnce<QString>{.request = request, .send = send, .findOnServer = findSale}(posted,
+                                                                                  request.reportAsUnsent(failed));
 }
 
 ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &closeId)

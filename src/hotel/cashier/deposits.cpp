@@ -231,10 +231,9 @@ void Deposits::post(const Account &line, const Callback<Num> &posted, const Call
                                             failed);
     };
     const bool isCharge = line.charge != Money(0);
+    const auto code = LanguageUtil::localizedName(line.taDescript, line.taDescriptEn);
     const auto text =
-        isCharge
-            ? LanguageUtil::getMessage(Language::text("charge_of"), line.charge.toString())
-            : PendingRequest::paymentText(line.pay, LanguageUtil::localizedName(line.taDescript, line.taDescriptEn));
+        isCharge ? PendingRequest::chargeText(line.charge, code) : PendingRequest::paymentText(line.pay, code);
     auto once = makePaymentRequest(text, line, line.pay + line.charge, line.genDate, send, !phoneCode.isEmpty());
     once.request.isCharge = isCharge;
     if (!settled.isEmpty()) {
@@ -243,7 +242,7 @@ void Deposits::post(const Account &line, const Callback<Num> &posted, const Call
         once.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
         once.request.settled = FolioRequest::joinIds(settled);
     }
-    once(posted, failed);
+    once(posted, once.request.reportAsUnsent(failed));
 }
 
 static bool containsAllLines(const QList<Num> &chosen, const QString &settled)
@@ -299,8 +298,8 @@ void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Ca
                                             {UserManager::sessionContext(), [=] { done({}); }}, failed);
     };
     const auto text = LanguageUtil::getMessage(Language::text("hold_of"), amount.amount.toString());
-    makePaymentRequest(text, amount, amount.amount, amount.createDatetime,
-                       send)({UserManager::sessionContext(), [=](Num) { held(); }}, failed);
+    const auto once = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, send);
+    once({UserManager::sessionContext(), [=](Num) { held(); }}, once.request.reportAsUnsent(failed));
 }
 
 void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed,

@@ -160,7 +160,8 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
                                               UserManager::getHotelId(), ScanPayUtils::scanPayChannel(entry.taCode), "",
                                               "", "", "", done, failed);
     };
-    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchSimilarEntries}(posted, failed);
+    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchSimilarEntries}(
+        posted, pending.reportAsUnsent(failed));
 }
 
 void ReceivableChanges::ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &failed)

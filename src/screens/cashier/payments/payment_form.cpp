@@ -594,7 +594,7 @@ void PaymentForm::send(const std::function<void(const Callback<Fault> &failed)> 
                        const QString &guestName)
 {
     const Callback<Fault> failed{
-        this, [=, this, amount = lastAmount, onCard = shortBalance()](Fault fault) {
+        this, [=, this, onCard = shortBalance()](const Fault &fault) {
             mayStillArrive = PendingRequest::isPendingFault(fault);
             isBlockedByEarlier = PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicate(fault);
             if (fault.kind == Fault::Business)
@@ -602,10 +602,6 @@ void PaymentForm::send(const std::function<void(const Callback<Fault> &failed)> 
             // The lock window shows a lost session already.
             if (!mayStillArrive && !PendingRequest::isAlreadySent(fault))
                 return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + onCard);
-            const bool wasSent = mayStillArrive ? !isBlockedByEarlier : PendingRequest::isDuplicateAlreadySent(fault);
-            if (!wasSent && !fault.isReported) // the fault is about an earlier charge or payment
-                fault.faultString +=
-                    u'\n' + LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString());
             reportEarlierPayment(fault, answers, guestName);
         }};
     post(isBillPayment() ? PendingRequest::offerResendOfEarlierOnly(failed) : failed);
