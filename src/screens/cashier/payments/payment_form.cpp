@@ -55,13 +55,14 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     // The user enters a card number and a bank only for card payments without a terminal, because a terminal reads the
     // card itself.
     const auto hasCardNumber = [this] {
+        const auto code = paymentCode();
         if (isMemberPayment() || paymentKind() == PaymentKind::CardTerminal)
             return false;
         if (purpose == Hold)
             return true;
         if (purpose == Sale)
-            return ArticleSale::hasCardNumber(paymentCode());
-        return paymentCode().catDept == u"T";
+            return !code.code.isEmpty() && ArticleSale::hasCardNumber(code);
+        return code.catDept == u"T";
     };
     const auto isAccountPayment = [this] { return purpose != Hold && purpose != Sale; };
     const auto hasBank = [=] { return isAccountPayment() && hasCardNumber(); };
