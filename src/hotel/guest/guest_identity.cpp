@@ -7,6 +7,8 @@
 
 namespace {
 
+using MasterUtil::areDifferentPeople;
+
 const QByteArray Name("name"), Latin("name2"), IdNo("idNo"), Card("masterBase.memberNo");
 const QByteArrayList contacts{"mobile", "phone", "email"};
 const QByteArrayList documentFields{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
@@ -34,14 +36,6 @@ bool isEmpty(const QVariant &value)
 bool isSameIdNo(const QString &number, const QString &other)
 {
     return number == other || (std::min(number.size(), other.size()) > 5 && MasterUtil::isTypo(number, other));
-}
-
-// Whether two guests with the same name must be different people. Only the birthdays in their national ID numbers can
-// show that, because a birthday that was entered by hand may be wrong.
-bool areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
-{
-    const auto born = MasterUtil::birthDateFromIdNo(one), otherBorn = MasterUtil::birthDateFromIdNo(other);
-    return born.isValid() && otherBorn.isValid() && born != otherBorn && !isSameIdNo(one.idNo, other.idNo);
 }
 
 // Whether the names differ by a typing error. If the birthdays are different, too, it is another person, such as a
@@ -141,12 +135,17 @@ IdentityMatch GuestIdentity::matchFound(const GuestFacts &next) const
         isNameFrom(FactSource::UserInput) && knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
     const bool isBrother = isCorrected && found.birth.isValid() && known.birth.date() != found.birth.date();
 
+    // Two people of the same name with different birthdays and documents. For a guest in house, the birthday may have
+    // been entered wrongly.
+    const bool isNamesake = isNameFromBooking() && !known.idNo.isEmpty() && !isSameIdNo(known.idNo, found.idNo) &&
+                            known.birth.isValid() && found.birth.isValid() && known.birth.date() != found.birth.date();
+
     if (!next.hasName())
         return areDifferentPeople(known, found) || isBrother ? IdentityMatch::Different : IdentityMatch::Same;
     if (!known.idNo.isEmpty() && found.idNo == known.idNo &&
         knownFacts.at(IdNo).source != FactSource::UserInput) // the known guest's document was scanned
         return IdentityMatch::Same;
-    if (isNamed && !isOtherProfile && !areDifferentPeople(known, found))
+    if (isNamed && !isOtherProfile && !isNamesake && !areDifferentPeople(known, found))
         return IdentityMatch::Same;
     // The card's holder only replaces a guest who is known by name alone, or whose name the user has overwritten.
     if (next.source == FactSource::MemberCard)
@@ -553,6 +552,12 @@ void GuestFactLog::applyChanges(FMasterDto &guest, const GuestIdentity &before, 
 
 // For records without a GuestFactLog.
 
+bool MasterUtil::areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
+{
+    const auto born = birthDateFromIdNo(one), otherBorn = birthDateFromIdNo(other);
+    return born.isValid() && otherBorn.isValid() && born != otherBorn && !isSameIdNo(one.idNo, other.idNo);
+}
+
 bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &former)
 {
     GuestFactLog facts(former);
@@ -575,6 +580,12 @@ QByteArrayList MasterUtil::personalFields(const MasterBase &base)
     if (GuestFactLog::isReservation(base))
         fields.removeIf([](const QByteArray &field) { return contacts.contains(field); });
     return fields;
+}
+
+void MasterUtil::copyGuest(FMasterDto &guest, const FMasterDto &from)
+{
+    for (const auto &field : personalFields(guest.masterBase))
+        setGuestField(guest, field, guestField(from, field));
 }
 
 bool MasterUtil::clearFormerGuest(FMasterDto &guest, const FMasterDto &former)

@@ -106,12 +106,17 @@ private:
 // These functions are for records without a GuestFactLog.
 namespace MasterUtil {
 
+// Whether two guests with the same name must be different people. Only the birthdays in their national ID numbers can
+// show that, because a birthday that was entered by hand may be wrong.
+bool areDifferentPeople(const MasterGuest &one, const MasterGuest &other);
 // Whether `guest` is another person than `former`. If the names aren't clear enough, both are the same person if they
 // still have a number, the birthday or contact data in common.
 bool isGuestReplaced(const FMasterDto &guest, const FMasterDto &former);
 // Returns the fields to replace if another guest comes. In a reservation, the contact data isn't among them, because it
 // belongs to the booker.
 QByteArrayList personalFields(const MasterBase &base);
+// Replaces the guest's personal fields with those of `from`.
+void copyGuest(FMasterDto &guest, const FMasterDto &from);
 
 // If the record now names another guest than `former`, removes the former guest's data and returns true. It is another
 // guest if both name and document differ. In a booking, a different name is enough. Fields that the user has edited are

@@ -5,6 +5,7 @@
 #include "base/rows.h"
 #include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/code_lists.h"
@@ -36,13 +37,34 @@ bool hasSameIdNo(const FMasterDto &stay, const FMasterDto &edited)
     return !edited.masterGuest.idNo.isEmpty() && stay.masterGuest.idNo == edited.masterGuest.idNo;
 }
 
+const QByteArrayList registeredFields{"name",  "name2",  "idCode", "idNo", "sex",
+                                      "birth", "street", "nation", "race", "division"};
+
+// Whether the registered guest is another person than the one whose stay was reserved.
+bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
+{
+    GuestFacts registered{FactSource::ReportDocument};
+    for (const auto &field : registeredFields)
+        registered.values[field] = MasterUtil::guestField(edited, field);
+    return GuestFactLog(reserved).currentIdentity().match(registered) == IdentityMatch::Different;
+}
+
+// Replaces all data of the guest. The former guest's card is only kept if the room was sold at the rate for this card.
+void replaceGuest(FMasterDto &stay, FMasterDto edited)
+{
+    const auto &base = stay.masterBase;
+    const bool isCardNeeded = RateKind::ofCategory(base.ratecodeCategory).partner == RateKind::Member;
+    edited.masterBase.setCard(isCardNeeded ? base.memberNo : QString(), isCardNeeded ? base.innerCardId : Num());
+    MasterUtil::copyGuest(stay, edited);
+}
+
 void applyTypedGuest(FMasterDto &stay, const FMasterDto &edited)
 {
     const bool isKnown = hasSameIdNo(stay, edited); // empty fields of the record then don't replace known data
     const auto &person = stay.masterGuest;
     const bool isChosen = !stay.isNew() && !person.language.isEmpty() &&
                           person.language != LocalDBUtil::getLanguageByCountry(person.nation);
-    for (const auto *name : {"name", "name2", "idCode", "idNo", "sex", "birth", "street", "nation", "race", "division"})
+    for (const auto &name : registeredFields)
         if (const auto told = MasterUtil::guestField(edited, name); !isKnown || !valueToText(told).isEmpty())
             MasterUtil::setGuestField(stay, name, told);
     if (!isKnown && !isChosen)
@@ -209,10 +231,8 @@ FMasterDto RegisteredGuests::withGuestData(FMasterDto stay, const FMasterDto &ed
     auto booked = stay;
     booked.masterBase.sta = StaySta::RESERVED;
     booked.masterGuest.name = booker;
-    stay.masterGuest.name = edited.masterGuest.name;
-    // The reservation may have a Chinese guest's name in Latin letters: "GUO/MING MR" is 郭明.
-    if (!MasterUtil::isPartialName(booked.masterGuest, edited.masterGuest))
-        MasterUtil::clearFormerGuest(stay, booked);
+    if (isOtherGuest(booked, edited))
+        replaceGuest(stay, edited);
     applyTypedGuest(stay, edited);
     auto &base = stay.masterBase;
     base.arr = edited.masterBase.arr; // the departure stays as reserved, even if the guest's card allows another time

@@ -50,18 +50,12 @@ bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 Num idOf(const FMasterDto &sharer) { return sharer.masterBase.id; }
 Num idOf(const RsvSrc &block) { return block.id; }
 
-void copyGuest(FMasterDto &stay, const FMasterDto &from)
-{
-    for (const auto &field : MasterUtil::personalFields(stay.masterBase))
-        MasterUtil::setGuestField(stay, field, MasterUtil::guestField(from, field));
-}
-
 // reconcileGuests() must be called first. If a colleague has replaced the guest, the data of the two guests isn't
 // mixed: `preferred` decides which one is used as a whole.
 void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefer preferred)
 {
     if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
-        copyGuest(preferred == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
+        MasterUtil::copyGuest(preferred == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
     merge(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
     merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
     merge(stay.masterSub, loaded.masterSub, now.masterSub, preferred);
@@ -238,7 +232,7 @@ void StayDesk::reconcileGuests(FMasterDto &edited, FMasterDto &loaded, const FMa
         if (guest.isNew() || !former || !MasterUtil::isGuestReplaced(guest, *former))
             return;
         if (kept && !MasterUtil::isGuestReplaced(*kept, *former))
-            copyGuest(*former, *kept);
+            MasterUtil::copyGuest(*former, *kept);
         else if (&guest != &edited && (!kept || isGuestReplacedOnServer(guest, *former, *kept)))
             guest = guest.cloneEx();
     };
@@ -255,7 +249,7 @@ FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto
         if (!mine || !known)
             return;
         if (isGuestReplacedOnServer(*mine, *known, received) && isGuestEdited(*mine, *known))
-            copyGuest(received, *known);
+            MasterUtil::copyGuest(received, *known);
         resetConflictingFields(received.masterBase, mine->masterBase, known->masterBase);
         resetConflictingFields(received.masterGuest, mine->masterGuest, known->masterGuest);
     };

@@ -41,6 +41,7 @@ private Q_SLOTS:
     {
         setStorageFolder(folder.path());
         insertCode<CodeCountry>({{"code", "US"}, {"language", "E"}});
+        setOption("profile", "cn_id_code", "01");
     }
 
     void onlyGuestsNotCheckedInAreListed()
@@ -125,6 +126,42 @@ private Q_SLOTS:
         addToStay(existing, all[1], createWalkIn(all[1]));
         QCOMPARE(existing.masterLiveList.size(), 1);
         QCOMPARE(existing.masterLiveList[0].masterGuest.name, "Bo");
+    }
+
+    void reservedStayKeepsDataOfSamePersonOnly()
+    {
+        const char *const own = "990101198509230130", *const others = "990101196203040057";
+        const struct
+        {
+            const char *booked, *bookedIdNo, *name, *name2, *idNo;
+            bool isKept;
+        } cases[] = {{"郭明", own, "郭明", "Guo Ming", own, true},
+                     {"郭明", own, "郭明", "Guo Ming", others, false},
+                     {"郭明", own, "郭明辉", "Guo Minghui", others, false},
+                     {"GUO/MING MR", "", "郭明", "Guo Ming", own, true},
+                     {"GUO/MING MR", own, "郭明", "Guo Ming", others, false},
+                     {"John Smith", "P1111111", "SMITH JOHN", "", "P2222222", true}}; // a new passport
+        for (const auto &[booked, bookedIdNo, name, name2, idNo, isKept] : cases) {
+            FMasterDto reserved, registered;
+            const auto setDocument = [](FMasterDto &stay, const char *name, const QString &idNo) {
+                stay.masterGuest.name = name;
+                stay.masterGuest.idNo = idNo;
+                stay.masterGuest.idCode = idNo.startsWith('P') ? "02" : "01";
+            };
+            setDocument(reserved, booked, bookedIdNo);
+            reserved.masterBase.sta = StaySta::IN_HOUSE;
+            reserved.masterBase.setCard("V80001", 7);
+            reserved.masterGuest.mobile = "13800002222";
+            reserved.masterGuest.vip = "3";
+            reserved.masterGuest.profileId = 31;
+            setDocument(registered, name, idNo);
+            registered.masterGuest.name2 = name2;
+            const auto stay = withGuestData(reserved, registered, booked);
+            const auto &guest = stay.masterGuest;
+            QCOMPARE(guest.name + guest.idNo, name + QString(idNo));
+            QCOMPARE(guest.mobile + guest.vip + guest.profileId.toString() + stay.masterBase.memberNo,
+                     isKept ? "13800002222331V80001" : "00");
+        }
     }
 
     void guestWithSameDocumentIsNotAddedAgain()
