@@ -117,6 +117,36 @@ private Q_SLOTS:
         }
     }
 
+    // In some hotels, the list of cards can't be searched. Members are then only found by their ID number; for others,
+    // the user decides.
+    void lostRegistrationIsRepeatableWithoutCardList()
+    {
+        simulateFailure(*hotel, "listBySyslistMeta", "fail&times=4");
+        NewMember member{.cardLevel = "SIL"};
+        const auto join = [&](const Callback<> &done, const Callback<Fault> &failed) {
+            member.registerMember({done, [done](const CardBase &) { done(); }}, done, failed);
+        };
+        member.person.name = "Cy Holm";
+        member.person.idNo = "P1230002";
+        simulateFailure(*hotel, "registerMember", "cut");
+        QVERIFY(!sendAndWait(join));
+
+        member.person.name = "Di Holm";
+        member.person.idNo = "";
+        simulateFailure(*hotel, "registerMember", "lost");
+        const auto unknown = sendAndWait(join);
+        QVERIFY(unknown && !PendingRequest::isSafeToResend(*unknown));
+        auto sent = PendingRequest::find(*unknown).value(0);
+        sent.until = QDateTime::currentDateTime();
+        sent.save();
+        const auto late = sendAndWait(join);
+        QVERIFY(late && PendingRequest::isSafeToResend(*late));
+        sent.discard(); // the user sends it again
+        QVERIFY(!sendAndWait(join));
+        QCOMPARE(hotel->store.cell("select group_concat(name) from member where name like '% Holm'"),
+                 "Cy Holm,Di Holm");
+    }
+
     // The amount stays frozen until the stay pays with it or releases it.
     void heldAmountIsFrozen()
     {

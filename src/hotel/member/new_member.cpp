@@ -1,29 +1,40 @@
 #include "hotel/member/new_member.h"
 
+#include "base/rows.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/member_service.h"
 
+static void listMembers(const QString &idNo, const Callback<QList<VipGuestInfoDto>> &members,
+                        const Callback<Fault> &failed)
+{
+    MemberQueryDto query;
+    query.idNo = idNo;
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, members, failed);
+}
+
+// Fetches the cards of members with the same ID number. If the person has none, compares the names.
 static void listCards(const PendingRequest &sent, const Callback<QVariantList> &cards, const Callback<Fault> &failed)
 {
     const auto person = toRecord<MasterGuest>(sent.what);
-    const auto returnCards = [=](const QVariantList &rows) {
-        QVariantList numbered;
-        for (const auto &row : rows)
-            numbered << QVariantMap{{"id", value(row, "inner_card_no")}};
-        cards(numbered);
-    };
-    auto condition = person.idNo.isEmpty() ? bindSqlValues(u"m.name = ?", {person.name})
-                                           : bindSqlValues(u"m.id_no = ?", {person.idNo});
-    if (person.idNo.isEmpty() && !person.mobile.isEmpty())
-        condition += " AND " + bindSqlValues(phoneCondition("m.mobile"), {person.mobile});
-    // In some hotels, the list doesn't have these columns, and the query fails. That must not prevent a registration.
-    const auto unlisted = [=](const Fault &fault) {
-        fault.kind == Fault::Server && !sent.sentAt.isValid() ? cards({}) : failed(fault);
-    };
     auto *login = UserManager::sessionContext();
+    const auto returnMembers = [cards](const QList<VipGuestInfoDto> &members) {
+        cards(withId(toVariantRows(members), "innerCardNo"));
+    };
+    if (!person.idNo.isEmpty())
+        return listMembers(person.idNo, {login, returnMembers}, failed);
+    auto condition = bindSqlValues(u"m.name = ?", {person.name});
+    if (!person.mobile.isEmpty())
+        condition += " AND " + bindSqlValues(phoneCondition("m.mobile"), {person.mobile});
+    // In some hotels, the list doesn't have these columns, and the query fails. That must not prevent a registration,
+    // nor its repetition when a lost request can't arrive any more.
+    const auto unlisted = [=](const Fault &fault) {
+        const bool isOpen = sent.sentAt.isValid() && sent.mayBeInTransit();
+        fault.kind == Fault::Server && !isOpen ? cards({}) : failed(fault);
+    };
+    const auto returnCards = [cards](const QVariantList &rows) { cards(withId(rows, "inner_card_no")); };
     FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, returnCards}, {login, unlisted});
 }
 
@@ -66,10 +77,8 @@ void NewMember::registerMember(const Callback<CardBase> &joined, const Callback<
         .request = order, .send = send, .fetchCandidates = listCards, .matchCandidate = loadCard};
     if (isLost || person.idNo.isEmpty())
         return once(joined, failed);
-    MemberQueryDto query;
-    query.idNo = person.idNo;
     const auto registerIfFree = [=](const QList<VipGuestInfoDto> &members) {
         members.isEmpty() ? once(joined, failed) : alreadyMember();
     };
-    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {alreadyMember, registerIfFree}, failed);
+    listMembers(person.idNo, {alreadyMember, registerIfFree}, failed);
 }
