@@ -2,8 +2,9 @@
 
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
-#include "hotel/guest/guest_matching.h"
+#include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/guest/name_split.h"
 #include "hotel/member/new_member.h"
 #include "hotel/shared/constants.h"
 #include "local/options.h"
@@ -63,15 +64,20 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
                          text("salesman")};
         if (member.person.name != person.name)
             member.person.name2.clear(); // derived from the previous name
-        const Callback<> join{idNo, [=] {
-                                  const auto returnNumber = [registered](const CardBase &card) {
-                                      registered(card.cardNo);
-                                  };
-                                  const auto refuse = [idNo, handsWait = TypeAhead::pause(idNo)] {
-                                      rejectField(idNo, "edit_vip_has_same_idno");
-                                  };
-                                  member.registerMember(done.after(returnNumber), {idNo, refuse}, done);
-                              }};
+        const auto joinAs = [=](const QString &latinName) {
+            auto named = member;
+            named.person.name2 = latinName;
+            const auto returnNumber = [registered](const CardBase &card) { registered(card.cardNo); };
+            const auto refuse = [idNo, handsWait = TypeAhead::pause(idNo)] {
+                rejectField(idNo, "edit_vip_has_same_idno");
+            };
+            named.registerMember(done.after(returnNumber), {idNo, refuse}, done);
+        };
+        const auto completeName = [=, person = member.person] {
+            const auto join = [joinAs, handsWait = TypeAhead::pause(idNo)](const QString &latin) { joinAs(latin); };
+            person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, join}) : join(person.name2);
+        };
+        const Callback<> join{idNo, completeName};
         // Without a type of document, no number is required, for example for companies.
         if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
             return join();
@@ -113,12 +119,15 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
     });
     if (scanner)
         QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, [=](const ScannedGuest &document) mutable {
-            MasterGuest typed;
-            typed.name = fields->text("name");
-            if (!typed.name.isEmpty() && !MasterUtil::isSameGuest(typed, document))
+            auto shown = known;
+            fields->writeAllTo(shown);
+            const auto typed = toRecord<MasterGuest>(shown);
+            const auto row = MasterUtil::documentToRow(document);
+            const auto holder = MasterUtil::guestFromSource(GuestSource::SelectedRow, row);
+            if (!typed.name.isEmpty() &&
+                (!MasterUtil::isSameName(typed, holder) || MasterUtil::areDifferentPeople(typed, holder)))
                 return;
-            const auto facts =
-                MasterUtil::factsFromSource(GuestSource::SelectedRow, MasterUtil::documentToRow(document));
+            const auto facts = MasterUtil::factsFromSource(GuestSource::SelectedRow, row);
             for (auto fact = facts.begin(); fact != facts.end(); ++fact)
                 if (!fact->toString().isEmpty())
                     known[fact.key()] = *fact;
