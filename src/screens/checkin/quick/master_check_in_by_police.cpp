@@ -80,6 +80,26 @@ void fetchLatinNames(const FMasterDto &typed, const Callback<FMasterDto> &spelle
                                                     }});
 }
 
+// Saves the guest's data in the stay, which still has the data of the reservation. The guest is already checked in, so
+// `saved` is also called if the user gives up after a failure.
+void saveRegisteredGuest(const FMasterDto &checkedIn, const FMasterDto &typed, const QString &booker,
+                         const Callback<FMasterDto> &saved)
+{
+    auto *login = UserManager::sessionContext();
+    const auto retry = [=] { saveRegisteredGuest(checkedIn, typed, booker, saved); };
+    const auto offerRetry = [=](Fault fault) {
+        if (fault.kind != Fault::Business)
+            fault.retry = {login, retry};
+        MivoUtil::showFaultMessage(fault, nullptr, {login, [=](TheAlert::Button) { saved(checkedIn); }});
+    };
+    const Callback<Fault> failed{login, offerRetry};
+    const auto update = [=](const std::optional<FMasterDto> &current) {
+        const auto stay = RegisteredGuests::withGuestData(current.value_or(checkedIn), typed, booker);
+        FMasterFacadeService::updateMaster({}, stay, saved, failed);
+    };
+    StayDesk::load(checkedIn.masterBase.id, false, {login, update}, failed);
+}
+
 } // namespace
 
 MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QString &rmno)
@@ -614,13 +634,7 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
                          room = RegisteredGuests::makeReservedRoom(line, guest, *stay)](
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto updateGuest = [=](const FMasterDto &checkedIn) {
-            const auto save = [=](const FMasterDto &typed) {
-                FMasterFacadeService::updateMaster({}, RegisteredGuests::withGuestData(checkedIn, typed, booker), saved,
-                                                   {UserManager::sessionContext(), [=](const Fault &fault) {
-                                                        MivoUtil::showFaultMessage(fault);
-                                                        saved(checkedIn); // the guest is checked in anyway
-                                                    }});
-            };
+            const auto save = [=](const FMasterDto &typed) { saveRegisteredGuest(checkedIn, typed, booker, saved); };
             fetchLatinNames(typed, {UserManager::sessionContext(), save});
         };
         StayDesk::assignRoomAndCheckIn(typed, room, {UserManager::sessionContext(), updateGuest}, failed);
