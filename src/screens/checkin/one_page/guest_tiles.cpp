@@ -46,10 +46,10 @@ GuestTiles::GuestTiles(ShownStay &stay)
         setPageValues();
         focusFirst();
     });
-    newTile();
+    addTile();
 }
 
-void GuestTiles::newTile()
+void GuestTiles::addTile()
 {
     const int index = int(tiles.size());
     auto *tile = new MasterLiveItem(guests, index);
@@ -69,8 +69,8 @@ void GuestTiles::setPageValues()
 {
     if (tiles.size() < guests->count()) {
         while (tiles.size() < guests->count())
-            newTile();
-        setTabOrderByLayout(this); // otherwise new tiles would come last
+            addTile();
+        setTabOrderByLayout(this); // otherwise, Tab would reach the new tiles last
     }
     for (int i = 0; i < tiles.size(); ++i) {
         tiles[i]->setVisible(i < guests->count());

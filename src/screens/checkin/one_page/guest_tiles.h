@@ -40,7 +40,7 @@ public:
 
 private:
     void select(int index);
-    void newTile();
+    void addTile();
 
     ShownStay &stay;
     DocumentScanner *const warnBtn;

@@ -72,9 +72,9 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     guest.mobile.rules.locks.clear();
     // The nationality is only shown for documents other than the national ID, which implies it.
     guest.nation.rules.isShown = [](const FieldTable &tile) {
-        MasterGuest typed;
-        typed.idCode = tile.text("masterGuest.idCode");
-        return !typed.idCode.isEmpty() && !IdentityCheck::hasNationalIdType(typed);
+        MasterGuest person;
+        person.idCode = tile.text("masterGuest.idCode");
+        return !person.idCode.isEmpty() && !IdentityCheck::hasNationalIdType(person);
     };
     auto policy = guest.nation.control->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
@@ -144,8 +144,8 @@ bool MasterLiveItem::validateDto()
     const auto fault = guests->validateGuest(index);
     if (!fault.field)
         return true;
-    const auto part = QByteArrayView(fault.field).startsWith("masterBase.") ? "" : "masterGuest.";
-    return rejectField(fields->control(QByteArray(part) + fault.field), fault.text);
+    const auto prefix = QByteArrayView(fault.field).startsWith("masterBase.") ? "" : "masterGuest.";
+    return rejectField(fields->control(QByteArray(prefix) + fault.field), fault.text);
 }
 
 void MasterLiveItem::focusName() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }

@@ -24,7 +24,7 @@ public:
     void writeTo(FMasterDto &guest);
     void setSelected(bool isOn);
     void setDelVisable(bool isOn);
-    // The mobile number stays editable.
+    // Makes the fields editable or read-only, except the mobile number, which stays editable.
     void setEditable(bool isOn);
     bool validateDto();
     void focusName();

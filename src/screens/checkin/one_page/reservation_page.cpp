@@ -31,30 +31,31 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     , rsvNo(new QLabel)
     , rsvSrcGroup(new QVBoxLayout)
 {
-    rsvSrcGroup->addWidget(newBlock());
+    rsvSrcGroup->addWidget(createBlock());
     partners = new PartnerFields(stay, blocks.first()->pricing);
     partners->setParent(this);
     auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
-    const auto mobileLeft = [=, this] { bookerNames->copyToGuest(mobile, guestMobile); };
-    const FieldRules fixed{.locks = {"market", "all"}};
+    const auto copyMobileToGuest = [=, this] { bookerNames->copyToGuest(mobile, guestMobile); };
+    const FieldRules lockRules{.locks = {"market", "all"}};
     guestFields = new FieldTable(
-        this, {{"masterBase.rsvMan",
-                "res_p_colon",
-                bookerNames->resrvName,
-                {.check = required("simple_r_rsvManNotNull"),
-                 .locks = fixed.locks,
-                 .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
-               {"masterBase.mobile", "cellphone_colon", mobile, {.locks = fixed.locks, .onEdited = mobileLeft}},
-               {"masterGuest.name",
-                "cms_guest_label",
-                bookerNames->guestName,
-                {.check = required("simple_r_guestNotNull"),
-                 .locks = fixed.locks,
-                 .onEdited = [this] { bookerNames->splitName(); }}},
-               {"masterGuest.mobile",
-                "cellphone_colon",
-                guestMobile,
-                {.check = BookerNames::mobileNumberError, .locks = fixed.locks}}});
+        this,
+        {{"masterBase.rsvMan",
+          "res_p_colon",
+          bookerNames->resrvName,
+          {.check = required("simple_r_rsvManNotNull"),
+           .locks = lockRules.locks,
+           .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
+         {"masterBase.mobile", "cellphone_colon", mobile, {.locks = lockRules.locks, .onEdited = copyMobileToGuest}},
+         {"masterGuest.name",
+          "cms_guest_label",
+          bookerNames->guestName,
+          {.check = required("simple_r_guestNotNull"),
+           .locks = lockRules.locks,
+           .onEdited = [this] { bookerNames->splitName(); }}},
+         {"masterGuest.mobile",
+          "cellphone_colon",
+          guestMobile,
+          {.check = BookerNames::mobileNumberError, .locks = lockRules.locks}}});
     auto payers = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partners->fields();
     payers.last().rules.wide = false; // the member's name appears beside the card number
     payers.last().rules.sharesCaption = true;
@@ -62,7 +63,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
     otherFields =
-        new FieldTable(this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, fixed},
+        new FieldTable(this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, lockRules},
                               {"masterBase.rsvType",
                                "res_type_colon",
                                new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
@@ -78,14 +79,14 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     bindShortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
     setLook(rsvNo, "muted");
 
-    const auto measured = [](const WideForm &form) {
+    const auto withMeasures = [](const WideForm &form) {
         form->measures.paddingTop = 0;
         form->measures.maxHeaderWidth = 140;
         form->measures.horizontalGap = form->measures.verticalGap = 8;
         return form;
     };
-    auto guests = measured(payerFields->form(2));
-    guests->measures.paddingRight.reset(); // keep their natural width
+    auto payerForm = withMeasures(payerFields->form(2));
+    payerForm->measures.paddingRight.reset(); // the fields keep their natural width
     partners->companyInput->setMinimumWidth(Theme::size(240));
     const auto line = [](const WideForm &form, QWidget *beside) {
         Row row{noMargin, {form, 1}, beside};
@@ -103,10 +104,10 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
     Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(rows);
     Column{noMargin,
-           line(measured(guestFields->form(4)), scanner),
-           line(guests, rsvNo),
+           line(withMeasures(guestFields->form(4)), scanner),
+           line(payerForm, rsvNo),
            {area, 1},
-           measured(otherFields->form(3))}
+           withMeasures(otherFields->form(3))}
         .attachTo(this);
 
     connect(scanner, &QPushButton::clicked, this, [this] { isScanRequested = true; });
@@ -115,17 +116,17 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     connect(scanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
         if (isLocked(bookerNames->guestName))
             return;
-        const auto take = [this, name = document.name.trimmed()] {
+        const auto applyDocument = [this, name = document.name.trimmed()] {
             removeScanNotice();
             for (auto *field : {bookerNames->resrvName, bookerNames->guestName})
                 field->setText(name);
             bookerNames->splitName();
         };
-        const auto named = bookerNames->guestName->text();
-        if (std::exchange(isScanRequested, false) || named.isEmpty() || named == StaticConst::NoName)
-            take();
-        else if (named != document.name.trimmed())
-            showScanNotice(document.name, named, {openContext(), take});
+        const auto enteredName = bookerNames->guestName->text();
+        if (std::exchange(isScanRequested, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)
+            applyDocument();
+        else if (enteredName != document.name.trimmed())
+            showScanNotice(document.name, enteredName, {openContext(), applyDocument});
     });
     connect(&stay, &ShownStay::replaced, this, removeScanNotice);
     // Removes the notice about a scanned document, because it was about the previous name.
@@ -140,9 +141,9 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
         for (auto *block : blocks.mid(1))
             block->pricing.chooseCompany(partners->companyInput->company());
     });
-    connect(&blocks.first()->pricing, &Pricing::cardBenefitsApplied, this, [this](const CardBenefits &grants) {
+    connect(&blocks.first()->pricing, &Pricing::cardBenefitsApplied, this, [this](const CardBenefits &benefits) {
         for (auto *block : blocks.mid(1))
-            block->pricing.applyCardBenefits(grants);
+            block->pricing.applyCardBenefits(benefits);
     });
     connect(partners, &PartnerFields::ratecodeChosen, this, [this](const QString &code) {
         for (auto *block : blocks.mid(1))
@@ -156,7 +157,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     });
 }
 
-RsvSrcItem *ReservationPage::newBlock()
+RsvSrcItem *ReservationPage::createBlock()
 {
     auto *block = new RsvSrcItem(stay);
     blocks.append(block);
@@ -176,7 +177,7 @@ RsvSrcItem *ReservationPage::newBlock()
 void ReservationPage::showBlocks(int from)
 {
     while (blocks.size() < stay->rsvSrcList.size())
-        rsvSrcGroup->addWidget(newBlock());
+        rsvSrcGroup->addWidget(createBlock());
     // Deletes surplus rows, so that pending replies can't reach them.
     while (blocks.size() > stay->rsvSrcList.size()) {
         blocks.last()->hide();
@@ -192,9 +193,9 @@ void ReservationPage::addBlock()
     if (stay->rsvSrcList.size() >= maxBlocks)
         return void(TheAlert::show(Language::text("beyong_most_limit")));
     getPageValues();
-    auto next = copyAsNewBlock(stay->rsvSrcList.last());
-    next.packages = stay->rsvSrcList.last().packages;
-    stay->rsvSrcList.append(next);
+    auto newBlock = copyAsNewBlock(stay->rsvSrcList.last());
+    newBlock.packages = stay->rsvSrcList.last().packages;
+    stay->rsvSrcList.append(newBlock);
     updateTotalsFromBlocks(*stay);
     showBlocks(int(stay->rsvSrcList.size()) - 1);
     stay.notifyEdited();
@@ -204,17 +205,18 @@ void ReservationPage::addBlock()
 void ReservationPage::setGuestType(RateGuestType::Type type)
 {
     auto &rsvClass = stay->masterBase.rsvClass;
-    const auto before = std::exchange(rsvClass, type == RateGuestType::Group ? StayClass::GROUP : StayClass::ORDINARY);
+    const auto previousClass =
+        std::exchange(rsvClass, type == RateGuestType::Group ? StayClass::GROUP : StayClass::ORDINARY);
     for (auto *block : std::as_const(blocks)) {
         // Clears the rate code, because groups and individuals have different ones.
-        if (before != rsvClass)
+        if (previousClass != rsvClass)
             block->pricing.chooseRatecode({});
         block->pricing.chooseGuestType(type);
     }
-    showGuest();
+    updatePayerFields();
 }
 
-void ReservationPage::showGuest()
+void ReservationPage::updatePayerFields()
 {
     guestGroup->setSelectedIndex(blocks.first()->pricing.guestType()->type);
     partners->updateFields();
@@ -229,7 +231,7 @@ void ReservationPage::setPageValues()
     rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
     showBlocks();
     partners->setPageValues();
-    showGuest();
+    updatePayerFields();
     lock();
 }
 
@@ -271,18 +273,18 @@ void ReservationPage::getPageValues()
         base.arr = arrival;
     // The field for the time until which the rooms are held has no date. The time is on the day of arrival or in
     // the night after.
-    if (auto &keep = base.cutoffDate;
-        keep.isValid() && (keep != before.cutoffDate || (base.arr != before.arr && keep < base.arr)))
-        keep = roomHoldDeadline(base.arr, keep.time());
+    if (auto &heldUntil = base.cutoffDate;
+        heldUntil.isValid() && (heldUntil != before.cutoffDate || (base.arr != before.arr && heldUntil < base.arr)))
+        heldUntil = roomHoldDeadline(base.arr, heldUntil.time());
 }
 
 bool ReservationPage::validate()
 {
     const auto &base = stay->masterBase;
-    const bool isHeld = base.cutoffDate.isValid() && base.arr <= base.cutoffDate;
+    const bool isHeldAfterArrival = base.cutoffDate.isValid() && base.arr <= base.cutoffDate;
     return validateForms({payerFields, guestFields, otherFields}) &&
            (stay->isTaobaoface() ||
-            checkFields({{otherFields->control("masterBase.cutoffDate"), isHeld, "arrKeepError"}})) &&
+            checkFields({{otherFields->control("masterBase.cutoffDate"), isHeldAfterArrival, "arrKeepError"}})) &&
            std::ranges::all_of(blocks,
                                [](RsvSrcItem *block) { return block->validate() && validateForms(block->forms()); });
 }

@@ -37,9 +37,9 @@ Q_SIGNALS:
 private:
     void showBlocks(int from = 0);
     void addBlock();
-    RsvSrcItem *newBlock();
+    RsvSrcItem *createBlock();
     void setGuestType(RateGuestType::Type type);
-    void showGuest();
+    void updatePayerFields();
     void lock();
 
     ButtonBar *guestGroup;

@@ -28,9 +28,9 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     setTip(closeButton, "delete_label");
     closeButton->setFocusPolicy(Qt::ClickFocus);
     bindShortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
-    auto inPlace = closeButton->sizePolicy();
-    inPlace.setRetainSizeWhenHidden(true); // keeps the rows aligned
-    closeButton->setSizePolicy(inPlace);
+    auto policy = closeButton->sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // keeps the rows aligned
+    closeButton->setSizePolicy(policy);
     auto days = room->blockFields->form(3), costs = rateFields->form();
     for (auto *form : {days.operator->(), costs.operator->()}) {
         form->measures.paddingLeft = form->measures.paddingTop = 0;

@@ -35,9 +35,9 @@ SimpleFMasterClient::SimpleFMasterClient()
 
 QString SimpleFMasterClient::firstStep() const { return CLIENT_SIMPLE_MASTER; }
 
-void SimpleFMasterClient::confirmDeposit(const Callback<> &sure)
+void SimpleFMasterClient::confirmDeposit(const Callback<> &proceed)
 {
-    stay->isNew() ? page->payment->confirm(*stay, sure) : sure();
+    stay->isNew() ? page->payment->confirm(*stay, proceed) : proceed();
 }
 
 void SimpleFMasterClient::chooseOtherRoom() { page->focusRoom(); }
@@ -46,18 +46,19 @@ void SimpleFMasterClient::chooseOtherRoom() { page->focusRoom(); }
 // another attempt.
 void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
 {
-    const auto proceed = [this](const QString &step, const QVariant &refused = {}) {
+    const auto openNextStep = [this](const QString &step, const QVariant &failedPayment = {}) {
         auto record = handoverData(step);
-        setValue(record, "value", refused);
+        setValue(record, "value", failedPayment);
         Views::openClient(CLIENT_MASTER, record);
     };
     const bool wasNew = stay->isNew();
     page->guests->focusFirst(); // the deposit fields are about to disappear
     showRecord(answer);
     if (!wasNew)
-        return proceed(MASTER_STEP6);
-    page->payment->submitAtCheckIn(answer, {openContext(), [this, proceed](bool isTaken, const QList<Num> &) {
-                                                isTaken ? proceed(MASTER_STEP6)
-                                                        : proceed(MASTER_STEP4, page->payment->failedPaymentValues());
+        return openNextStep(MASTER_STEP6);
+    page->payment->submitAtCheckIn(answer, {openContext(), [this, openNextStep](bool isTaken, const QList<Num> &) {
+                                                isTaken
+                                                    ? openNextStep(MASTER_STEP6)
+                                                    : openNextStep(MASTER_STEP4, page->payment->failedPaymentValues());
                                             }});
 }

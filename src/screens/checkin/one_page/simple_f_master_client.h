@@ -15,7 +15,7 @@ public:
 protected:
     QString firstStep() const override;
     void leave() override { leaveToRoomBoard(); }
-    void confirmDeposit(const Callback<> &sure) override;
+    void confirmDeposit(const Callback<> &proceed) override;
     void chooseOtherRoom() override;
     void showSaved(const FMasterDto &answer, bool isAutomatic) override;
 

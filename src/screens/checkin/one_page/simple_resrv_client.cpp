@@ -14,7 +14,7 @@ SimpleResrvClient::SimpleResrvClient()
     : ReservationScreen(CLIENT_SIMPLE_RESRV)
     , page(new ReservationPage(stay, bookerNames))
 {
-    // Also passes on unsaved edits.
+    // Opens the reservation in the step-by-step screen, including unsaved edits.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
     connect(page, &ReservationPage::priceLoaded, this, &SimpleResrvClient::markPricesUnchanged);
     connect(page->partners, &PartnerFields::cardHolderChosen, this, &SimpleResrvClient::applyCardHolder);

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int usualMostNights = 90;
+constexpr int defaultMaxNights = 90;
 
 constexpr FormLayout::Measures measures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 114};
@@ -39,28 +39,28 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     , pricing(pricing)
     , room(new RoomFields(this, stay, pricing))
     , rates(new RateFields(this, stay, pricing, "recept!chgrate"))
-    , payInfoBorder(makeAccount())
+    , payInfoBorder(createAccountBar())
 {
-    room->showsCalendar = false; // it would cover the room field
+    room->showsCalendar = false; // the calendar would cover the room field
     auto *remark = new QLineEdit;
     auto policy = remark->sizePolicy();
     policy.setHorizontalStretch(1);
     remark->setSizePolicy(policy);
     otherFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
 
-    auto aboutStay = room->dateFields->form(3), aboutSales = rates->salesFields->form(3);
-    room->roomFields->addTo(aboutStay.operator->(), 3, false);
-    rates->rateFields->addTo(aboutStay.operator->(), 3);
-    room->roomChangeFields->addTo(aboutStay.operator->(), 3, false);
-    rates->nightPriceFields->addTo(aboutStay.operator->(), 3);
-    otherFields->addTo(aboutSales.operator->());
-    const auto payer = rates->payerFields->form();
-    aboutStay->measures = aboutSales->measures = measures;
-    payer->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
-    Column all{noMargin,   Row{noMargin, room->rbgRsvClass, rates->guestGroup, {payer, 1}},
-               guests,     aboutStay,
-               payment,    payInfoBorder,
-               aboutSales, stretch};
+    auto roomForm = room->dateFields->form(3), salesForm = rates->salesFields->form(3);
+    room->roomFields->addTo(roomForm.operator->(), 3, false);
+    rates->rateFields->addTo(roomForm.operator->(), 3);
+    room->roomChangeFields->addTo(roomForm.operator->(), 3, false);
+    rates->nightPriceFields->addTo(roomForm.operator->(), 3);
+    otherFields->addTo(salesForm.operator->());
+    const auto payerForm = rates->payerFields->form();
+    roomForm->measures = salesForm->measures = measures;
+    payerForm->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
+    Column all{noMargin,  Row{noMargin, room->rbgRsvClass, rates->guestGroup, {payerForm, 1}},
+               guests,    roomForm,
+               payment,   payInfoBorder,
+               salesForm, stretch};
     all->setSpacing(Theme::size(2)); // leaves enough space for four guests
     all.attachTo(this);
 
@@ -71,7 +71,7 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     connect(rates, &RateFields::nightsEdited, this, [this] { this->stay.reload(); });
 }
 
-QWidget *WalkInPage::makeAccount()
+QWidget *WalkInPage::createAccountBar()
 {
     auto *account = new QFrame;
     setLook(account, "card");
@@ -122,8 +122,8 @@ void WalkInPage::opened()
 
 void WalkInPage::setPageValues()
 {
-    const int most = optionValue("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
-    room->maxNights = most > 0 ? most : usualMostNights;
+    const int maxNights = optionValue("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
+    room->maxNights = maxNights > 0 ? maxNights : defaultMaxNights;
     guests->setPageValues();
     guests->setEditable(!StayFieldLocks(*stay).all);
     room->setPageValues();

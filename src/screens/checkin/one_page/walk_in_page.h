@@ -29,7 +29,7 @@ public:
     void focusRoom();
 
 private:
-    QWidget *makeAccount();
+    QWidget *createAccountBar();
     void showAccount();
     void openReservation();
 

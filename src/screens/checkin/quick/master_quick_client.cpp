@@ -57,9 +57,9 @@ bool hasGuests(const ResrvListDto &room)
     return room.sta == StaySta::IN_HOUSE && !room.name.isEmpty() && room.name != StaticConst::NoName;
 }
 
-bool hasGuestMatching(const FMasterDto &stay, const auto &isMeant)
+bool hasGuestMatching(const FMasterDto &stay, const auto &matches)
 {
-    return isMeant(stay.masterGuest) || std::ranges::any_of(stay.masterLiveList, isMeant, &FMasterDto::masterGuest);
+    return matches(stay.masterGuest) || std::ranges::any_of(stay.masterLiveList, matches, &FMasterDto::masterGuest);
 }
 
 // The narrow column has no space for the cents of large amounts.
@@ -151,15 +151,15 @@ MasterQuickClient::MasterQuickClient()
     // Right to left, so that Tab moves from the form to Save.
     Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, stretch};
     buttons->setDirection(QBoxLayout::RightToLeft);
-    Row moves{noMargin, preBtn, nextBtn, stretch, closeBtn}; // this row has enough space for Close
+    Row navigationButtons{noMargin, preBtn, nextBtn, stretch, closeBtn}; // this row has enough space for Close
     dgDetail->setRowColour([](const QVariant &line, const QColor &plain) {
-        const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
-        return isIn ? Theme::colour(Theme::GreenPale) : plain;
+        const bool isCheckedIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
+        return isCheckedIn ? Theme::colour(Theme::GreenPale) : plain;
     });
     dgDetail->setFixedWidth(Theme::size(441));
     Column{
         {Row{noMargin,
-             Column{noMargin, {dgDetail, 1}, moves},
+             Column{noMargin, {dgDetail, 1}, navigationButtons},
              {Column{noMargin, Row{noMargin, title, notice, stretch, guestStep->scanmodeBtnBar}, {steps, 1}, buttons},
               1}},
          1},
@@ -167,9 +167,9 @@ MasterQuickClient::MasterQuickClient()
         .attachTo(this);
 
     connect(dgDetail, &Grid::rowsSelected, this, [this] {
-        const auto chosen = dgDetail->selectedItem();
-        if (chosen.isValid())
-            goToLine(int(dgDetail->rows().indexOf(chosen)));
+        const auto row = dgDetail->selectedItem();
+        if (row.isValid())
+            goToLine(int(dgDetail->rows().indexOf(row)));
     });
     connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
     DoubleClickFilter::allowRepeatedClicks(preBtn);
@@ -200,8 +200,8 @@ MasterQuickClient::MasterQuickClient()
     bindShortcut(this, Qt::ALT | Qt::Key_A,
                  [this] { steps->runInStep(GuestStep, [this] { guestStep->submitAndAddGuest(); }); });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
-        for (auto *part : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
-            part->setVisible(name == GuestStep);
+        for (auto *widget : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
+            widget->setVisible(name == GuestStep);
         setDefaultButton(name == GuestStep ? okBtn : nullptr);
         showTitle();
         if (name == DepositStep)
@@ -345,36 +345,37 @@ void MasterQuickClient::goToLine(int next)
 std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &document, const QString &stayAtScan)
 {
     using Guest = const MasterGuest &;
-    const auto hasNumber = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
-    const auto isNamed = [&](Guest guest) { return MasterUtil::isSameGuest(guest, document); };
-    const auto isPartlyNamed = [&](Guest guest) { return MasterUtil::isPartialName(guest, document); };
-    const auto roomsOf = [this](const QString &sta, const auto &isMeant) {
-        const auto isUnseen = [&](Guest guest) { return guest.idNo.isEmpty() && isMeant(guest); };
+    const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
+    const auto hasSameName = [&](Guest guest) { return MasterUtil::isSameGuest(guest, document); };
+    const auto hasSimilarName = [&](Guest guest) { return MasterUtil::isPartialName(guest, document); };
+    const auto findRooms = [this](const QString &sta, const auto &matches) {
+        const auto matchesWithoutDocument = [&](Guest guest) { return guest.idNo.isEmpty() && matches(guest); };
         QList<Num> rooms;
         for (const auto &line : std::as_const(resrvDetailList)) {
-            FMasterDto booked;
-            booked.masterGuest.name = line.name;
+            FMasterDto reservedStay;
+            reservedStay.masterGuest.name = line.name;
             if (line.sta == sta &&
-                hasGuestMatching(sta == StaySta::RESERVED ? booked : previousStays.value(line.rmno), isUnseen))
+                hasGuestMatching(sta == StaySta::RESERVED ? reservedStay : previousStays.value(line.rmno),
+                                 matchesWithoutDocument))
                 rooms << line.id;
         }
         return rooms;
     };
-    const bool isHere = hasGuestMatching(*room, isNamed);
+    const bool isInShownRoom = hasGuestMatching(*room, hasSameName);
     const bool isWaiting = !room.isChanged() && !hasGuests(resrvDetailList.value(currentLine()));
-    if (hasGuestMatching(*room, hasNumber) || (isHere && !isWaiting))
+    if (hasGuestMatching(*room, hasSameIdNo) || (isInShownRoom && !isWaiting))
         return {};
     // First looks for a guest who was already checked in. Such a guest may scan the document only after the save,
     // when the next room is shown, perhaps with a guest of the same name.
-    auto rooms = roomsOf(StaySta::IN_HOUSE, isNamed);
-    if (rooms.isEmpty() && isHere)
+    auto rooms = findRooms(StaySta::IN_HOUSE, hasSameName);
+    if (rooms.isEmpty() && isInShownRoom)
         return {};
     if (rooms.isEmpty())
-        rooms = roomsOf(StaySta::RESERVED, isNamed);
+        rooms = findRooms(StaySta::RESERVED, hasSameName);
     // Similar names only count if no guest has arrived in the shown room. Otherwise, the person may be sharing
     // this room.
-    if (rooms.isEmpty() && isWaiting && !hasGuestMatching(*room, isPartlyNamed))
-        rooms = roomsOf(StaySta::IN_HOUSE, isPartlyNamed) + roomsOf(StaySta::RESERVED, isPartlyNamed);
+    if (rooms.isEmpty() && isWaiting && !hasGuestMatching(*room, hasSimilarName))
+        rooms = findRooms(StaySta::IN_HOUSE, hasSimilarName) + findRooms(StaySta::RESERVED, hasSimilarName);
     if (rooms.isEmpty() && !stayAtScan.isEmpty())
         rooms << stayAtScan.toDouble();
     if (rooms.size() != 1 || rooms.first() == room->masterBase.id)
@@ -393,17 +394,17 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
     };
 }
 
-void MasterQuickClient::load(int next, const Callback<> &shown)
+void MasterQuickClient::load(int next, const Callback<> &proceed)
 {
     const auto line = resrvDetailList.value(next);
     if (!(line.id > 0))
         return inputPause.reset();
-    StayDesk::load(line.id, false, {openContext(), latest([this, shown](const std::optional<FMasterDto> &stay) {
+    StayDesk::load(line.id, false, {openContext(), latest([this, proceed](const std::optional<FMasterDto> &stay) {
                                         const auto keysWait = std::exchange(inputPause, nullptr);
                                         if (!stay)
                                             return void(TheAlert::show(Language::text("data_error")));
                                         showStay(*stay);
-                                        shown();
+                                        proceed();
                                     })},
                    {openContext(), [this](const Fault &fault) {
                         inputPause.reset();
@@ -426,12 +427,12 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
     }
 }
 
-void MasterQuickClient::showGuest(const FMasterDto &shown)
+void MasterQuickClient::showGuest(const FMasterDto &newGuest)
 {
-    if (guest->serialVersionUID != shown.serialVersionUID)
-        guest.replace(shown);
+    if (guest->serialVersionUID != newGuest.serialVersionUID)
+        guest.replace(newGuest);
     else
-        *guest = shown;
+        *guest = newGuest;
     guest.notifyEdited();
     showTitle();
 }
@@ -442,8 +443,8 @@ void MasterQuickClient::showTitle()
     if (StayDesk::isReadOnly(*guest))
         text += u' ' + Language::text("yet_delete");
     text = text.trimmed();
-    const bool pays = steps->selectedStepName() == DepositStep && !text.isEmpty();
-    title->setText(pays ? LanguageUtil::getMessage(Language::text("quick_deposit_of"), text) : text);
+    const bool isDepositStep = steps->selectedStepName() == DepositStep && !text.isEmpty();
+    title->setText(isDepositStep ? LanguageUtil::getMessage(Language::text("quick_deposit_of"), text) : text);
 }
 
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
@@ -452,8 +453,8 @@ void MasterQuickClient::confirmLeave(const Callback<> &proceed)
         guestStep->runWhenScansDone(
             {openContext(), [this, proceed, keysWait = TypeAhead::pause(this)] { confirmUnsavedGuests(proceed); }});
     };
-    if (const auto open = deposit->unfinishedInputText(); !open.isEmpty())
-        TheAlert::confirm(open + u'\n' + Language::text("leave_anyway"), {openContext(), leave});
+    if (const auto warning = deposit->unfinishedInputText(); !warning.isEmpty())
+        TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {openContext(), leave});
     else
         leave();
 }
@@ -489,23 +490,23 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
              guestStep->getPageValues();
              if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
                  guestStep->focusNameField();
-                 const auto open = deposit->unfinishedInputText();
-                 return showToast(open.isEmpty() ? Language::text("no_find_any_modify") : open);
+                 const auto warning = deposit->unfinishedInputText();
+                 return showToast(warning.isEmpty() ? Language::text("no_find_any_modify") : warning);
              }
              if (!guestStep->validate())
                  return;
-             // The guest is still the booker, and no document was scanned. The booker must not be
-             // checked in by mistake, for example because a document couldn't be read.
-             const bool isAsBooked =
+             // If the form still contains the booker and no document was scanned, asks before the check-in.
+             // Otherwise, the booker could be checked in by mistake, for example because a document couldn't be read.
+             const bool isStillBooker =
                  room->masterBase.sta == StaySta::RESERVED && room->masterGuest.name == room.loaded().masterGuest.name;
-             const bool isUnseen =
-                 isAsBooked && (room->masterGuest.idNo.isEmpty() || guestStep->isMainGuestReplaceable());
+             const bool lacksDocument =
+                 isStillBooker && (room->masterGuest.idNo.isEmpty() || guestStep->isMainGuestReplaceable());
              // Starts again, because another document may have been scanned.
              const auto saveConfirmed = [this, then, keysWait] {
                  guestStep->keepNamedGuests();
                  save(then, true);
              };
-             if (isUnseen && !isConfirmed)
+             if (lacksDocument && !isConfirmed)
                  return void(TheAlert::confirmDefaultNo(
                      LanguageUtil::getMessage(Language::text("no_document_check_in"), room->displayName()),
                      {openContext(), saveConfirmed}));
@@ -518,8 +519,8 @@ void MasterQuickClient::confirmAndSend(const std::function<void()> &then)
 {
     const auto &base = room.loaded().masterBase;
     const auto keysWait = std::exchange(inputPause, nullptr); // released if this room isn't saved
-    if (const auto why = earlyCheckInRefusalReason(room.loaded()); !why.isEmpty())
-        return void(TheAlert::show(Language::text(why)));
+    if (const auto refusalReason = earlyCheckInRefusalReason(room.loaded()); !refusalReason.isEmpty())
+        return void(TheAlert::show(Language::text(refusalReason)));
     const Callback<> proceed{openContext(), latestConfirmation([this, then, keysWait] {
                                  inputPause = keysWait;
                                  sendConfirmed(then);
@@ -556,19 +557,19 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
                                                                                       const Callback<Fault> &failed) {
         if (stay.isNew())
             return StayDesk::saveGuests(stay, loaded, block, saved, failed);
-        const auto proceed = [=](const FMasterDto &typed, const FMasterDto &current) {
-            StayDesk::saveGuests(typed, current, block, saved, failed);
+        const auto proceed = [=](const FMasterDto &merged, const FMasterDto &current) {
+            StayDesk::saveGuests(merged, current, block, saved, failed);
         };
         mergeWithServer(stay, loaded, {UserManager::sessionContext(), proceed}, failed);
     };
     const auto isShown = room.makeStillShownCheck(this);
-    const auto notSaved = [this] {
+    const auto handleNotSaved = [this] {
         setSaving(false);
         inputPause.reset();
     };
-    connect(save, &StaySave::declined, this, notSaved);
-    connect(save, &StaySave::failed, this, [this, notSaved, isShown](const Fault &fault) {
-        notSaved();
+    connect(save, &StaySave::declined, this, handleNotSaved);
+    connect(save, &StaySave::failed, this, [this, handleNotSaved, isShown](const Fault &fault) {
+        handleNotSaved();
         reload(); // another user may have changed the room
         if (fault.isReported && isShown())
             room.reload({}, Prefer::Theirs);
@@ -580,10 +581,10 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
                 if (!isShown())
                     return;
                 // The list may have been reloaded meanwhile.
-                if (const int place = indexOfStay(id); place >= 0) {
-                    resrvDetailList[place].id = answer.masterBase.id;
-                    resrvDetailList[place].sta = answer.masterBase.sta;
-                    resrvDetailList[place].name = answer.masterGuest.name;
+                if (const int index = indexOfStay(id); index >= 0) {
+                    resrvDetailList[index].id = answer.masterBase.id;
+                    resrvDetailList[index].sta = answer.masterBase.sta;
+                    resrvDetailList[index].name = answer.masterGuest.name;
                 }
                 if (isReserved)
                     reservation = answer.masterBase.rsvId;
@@ -608,8 +609,8 @@ void MasterQuickClient::setSaving(bool isOn)
 
 void MasterQuickClient::showNextRoom()
 {
-    const int waits = indexOfStay(std::exchange(roomToReturnTo, {}));
-    const int next = nextWaitingLine(waits < 0 ? currentLine() + 1 : waits);
+    const int returnLine = indexOfStay(std::exchange(roomToReturnTo, {}));
+    const int next = nextWaitingLine(returnLine < 0 ? currentLine() + 1 : returnLine);
     const bool isLast = next >= resrvDetailList.size();
     if (isLast)
         steps->setSelected(DepositStep);

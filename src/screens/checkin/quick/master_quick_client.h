@@ -43,10 +43,10 @@ private:
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
     // Returns a function that switches to this room, or null if it is already shown.
     std::function<void()> findRoomSwitch(const ScannedGuest &document, const QString &stayAtScan);
-    void load(int line, const Callback<> &shown = {});
+    void load(int line, const Callback<> &proceed = {});
     void showStay(const FMasterDto &stay);
     // Shows this guest in the summaries and the deposit step.
-    void showGuest(const FMasterDto &shown);
+    void showGuest(const FMasterDto &newGuest);
     void showTitle();
 
     // If there are unsaved edits, asks whether to save them before running `proceed`.

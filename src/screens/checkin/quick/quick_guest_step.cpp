@@ -45,7 +45,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
             Q_EMIT guestNamed();
         else
-            focusNameField(); // its list offers the documents
+            focusNameField(); // the drop-down list of this field offers the documents
     });
     scanmodeBtnBar->setSelectedIndex(SingleRoom);
     connect(guests, &RoomGuests::guestScanned, this, &MasterQuickClieckStepContainer2::guestNamed);
@@ -85,9 +85,9 @@ void MasterQuickClieckStepContainer2::showFoundDocuments(const QList<ScannedGues
         *initialDocuments << document.name;
 }
 
-void MasterQuickClieckStepContainer2::findName(const QString &typed, const SuggestCallback &answer)
+void MasterQuickClieckStepContainer2::findName(const QString &input, const SuggestCallback &answer)
 {
-    FCommonFacadeService::listBySyslistMeta({}, "list_guest_profile_f", bindSqlValues(u"a.name LIKE ?", {typed + '%'}),
+    FCommonFacadeService::listBySyslistMeta({}, "list_guest_profile_f", bindSqlValues(u"a.name LIKE ?", {input + '%'}),
                                             answer);
 }
 

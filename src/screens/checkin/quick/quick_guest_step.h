@@ -39,7 +39,7 @@ private:
     enum ScanMode { Continuous, SingleRoom };
 
     void showFoundDocuments(const QList<ScannedGuest> &documents) override;
-    void findName(const QString &typed, const SuggestCallback &answer) override;
+    void findName(const QString &input, const SuggestCallback &answer) override;
     void removeGuest() override;
 
     // Names on the documents that were on the scanner when the step was opened.

@@ -21,9 +21,9 @@
 
 #include <QPushButton>
 
-CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode asks)
+CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMode)
     : StayScreen(kind)
-    , pricing([this]() -> FMasterDto & { return *stay; }, asks)
+    , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
     , printBtn(pushButton("settings_scene_stay", this, [this] { print(); }))
     , policeCheckin(pushButton("board_police_check_in", this, [this] {
         FieldTable::submit(this, {openContext(), [this] { // the user may have just typed the room
@@ -64,14 +64,14 @@ void CheckInScreen::setPageStatus()
 
 void CheckInScreen::opened()
 {
-    EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, openContext(), [this](const QString &late) {
+    EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, openContext(), [this](const QString &isLateDeparture) {
         if (stay->isDayuse() || !stay->masterBase.dep.isValid())
             return;
-        pricing.applyDepartureTime(late == u"T" ? QTime(14, 0) : MivoUtil::defaultDepartureTime({12, 0}));
+        pricing.applyDepartureTime(isLateDeparture == u"T" ? QTime(14, 0) : MivoUtil::defaultDepartureTime({12, 0}));
     });
     isAutoSaveEnabled = true;
     if (stay->isTray && stay->isNew()) {
-        if (!quotedStay) // keeps the first one, even if the form was left and restored several times
+        if (!quotedStay) // keeps the first quote, even if the form was left and restored several times
             quotedStay = stay->masterBase;
         pricing.setArrivalToNow(); // the form may have been in the tray since yesterday
     }
@@ -106,22 +106,22 @@ void CheckInScreen::print()
 
 FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(); }
 
-// The member's rate is higher than the agreed price, which is kept unless the user chooses otherwise. Offers the
-// member's rate in a notice, which doesn't interrupt the user's typing.
+// Called if the member's rate is higher than the agreed price. Keeps the agreed price, but offers the member's rate
+// in a notice, which doesn't interrupt the user's typing.
 void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price)
 {
     const auto guestName = stay->displayName();
-    const Callback<> take{this, [=, this, serial = stay->serialVersionUID] {
-                              if (stay->serialVersionUID != serial)
-                                  return;
-                              getStepValues();
-                              pricing.applyMember(member, isSelf, true);
-                          }};
+    const Callback<> applyMemberRate{this, [=, this, serial = stay->serialVersionUID] {
+                                         if (stay->serialVersionUID != serial)
+                                             return;
+                                         getStepValues();
+                                         pricing.applyMember(member, isSelf, true);
+                                     }};
     NoticeBar::showNotice("memberRate" + guestName,
                           guestName + u'\n' +
                               LanguageUtil::getMessage(Language::text("member_rate_dearer"), price.toString(),
                                                        stay->masterBase.realRate.toString()),
-                          {{"member_rate_take", take}, {"member_rate_keep"}});
+                          {{"member_rate_take", applyMemberRate}, {"member_rate_keep"}});
 }
 
 void CheckInScreen::save(bool isAutomatic, const Callback<> &then)
@@ -129,17 +129,17 @@ void CheckInScreen::save(bool isAutomatic, const Callback<> &then)
     if (isQuestionOpen())
         return;
     afterSave = then;
-    const auto settled = [this, isAutomatic] {
+    const auto startChecks = [this, isAutomatic] {
         getStepValues();
         isAutoSave = isAutomatic;
         delete saveContext;
         saveContext = new QObject(openContext());
         runSaveCheck(0);
     };
-    FieldTable::submit(this, {this, settled});
+    FieldTable::submit(this, {this, startChecks});
 }
 
-void CheckInScreen::runSaveCheck(size_t place)
+void CheckInScreen::runSaveCheck(size_t index)
 {
     // The checks before a save, in order. A check that doesn't call `proceed` ends the save.
     static constexpr void (CheckInScreen::*checks[])(const Callback<> &proceed) = {
@@ -150,10 +150,10 @@ void CheckInScreen::runSaveCheck(size_t place)
         &CheckInScreen::confirmDeposit,
         &CheckInScreen::confirmNights, // if nights were added
     };
-    if (place == std::size(checks))
+    if (index == std::size(checks))
         return send();
-    const auto proceed = [this, place, keysWait = TypeAhead::pause(this)] { runSaveCheck(place + 1); };
-    (this->*checks[place])({saveContext, proceed});
+    const auto proceed = [this, index, keysWait = TypeAhead::pause(this)] { runSaveCheck(index + 1); };
+    (this->*checks[index])({saveContext, proceed});
 }
 
 void CheckInScreen::confirmGuests(const Callback<> &proceed) { guests->confirm(proceed); }
@@ -173,15 +173,15 @@ void CheckInScreen::confirmForm(const Callback<> &proceed)
 
 void CheckInScreen::confirmPrice(const Callback<> &proceed)
 {
-    const auto quoted = quotedStay.value_or(stay->masterBase);
+    const auto previousQuote = quotedStay.value_or(stay->masterBase);
     pricing.setArrivalToNow();
-    const auto sell = [this, quoted, proceed] {
+    const auto confirmQuote = [this, previousQuote, proceed] {
         quotedStay.reset();
-        confirmChangedQuote(quoted, stay->masterBase, proceed);
+        confirmChangedQuote(previousQuote, stay->masterBase, proceed);
     };
-    pricing.validatePrice({saveContext, [this, sell] {
+    pricing.validatePrice({saveContext, [this, confirmQuote] {
                                if (steps->validateAll()) // values may have arrived meanwhile
-                                   pricing.validateRatecode({saveContext, sell});
+                                   pricing.validateRatecode({saveContext, confirmQuote});
                            }});
 }
 
@@ -199,27 +199,27 @@ void CheckInScreen::confirmNights(const Callback<> &proceed)
     const auto &base = stay->masterBase;
     if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= before.masterBase.dep.date())
         return proceed();
-    const auto lengthen = [this, proceed](const StayExtension &longer) {
-        stay->masterBase.dep = longer.dep;
-        stay->stayRsvRate = longer.nights;
+    const auto applyExtension = [this, proceed](const StayExtension &extension) {
+        stay->masterBase.dep = extension.dep;
+        stay->stayRsvRate = extension.nights;
         proceed();
     };
     // Another user may have changed the rate or added these nights meanwhile.
-    const auto offer = [this, lengthen, proceed](const FMasterDto &typed, const FMasterDto &current) {
+    const auto confirmExtension = [this, applyExtension, proceed](const FMasterDto &typed, const FMasterDto &current) {
         // Another guest may stay in this room for longer. The room is already sold for these nights, so they aren't
         // added again.
-        const auto ask = [=, this](const FMasterDto &room) {
-            const auto until = StayDesk::roomOccupancyPeriod(room).dep;
-            if (typed.masterBase.dep.date() <= until.date())
+        const auto askUser = [=, this](const FMasterDto &room) {
+            const auto occupiedUntil = StayDesk::roomOccupancyPeriod(room).dep;
+            if (typed.masterBase.dep.date() <= occupiedUntil.date())
                 return proceed();
-            auto longer = typed;
+            auto extendedStay = typed;
             if (current.isCoGuest())
-                longer.masterBase.realRate = room.masterBase.realRate;
-            (new StayLiveView(current, longer, until))->open(nullptr, {saveContext, lengthen});
+                extendedStay.masterBase.realRate = room.masterBase.realRate;
+            (new StayLiveView(current, extendedStay, occupiedUntil))->open(nullptr, {saveContext, applyExtension});
         };
-        StayDesk::loadMainStay(current, {saveContext, ask}, showFault(openContext()));
+        StayDesk::loadMainStay(current, {saveContext, askUser}, showFault(openContext()));
     };
-    StayDesk::fetchCurrentStay(*stay, before, {saveContext, offer}, showFault(openContext()));
+    StayDesk::fetchCurrentStay(*stay, before, {saveContext, confirmExtension}, showFault(openContext()));
 }
 
 void CheckInScreen::send()

@@ -14,7 +14,7 @@ public:
     void opened() override;
 
 protected:
-    explicit CheckInScreen(const ScreenType &kind, Pricing::InputMode asks = Pricing::ByCategory);
+    explicit CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMode = Pricing::ByCategory);
 
     FMasterDto newRecord() override;
     void setPageStatus() override;
@@ -22,7 +22,7 @@ protected:
     // `isAutomatic` is true if the program saves a completed new stay, without a click on Save.
     void save(bool isAutomatic, const Callback<> &then = {});
 
-    virtual void confirmDeposit(const Callback<> &sure) { sure(); }
+    virtual void confirmDeposit(const Callback<> &proceed) { proceed(); }
     // Called if the room isn't clean or is occupied. Lets the user choose another one.
     virtual void chooseOtherRoom() = 0;
     virtual void showSaved(const FMasterDto &answer, bool isAutomatic) = 0;
@@ -30,12 +30,12 @@ protected:
     GuestEditor *guests = nullptr;
     Pricing pricing;
     QPushButton *printBtn;
-    QPushButton *policeCheckin; // for guests registered with the police for this room
+    QPushButton *policeCheckin; // checks in guests who are registered with the police for this room
     // A new stay is saved automatically only once per room; after that, the user has to click Save.
     bool isAutoSaveEnabled = true;
 
 private:
-    void runSaveCheck(size_t place);
+    void runSaveCheck(size_t index);
     void confirmGuests(const Callback<> &proceed);
     void confirmForm(const Callback<> &proceed);
     void confirmPrice(const Callback<> &proceed);
@@ -46,7 +46,7 @@ private:
     void showAlerts();
     void offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price);
 
-    bool isAutoSave = false;       // the user hasn't clicked Save
+    bool isAutoSave = false;       // the program has started the current save, not the user
     QPointer<QObject> saveContext; // owns pending replies; a second save cancels them
     Callback<> afterSave;
     // The dates and the price that the guest was told. Set if the form was restored from the tray, because they

@@ -34,7 +34,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     : StayStep(stay)
     , nameinput(new SuggestDataInput(
           SuggestScanNamePanel,
-          [this](const QString &typed, const SuggestCallback &answer) { searchName(typed, answer); }))
+          [this](const QString &input, const SuggestCallback &answer) { searchName(input, answer); }))
     , form(new GuestForm(nameinput))
     , warnBtn(scanner)
     , memReadCard(new MemberCardReader)
@@ -90,7 +90,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
         memReadCard->saveHold = guests->holdSave();
     });
     connect(memReadCard, &MemberCardReader::cardRead, this,
-            [this](const MemberWithCardDto &read) { guests->applyCard(cardGuest, read); });
+            [this](const MemberWithCardDto &card) { guests->applyCard(cardGuest, card); });
 
     connect(guests, &RoomGuests::changed, this, [this](int index) {
         if (index == shownIndex)
@@ -106,9 +106,9 @@ void MasterStepContainer2::setPageValues()
     updateEarlyScanning();
     // The same guest stays selected after a save.
     const auto id = stay->masterBase.id;
-    const bool goesOn = openFlag() && !stay->isNew() && id == shownStay;
+    const bool isSameStay = openFlag() && !stay->isNew() && id == shownStay;
     shownStay = id;
-    shownIndex = goesOn ? std::min(shownIndex, guests->count() - 1) : 0;
+    shownIndex = isSameStay ? std::min(shownIndex, guests->count() - 1) : 0;
     const auto sexes = SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
     static_cast<SexButtonBar *>(form->control("sex"))->setRows(sexes);
     // The first sex in the list is the default for a new guest.
@@ -256,26 +256,26 @@ void MasterStepContainer2::showFoundDocuments(const QList<ScannedGuest> &documen
 }
 
 // Searches previous guests. Without a name, offers the scanned documents.
-void MasterStepContainer2::searchName(const QString &typed, const SuggestCallback &answer)
+void MasterStepContainer2::searchName(const QString &input, const SuggestCallback &answer)
 {
-    if (typed.isEmpty())
+    if (input.isEmpty())
         return answer(foundDocuments);
-    if (typed.size() == 1)
+    if (input.size() == 1)
         return answer({});
-    findName(typed.trimmed(), answer);
+    findName(input.trimmed(), answer);
 }
 
-void MasterStepContainer2::findName(const QString &typed, const SuggestCallback &answer)
+void MasterStepContainer2::findName(const QString &input, const SuggestCallback &answer)
 {
-    GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(typed), answer);
+    GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input), answer);
 }
 
 void MasterStepContainer2::handleNameEdited()
 {
-    // Others may have the same name: only a selected row identifies the guest.
-    const auto chosen = nameinput->panel()->isChosenByUser() ? nameinput->selectedItem() : QVariant();
-    if (chosen.isValid())
-        guests->setIdentity(shownIndex, chosen);
+    // Only a row that the user has selected identifies the guest, because several people may have the same name.
+    const auto row = nameinput->panel()->isChosenByUser() ? nameinput->selectedItem() : QVariant();
+    if (row.isValid())
+        guests->setIdentity(shownIndex, row);
     else
         guests->handleNameEdited(shownIndex);
 }
@@ -302,14 +302,14 @@ void MasterStepContainer2::openMember()
     const auto mode = optionValue("member", "interface_mod");
     if (mode == u"SHVQ" || mode == u"SIEBEL")
         return applyForCard();
-    const auto asked = guest();
-    if (!asked.masterBase.memberNo.isEmpty())
-        return void(ListMemberQueryWnd::open(asked.masterBase.memberNo, {}, "list"));
-    registerMember(asked.masterGuest, asked.masterBase.salesman,
+    const auto snapshot = guest();
+    if (!snapshot.masterBase.memberNo.isEmpty())
+        return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
+    registerMember(snapshot.masterGuest, snapshot.masterBase.salesman,
                    {this,
-                    [this, asked](const QString &cardNo) {
+                    [this, snapshot](const QString &cardNo) {
                         containerOf(btn_addvip)->parkFocusOn(btn_addvip); // keeps another Enter from opening it again
-                        guests->applyCard(asked, "self", cardNo);
+                        guests->applyCard(snapshot, "self", cardNo);
                     }},
                    warnBtn);
 }

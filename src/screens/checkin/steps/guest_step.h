@@ -45,7 +45,7 @@ protected:
 
     // Offers the scanned documents in the drop-down list of the name field.
     virtual void showFoundDocuments(const QList<ScannedGuest> &documents);
-    virtual void findName(const QString &typed, const SuggestCallback &answer);
+    virtual void findName(const QString &input, const SuggestCallback &answer);
     virtual void removeGuest();
     // Called after a guest was added or removed.
     void switchToGuest(int index);
@@ -67,7 +67,7 @@ private:
     void showGuest();
     void showGuests();
     void lock();
-    void searchName(const QString &typed, const SuggestCallback &answer);
+    void searchName(const QString &input, const SuggestCallback &answer);
     void handleNameEdited();
     // Shows the membership card, or registers the guest as a member.
     void openMember();

@@ -59,7 +59,7 @@ FMasterClient::FMasterClient()
                          [this] { guestStep->submitAndAddGuest(); }); // a new stay needs its room first
     });
     bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->runInStep(StaticConst::MASTER_STEP6); });
-    const auto act = [this, actionStep](const char *action) {
+    const auto runAction = [this, actionStep](const char *action) {
         // A new stay has no actions yet.
         steps->runInStep(StaticConst::MASTER_STEP5, [=] { actionStep->actions->run(QString::fromLatin1(action)); });
     };
@@ -68,8 +68,8 @@ FMasterClient::FMasterClient()
                                       {Qt::Key_C, "remark"},
                                       {Qt::Key_F2, "log"},
                                       {Qt::Key_F12, "door_card"}})
-        bindShortcut(this, Qt::ALT | key, [act, action = action] { act(action); });
-    connect(&stay, &ShownStay::roomLinkingRequested, this, [act] { act("join_house"); });
+        bindShortcut(this, Qt::ALT | key, [runAction, action = action] { runAction(action); });
+    connect(&stay, &ShownStay::roomLinkingRequested, this, [runAction] { runAction("join_house"); });
     bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
         steps->runInStep(StaticConst::MASTER_STEP6, [folio] { folio->postCharge(); }); // a new stay has no folio yet
     });
@@ -93,8 +93,8 @@ void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_S
 void FMasterClient::showSaved(const FMasterDto &answer, bool isAutomatic)
 {
     const bool wasNew = stay->isNew();
-    const bool depositAsked = StayMark::requiresDeposit(answer.masterBase.extraFlag) &&
-                              !StayMark::requiresDeposit(stay.loaded().masterBase.extraFlag);
+    const bool isDepositNewlyRequired = StayMark::requiresDeposit(answer.masterBase.extraFlag) &&
+                                        !StayMark::requiresDeposit(stay.loaded().masterBase.extraFlag);
     QStringList newcomers;
     auto typed = *stay, before = stay.loaded();
     StayDesk::reconcileGuests(typed, before, answer);
@@ -105,7 +105,7 @@ void FMasterClient::showSaved(const FMasterDto &answer, bool isAutomatic)
             if (sharer.isNew())
                 newcomers << sharer.displayName();
     auto record = answer;
-    if (wasNew || isAutomatic || depositAsked)
+    if (wasNew || isAutomatic || isDepositNewlyRequired)
         record.selectedStepName = StaticConst::MASTER_STEP4;
     else if (record.selectedStepName.isEmpty())
         record.selectedStepName = steps->selectedStepName();

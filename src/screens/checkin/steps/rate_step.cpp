@@ -30,7 +30,8 @@ void MasterStepContainer3::opened()
     fields->input(pricing.isByHour() ? "ratecode" : "ratecodeCategory")->setFocus(Qt::TabFocusReason);
 }
 
-// While a card's rates are being fetched, validation waits until the save.
+// While the rates for a member's card are being fetched, the user may leave the step with missing values. They are
+// checked before the save.
 bool MasterStepContainer3::validate()
 {
     return isAwaitingReply() || validateForms({fields->rateFields, fields->salesFields});

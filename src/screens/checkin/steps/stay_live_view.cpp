@@ -38,11 +38,11 @@ QLabel *label(const QString &text) { return new QLabel(text); }
 
 } // namespace
 
-StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, const QDateTime &until)
+StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, const QDateTime &occupiedUntil)
     : ResultPanel("stay_longer_title")
     , storedStay(stored)
     , editedStay(edited)
-    , firstNight(std::max(until, edited.masterBase.arr))
+    , firstNight(std::max(occupiedUntil, edited.masterBase.arr))
     , rate(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
     , priceRule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
@@ -56,10 +56,10 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     priceRule->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
     setLook(sum, "title");
 
-    const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
+    const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     Column{Form{"rmno_colon", label(base.rmno), "house_price_colon", label(base.realRate.toString()), br,
-                "arriving_colon", label(DateUtils::format(base.arr, minute)), "leaving_colon",
-                label(DateUtils::format(base.dep, minute)), br, "name_colon", label(guestsOf(edited)), br,
+                "arriving_colon", label(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
+                label(DateUtils::format(base.dep, dateFormat)), br, "name_colon", label(guestsOf(edited)), br,
                 "stay_longer_until", newDep, "stay_longer_rate", rate},
            Row{priceRule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sum,
            okCancel([this] { confirm(); })}
@@ -75,8 +75,8 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
 
 void StayLiveView::setInitialFocus()
 {
-    QWidget *next = isLocked(rate) ? defaultButton() : static_cast<QWidget *>(rate);
-    next->setFocus(Qt::TabFocusReason);
+    QWidget *field = isLocked(rate) ? defaultButton() : static_cast<QWidget *>(rate);
+    field->setFocus(Qt::TabFocusReason);
 }
 
 // If the user types a price without permission, the next Enter must not confirm the stay.
@@ -152,21 +152,22 @@ void StayLiveView::confirm()
     const auto day = newDep->selectedDate().date();
     if (!day.isValid() || day <= firstNight.date())
         return newDep->setFocus();
-    const auto done = [this, day] { finish({dateTimeAt(day, editedStay.masterBase.dep.time()), nights()}); };
-    const auto withRate = [this, done] {
+    const auto finishExtension = [this, day] { finish({dateTimeAt(day, editedStay.masterBase.dep.time()), nights()}); };
+    const auto checkEnteredRate = [this, finishExtension] {
         if (rate->text().trimmed().isEmpty())
             return void(rejectField(rate, "houseprice_input_illeg"));
-        checkPriceAllowed(done);
+        checkPriceAllowed(finishExtension);
     };
     if (!usesRateCode())
-        return withRate();
-    // Nights for which the rate code has no price cost the rate that the user has entered.
-    runWithPrices([this, day, done, withRate] {
+        return checkEnteredRate();
+    // If the rate code has no price for a night, that night costs the rate that the user has entered. The rate is
+    // then checked.
+    runWithPrices([this, day, finishExtension, checkEnteredRate] {
         for (auto night = firstNight.date(); night < day; night = night.addDays(1))
             if (std::none_of(ratePrices->begin(), ratePrices->end(),
                              [night](const CodeRatecodeDetail &price) { return price.date.date() == night; }))
-                return withRate();
-        done();
+                return checkEnteredRate();
+        finishExtension();
     });
 }
 
@@ -175,11 +176,11 @@ void StayLiveView::checkPriceAllowed(const std::function<void()> &allowed)
     if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
         return allowed();
     runWithPrices([this, allowed] {
-        const auto doubted = nightRequiringApproval(rate->value(), editedStay.masterBase.realRate, *ratePrices);
-        if (!doubted)
+        const auto night = nightRequiringApproval(rate->value(), editedStay.masterBase.realRate, *ratePrices);
+        if (!night)
             return allowed();
         UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(editedStay), editedStay.masterBase.ratecode,
-                                                   doubted->date, rate->value(),
+                                                   night->date, rate->value(),
                                                    {this, [this, allowed](bool isAllowed) {
                                                         if (isAllowed)
                                                             return allowed();

@@ -24,8 +24,8 @@ class StayLiveView : public ResultPanel<StayExtension>
 
 public:
     // `stored` is the server's version, `edited` the user's. The room is already reserved for its guests until
-    // `until`, so only later nights are added.
-    StayLiveView(const FMasterDto &stored, const FMasterDto &edited, const QDateTime &until);
+    // `occupiedUntil`, so only later nights are added.
+    StayLiveView(const FMasterDto &stored, const FMasterDto &edited, const QDateTime &occupiedUntil);
 
 protected:
     void setInitialFocus() override;

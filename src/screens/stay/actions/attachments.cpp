@@ -22,10 +22,10 @@ void updateAttachmentCount(Num stay, const Callback<> &done)
     AttachedFiles::list("MASTER", stay, {login, updateFlags});
 }
 
-void upload(const QVariantMap &chosen, const Callback<> &saved)
+void upload(const QVariantMap &newFile, const Callback<> &saved)
 {
-    const Num stay = chosen["stay"].toDouble();
-    AttachedFiles::add("MASTER", stay, chosen["path"].toString(),
+    const Num stay = newFile["stay"].toDouble();
+    AttachedFiles::add("MASTER", stay, newFile["path"].toString(),
                        {UserManager::sessionContext(), [=](Num) { updateAttachmentCount(stay, saved); }});
 }
 
@@ -58,7 +58,7 @@ StayRecords attachments()
             .isExtraActionReadOnly = true,
             .updateCount =
                 [](FMasterDto &stay, int files) {
-                    auto &marks = stay.masterBase.extraFlag;
-                    marks = MivoUtil::withAttachmentCount(marks, files);
+                    auto &flags = stay.masterBase.extraFlag;
+                    flags = MivoUtil::withAttachmentCount(flags, files);
                 }};
 }

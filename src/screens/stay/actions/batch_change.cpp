@@ -25,70 +25,74 @@ constexpr auto rateRight = "recept!chgrate";
 void changeStay(const FMasterDto &stay, const BatchStayChange &change, const CompletionHandler &done,
                 const Callback<Fault> &failed)
 {
-    const auto refuse = [=](const QString &error) {
+    const auto reportError = [=](const QString &error) {
         failed(Fault::businessFault(stay.displayName() + ": " + Language::text(error)));
     };
     if (const auto error = change.validate(stay); !error.isEmpty())
-        return refuse(error);
+        return reportError(error);
     const auto save = [=] {
-        auto changed = stay;
-        change.applyTo(changed);
+        auto changedStay = stay;
+        change.applyTo(changedStay);
         auto *login = UserManager::sessionContext();
-        const Callback<Fault> unsaved{login, [=](const Fault &fault) { refuse(faultText(fault)); }};
-        const auto saved = [=](const FMasterDto &savedStay) {
+        const Callback<Fault> saveFailed{login, [=](const Fault &fault) { reportError(faultText(fault)); }};
+        const auto handleSaved = [=](const FMasterDto &savedStay) {
             OutdatedCards::checkAfterChange(stay, savedStay);
             done();
         };
         const auto saveIfAvailable = [=](const QString &soldOut, bool) {
-            soldOut.isEmpty() ? StayDesk::save(changed, stay, {login, saved}, unsaved) : refuse(soldOut);
+            soldOut.isEmpty() ? StayDesk::save(changedStay, stay, {login, handleSaved}, saveFailed)
+                              : reportError(soldOut);
         };
-        checkAvailability(changed, stay, {login, saveIfAvailable});
+        checkAvailability(changedStay, stay, {login, saveIfAvailable});
     };
     if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
         return save();
     UserRatePrivilegeFacadeService::discounted(
         {}, pricedRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
-        {UserManager::sessionContext(), [=](bool isAllowed) { isAllowed ? save() : refuse("price_not_allow_beyond"); }},
+        {UserManager::sessionContext(),
+         [=](bool isAllowed) { isAllowed ? save() : reportError("price_not_allow_beyond"); }},
         failed);
 }
 
-bool followsMainGuest(const FMasterDto &stay, const QStringList &ids)
+// Whether the stay is that of a co-guest whose main guest is among `ids`.
+bool isSharerOfAny(const FMasterDto &stay, const QStringList &ids)
 {
     return !stay.isMainGuest() && ids.contains(stay.masterBase.masterId.toString());
 }
 
-// Changes the stays in parallel only if enough rooms are free for all. Otherwise one by one, so that the first ones
-// still get a room.
-void chooseCallOrder(const QStringList &ids, const BatchStayChange &change, const Callback<CallOrder> &chosen)
+// Calls `proceed` with the order in which the stays are changed. If enough rooms are free for all of them, that is in
+// parallel. Otherwise, they are changed one by one, so that the first stays still get a room.
+void chooseCallOrder(const QStringList &ids, const BatchStayChange &change, const Callback<CallOrder> &proceed)
 {
     auto *login = UserManager::sessionContext();
-    const auto party = std::make_shared<FMasterDto>();
+    const auto roomDemand = std::make_shared<FMasterDto>();
     const auto collectDemand = [=](Num id, const CompletionHandler &done, const Callback<Fault> &) {
         const auto addDemand = [=](const std::optional<FMasterDto> &stay) {
-            if (stay && !followsMainGuest(*stay, ids)) {
-                auto changed = *stay;
-                change.applyTo(changed);
-                for (const auto &sold : additionalRoomDemand(changed, *stay)) {
+            if (stay && !isSharerOfAny(*stay, ids)) {
+                auto changedStay = *stay;
+                change.applyTo(changedStay);
+                for (const auto &demand : additionalRoomDemand(changedStay, *stay)) {
                     RsvSrc block;
-                    block.rmtype = sold.rmtype;
-                    block.rsvArrDate = sold.from.startOfDay();
-                    block.rsvDepDate = sold.to.startOfDay();
-                    block.rmnum = sold.rooms;
-                    party->rsvSrcList.append(block);
+                    block.rmtype = demand.rmtype;
+                    block.rsvArrDate = demand.from.startOfDay();
+                    block.rsvDepDate = demand.to.startOfDay();
+                    block.rmnum = demand.rooms;
+                    roomDemand->rsvSrcList.append(block);
                 }
             }
             done();
         };
         StayDesk::load(id, false, {login, addDemand}, {login, [done](const Fault &) { done(); }});
     };
-    const auto chooseOrder = [chosen](const QString &soldOut, bool) {
-        chosen(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
+    const auto chooseOrder = [proceed](const QString &soldOut, bool) {
+        proceed(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
     };
-    forEachStay(ids, collectDemand, {login, [=] { checkAvailability(*party, {}, {login, chooseOrder}); }});
+    forEachStay(ids, collectDemand, {login, [=] { checkAvailability(*roomDemand, {}, {login, chooseOrder}); }});
 }
 
-// Main guests first: co-guests take their rate from the main guest, so only their departure is changed, afterwards.
-void changeEach(const QStringList &ids, const BatchStayChange &change, const CompletionHandler &done)
+// Changes the main guests first. Then changes only the departure of their co-guests, because co-guests have the main
+// guest's rate.
+void changeStays(const QStringList &ids, const BatchStayChange &change, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
     const auto sharers = std::make_shared<QStringList>();
@@ -96,7 +100,7 @@ void changeEach(const QStringList &ids, const BatchStayChange &change, const Com
         const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
             if (!stay)
                 return done();
-            if (!followsMainGuest(*stay, ids))
+            if (!isSharerOfAny(*stay, ids))
                 return changeStay(*stay, change, done, failed);
             sharers->append(id.toString());
             done();
@@ -104,18 +108,18 @@ void changeEach(const QStringList &ids, const BatchStayChange &change, const Com
         StayDesk::load(id, false, {login, handleStay}, failed);
     };
     const auto changeSharers = [=] {
-        sharers->isEmpty() || !change.dep.isValid() ? done() : changeEach(*sharers, {.dep = change.dep}, done);
+        sharers->isEmpty() || !change.dep.isValid() ? done() : changeStays(*sharers, {.dep = change.dep}, done);
     };
     chooseCallOrder(ids, change, {login, [=](CallOrder order) {
                                       forEachStay(ids, changeOne, {login, changeSharers}, order);
                                   }});
 }
 
-void changeAll(const QList<BatchModifyDto> &stays, const QVariantMap &typed, const CompletionHandler &done)
+void applyBatchInput(const QList<BatchModifyDto> &stays, const QVariantMap &input, const CompletionHandler &done)
 {
-    const auto text = [&](const char *name) { return typed.value(name).toString(); };
+    const auto text = [&](const char *name) { return input.value(name).toString(); };
     const auto rate = text("realRate");
-    const BatchStayChange change{.dep = typed["dep"].toDateTime().date(),
+    const BatchStayChange change{.dep = input["dep"].toDateTime().date(),
                                  .realRate = rate.isEmpty() ? Money() : Money(rate.toDouble()),
                                  .dscReason = text("dscReason"),
                                  .market = text("market"),
@@ -125,7 +129,7 @@ void changeAll(const QList<BatchModifyDto> &stays, const QVariantMap &typed, con
     QStringList ids;
     for (const auto &stay : stays)
         ids << stay.accnt.toString();
-    changeEach(ids, change, done);
+    changeStays(ids, change, done);
 }
 
 } // namespace
@@ -163,8 +167,8 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
            .isShown = hasRate}},
          {"market", "market", codes("market_code")},
          {"src", "simple_m_src", codes("src_code")}},
-        [list](const QVariantMap &typed, const CompletionHandler &done) {
-            changeAll(list->selectedItems<BatchModifyDto>(), typed, done);
+        [list](const QVariantMap &input, const CompletionHandler &done) {
+            applyBatchInput(list->selectedItems<BatchModifyDto>(), input, done);
         },
         2);
     dialog->insertAbove(list);

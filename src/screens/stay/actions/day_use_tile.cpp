@@ -18,9 +18,9 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     , prices(changedStay, pricing, "recept!chgrate")
     , heading(new QLabel)
 {
-    const auto isLater = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
+    const auto isAfterArrival = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
     const FormField departure{
-        "dep", "leaving_colon", new DateTimeField, {.check = required("outhotel_no_lg_inlivetime", isLater)}};
+        "dep", "leaving_colon", new DateTimeField, {.check = required("outhotel_no_lg_inlivetime", isAfterArrival)}};
     fields = new FieldTable(this, QList<FormField>{departure} + prices.fields());
     setLook(heading, "title");
     Column{heading, fields->form(), stretch}.attachTo(content());
@@ -44,9 +44,9 @@ void DayUseToNormalTile::opened()
     isEdited = false;
     changedStay.replace(stay.loaded());
     pricing.load(changedStay.loaded());
-    const bool byHour = !changedStay->isDayuse();
-    setText(heading, byHour ? "stay_to_hours" : "stay_to_nights");
-    pricing.chooseClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
+    const bool becomesDayUse = !changedStay->isDayuse();
+    setText(heading, becomesDayUse ? "stay_to_hours" : "stay_to_nights");
+    pricing.chooseClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
     fields->show(changedStay->masterBase);
     prices.updateFields(fields);
 }
@@ -54,45 +54,45 @@ void DayUseToNormalTile::opened()
 void DayUseToNormalTile::doOk()
 {
     pricing.retryPrice();
-    const auto confirmed = [this] {
-        // Validates again, because the price may have arrived only now.
+    const auto validateAgain = [this] {
+        // Validates again, because the server's price may have arrived only after the first validation.
         FieldTable::submit({fields}, {this, [this] { confirmLostNights(); }});
     };
-    FieldTable::submit({fields}, {this, [this, confirmed] { pricing.validatePrice({this, confirmed}); }});
+    FieldTable::submit({fields}, {this, [this, validateAgain] { pricing.validatePrice({this, validateAgain}); }});
 }
 
 void DayUseToNormalTile::confirmLostNights()
 {
     const auto &base = changedStay->masterBase, &before = changedStay.loaded().masterBase;
     const bool losesNights = changedStay->isDayuse() && StayTime{base.arr, before.dep}.nights() > 0;
-    const bool areHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
-    auto shared = *changedStay;
-    StayDesk::applyChangesToSharers(shared, changedStay.loaded());
-    QStringList others; // co-guests who would leave earlier than planned
+    const bool leavesWithinHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
+    auto stayWithSharers = *changedStay;
+    StayDesk::applyChangesToSharers(stayWithSharers, changedStay.loaded());
+    QStringList earlyLeavers; // names of co-guests who would leave earlier than planned
     for (const auto &sharer : changedStay.loaded().masterLiveList) {
-        const auto *changedSharer = StayDesk::findGuest(shared, sharer.masterBase.id);
+        const auto *changedSharer = StayDesk::findGuest(stayWithSharers, sharer.masterBase.id);
         if (changedSharer && sharer.masterBase.dep.date() > std::max(before.dep, changedSharer->masterBase.dep).date())
-            others << sharer.masterGuest.name;
+            earlyLeavers << sharer.masterGuest.name;
     }
-    if (others.isEmpty() && (!losesNights || (isEdited && areHours)))
+    if (earlyLeavers.isEmpty() && (!losesNights || (isEdited && leavesWithinHours)))
         return send();
-    const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
+    const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     const auto question =
-        LanguageUtil::getMessage(Language::text("stay_to_hours_ask"), DateUtils::format(base.dep, minute));
-    TheAlert::confirmDefaultNo(TheAlert::questionWithNames(question, others), {this, [this] { send(); }});
+        LanguageUtil::getMessage(Language::text("stay_to_hours_ask"), DateUtils::format(base.dep, dateFormat));
+    TheAlert::confirmDefaultNo(TheAlert::questionWithNames(question, earlyLeavers), {this, [this] { send(); }});
 }
 
 void DayUseToNormalTile::send()
 {
-    const auto &change = changedStay->isDayuse() ? FMasterFacadeService::updateNormalToDayUse
-                                                 : FMasterFacadeService::updateDayUseToNormal;
+    const auto &convertStay = changedStay->isDayuse() ? FMasterFacadeService::updateNormalToDayUse
+                                                      : FMasterFacadeService::updateDayUseToNormal;
     const Callback<Fault> failed{this, [this](const Fault &fault) {
                                      showFault(fault, {&stay, [this] {
                                                            stay.reload();
                                                            closeApp();
                                                        }});
                                  }};
-    const auto done = [this] {
+    const auto showResult = [this] {
         finishSave([this](const Callback<> &proceed) {
             stay.reload({this, [proceed](const FMasterDto &) { proceed(); }});
             closeApp();
@@ -103,12 +103,12 @@ void DayUseToNormalTile::send()
                      [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
                          const auto handleReply = [=](const QVariant &) {
                              OutdatedCards::checkAfterChange(serverStay, merged);
-                             done();
+                             showResult();
                          };
                          confirmDates(merged, serverStay,
                                       {this,
                                        [=, this] {
-                                           change({}, merged, {this, handleReply}, failed);
+                                           convertStay({}, merged, {this, handleReply}, failed);
                                        }},
                                       showFault(this));
                      }},

@@ -19,8 +19,9 @@ protected:
     void doOk() override;
 
 private:
-    // Asks for confirmation if booked nights would be lost. If no co-guest is affected, doesn't ask when the user has
-    // entered a departure within the next twelve hours, because then the loss is clearly intended.
+    // Asks for confirmation if booked nights would be lost, or if a co-guest would have to leave earlier. If no
+    // co-guest is affected and the user has entered a departure within the next twelve hours, doesn't ask, because
+    // the user clearly wants to give up the nights.
     void confirmLostNights();
     void send();
 

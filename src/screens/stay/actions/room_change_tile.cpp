@@ -38,18 +38,19 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
                   {.check = required("change_house_reason_not_null")}},
                  {"remark", "remark", new QLineEdit}}))
 {
-    // Keeps the focus in this field. Otherwise a second room number could be typed into the reason.
+    // Keeps the focus in this field until the entered number is checked. Otherwise, a user who corrects the number
+    // could type it into the field for the reason.
     room->waitsForRecord = true;
     Column{fields->form(), stretch}.attachTo(content());
     trackUnsavedChanges([this] { return fields->isModified(); });
     connect(room, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
-        const auto explain = [=, this](const RoomToopTip &found) {
+        const auto showConflict = [=, this](const RoomToopTip &found) {
             const StayTime days{DateUtils::serverTime(), this->stay->masterBase.dep};
             if (const auto fault = roomConflict(rmno, found, days, {}); !fault.isEmpty())
                 showFieldHint(room, fault);
         };
         const IgnoreFailures quiet;
-        FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, explain});
+        FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, showConflict});
     });
     connect(&pricing, &Pricing::rejected, room, [this](const QString &reason) { rejectField(room, reason); });
     connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
@@ -79,7 +80,7 @@ void ChangeRoomTile::doOk()
                                   }});
 }
 
-// All guests of the room move together, so the user is asked about the others.
+// All guests of a room move together. If the shown stay is that of a co-guest, asks whether the others may move, too.
 void ChangeRoomTile::confirmMovingGuests()
 {
     const auto askUser = [this, isMain = currentStay.isMainGuest()](const FMasterDto &main) {
@@ -98,31 +99,33 @@ void ChangeRoomTile::confirmMovingGuests()
     StayDesk::loadMainStay(currentStay, {this, askUser}, showFault(this));
 }
 
-// Uses the server's current version, because a colleague may have changed the rate.
+// Asks whether the move is a free upgrade, unless the hotel's options or the room types decide that. Uses the
+// server's current version of the stay, because a colleague may have changed the rate.
 void ChangeRoomTile::confirmPrice()
 {
     movedStay = currentStay;
     pricing.load(movedStay);
-    // After an upgrade, the guest pays for the room type that was booked first.
-    const auto paid = pricing.pricedFields().paidRmtype();
+    // After a free upgrade, the guest still pays for the room type that was booked first.
+    const auto paidRmtype = pricing.pricedFields().paidRmtype();
     const StayRoom newRoom{value(room->selectedItem(), "rmtype").toString(), room->text()};
-    const auto moveTo = [=, this](bool isFree) {
+    const auto moveGuests = [=, this](bool isFree) {
         auto &base = movedStay.masterBase;
         base.rmno = newRoom.rmno;
         if (!newRoom.rmtype.isEmpty())
             base.rmtype = newRoom.rmtype;
-        base.upRmtype = isFree && base.rmtype != paid ? paid : QString();
+        base.upRmtype = isFree && base.rmtype != paidRmtype ? paidRmtype : QString();
         pricing.applySelection();
         pricing.validatePrice({this, [this] {
                                    if (movedStay.masterBase.realRate.isSet()) // guests are only moved at a known price
                                        saveRoomChange();
                                }});
     };
-    if (newRoom.rmtype.isEmpty() || newRoom.rmtype == movedStay.masterBase.rmtype || newRoom.rmtype == paid)
-        return moveTo(true);
+    if (newRoom.rmtype.isEmpty() || newRoom.rmtype == movedStay.masterBase.rmtype || newRoom.rmtype == paidRmtype)
+        return moveGuests(true);
     if (!isOptionOn("walkin", "rmno_upgrade_f") && !movedStay.isOnlineCredit())
-        return moveTo(false);
-    (new RmnoChangeUpgradeView({paid, movedStay.masterBase.rmno}, newRoom, pricing))->open(nullptr, {this, moveTo});
+        return moveGuests(false);
+    (new RmnoChangeUpgradeView({paidRmtype, movedStay.masterBase.rmno}, newRoom, pricing))
+        ->open(nullptr, {this, moveGuests});
 }
 
 void ChangeRoomTile::saveRoomChange()
@@ -137,11 +140,11 @@ void ChangeRoomTile::saveRoomChange()
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         // If the reply is lost, the stay's room number tells whether the guests have moved.
         auto *login = UserManager::sessionContext();
-        const auto checkOutcome = [=](const Fault &lost) {
-            if (PendingRequest::isNotProcessed(lost))
-                return failed(lost);
+        const auto checkOutcome = [=](const Fault &fault) {
+            if (PendingRequest::isNotProcessed(fault))
+                return failed(fault);
             const auto handleStay = [=](const std::optional<FMasterDto> &current) {
-                current && current->masterBase.rmno == rmno ? saved(*current) : failed(lost);
+                current && current->masterBase.rmno == rmno ? saved(*current) : failed(fault);
             };
             StayDesk::load(id, false, {login, handleStay}, failed);
         };
@@ -151,7 +154,7 @@ void ChangeRoomTile::saveRoomChange()
         const auto message =
             LanguageUtil::getMessage(Language::text("stay_moved"), movingGuests.join(", "), main.masterBase.rmno);
         finishSave([=, this](const Callback<> &proceed) {
-            // Reloads the shown stay, because it may be that of a co-guest instead of `main`.
+            // Reloads the shown stay, because the reply only contains that of the main guest.
             stay.reload({&stay, [&stay = stay, message, proceed](const FMasterDto &) {
                              Q_EMIT stay.messageRequested(message);
                              proceed();

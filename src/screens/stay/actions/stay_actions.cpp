@@ -48,24 +48,27 @@ QObject *sessionContext() { return UserManager::sessionContext(); }
 
 auto hasStatus(const char *states)
 {
-    return [states = QString::fromLatin1(states)](const Stay &at) { return at.hasStatus(states); };
+    return [states = QString::fromLatin1(states)](const Stay &context) { return context.hasStatus(states); };
 }
 
-// Excludes house accounts, which have no guest and no room.
+// Like hasStatus(), but false for house accounts, which have no guest and no room.
 auto isGuestWithStatus(const char *states)
 {
-    return [states = QString::fromLatin1(states)](const Stay &at) {
-        return at.hasStatus(states) && at.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+    return [states = QString::fromLatin1(states)](const Stay &context) {
+        return context.hasStatus(states) && context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
     };
 }
 
-bool isCredit(const Stay &at) { return MasterUtil::isTaoBaoFace(at.stay.masterSub); }
-bool isReserved(const Stay &at) { return at.stay.masterBase.rsvId.orZero() > 0; }
-bool isInGroup(const Stay &at) { return at.stay.masterBase.grpAccnt.orZero() > 0; }
+// Whether the order comes from an online marketplace and is paid after the departure.
+bool isPaidByMarketplace(const Stay &context) { return MasterUtil::isTaoBaoFace(context.stay.masterSub); }
+bool isReserved(const Stay &context) { return context.stay.masterBase.rsvId.orZero() > 0; }
+bool isInGroup(const Stay &context) { return context.stay.masterBase.grpAccnt.orZero() > 0; }
 
-auto creditRefusal(const char *refusal)
+auto refusalIfPaidByMarketplace(const char *textKey)
 {
-    return [refusal](const Stay &at) { return isCredit(at) ? QString::fromLatin1(refusal) : QString(); };
+    return [textKey](const Stay &context) {
+        return isPaidByMarketplace(context) ? QString::fromLatin1(textKey) : QString();
+    };
 }
 
 void reportToPolice(const FMasterDto &stay)
@@ -82,8 +85,9 @@ void discardOutdatedCards(const FMasterDto &stay)
     OutdatedCards::dismissNotices(FolioView{stay}.accountsInRooms({stay.masterBase.id}));
 }
 
-// Returns a handler for the server's reply, which contains the changed stay: cancelled, or reserved again.
-auto mergeReplyThen(ShownStay &shown, const CompletionHandler &done)
+// Returns a handler for the reply to a cancellation, which contains the changed stay. The handler shows this stay,
+// updates the notices about it, and calls `done`.
+auto makeReplyHandler(ShownStay &shown, const CompletionHandler &done)
 {
     return done.after([&shown](const FMasterDto &current) {
         shown.merge(current);
@@ -93,10 +97,11 @@ auto mergeReplyThen(ShownStay &shown, const CompletionHandler &done)
     });
 }
 
-void checkIn(ShownStay &shown, const Stay &at, const CompletionHandler &done)
+void checkIn(ShownStay &shown, const Stay &context, const CompletionHandler &done)
 {
     CheckIns::checkInReserved(
-        at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()}, {at.stay.masterBase.rmno}, at.stay.masterBase.arr,
+        context.stay.masterBase.rsvId, {context.stay.masterBase.id.toString()}, {context.stay.masterBase.rmno},
+        context.stay.masterBase.arr,
         {&shown,
          [&shown, done](const std::optional<FMasterDto> &reservation) {
              shown.reload({&shown, [&shown](const FMasterDto &current) {
@@ -113,9 +118,9 @@ void checkIn(ShownStay &shown, const Stay &at, const CompletionHandler &done)
         done);
 }
 
-void checkInAgain(ShownStay &shown, const Stay &at, const CompletionHandler &done)
+void checkInAgain(ShownStay &shown, const Stay &context, const CompletionHandler &done)
 {
-    const auto handleCheckedIn = [shown = QPointer(&shown), done, before = at.stay](const FMasterDto &) {
+    const auto handleCheckedIn = [shown = QPointer(&shown), done, before = context.stay](const FMasterDto &) {
         reportToPolice(before);
         CardHolds::dismissNotices(before);
         if (!shown)
@@ -124,19 +129,21 @@ void checkInAgain(ShownStay &shown, const Stay &at, const CompletionHandler &don
                            if (current.isReservation())
                                Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
                            done();
-                           if (const auto nights = nightsSinceCheckOutNotice(before, before.dep); !nights.isEmpty())
-                               TheAlert::show(nights);
+                           if (const auto nightsNotice = nightsSinceCheckOutNotice(before, before.dep);
+                               !nightsNotice.isEmpty())
+                               TheAlert::show(nightsNotice);
                        }});
     };
-    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {sessionContext(), handleCheckedIn});
+    FMasterFacadeService::reCheckin({}, context.stay.masterBase.id, {sessionContext(), handleCheckedIn});
 }
 
-// Cancels a reserved room. If it is the last one, the whole reservation is cancelled, because it could neither be
-// found nor restored without rooms. Restoring it brings the rooms back.
-CompletionHandler makeCancelRoom(ShownStay &shown, const Stay &at, const CompletionHandler &done)
+// Returns a function that cancels a reserved room. If it is the last room of its reservation, the function cancels
+// the whole reservation, because a reservation without rooms could neither be found nor restored. If the user
+// restores the reservation later, its rooms are restored, too.
+CompletionHandler makeRoomCancellation(ShownStay &shown, const Stay &context, const CompletionHandler &done)
 {
-    const auto &base = at.stay.masterBase;
-    const Callback<FMasterDto> cancelled = mergeReplyThen(shown, done);
+    const auto &base = context.stay.masterBase;
+    const Callback<FMasterDto> cancelled = makeReplyHandler(shown, done);
     const auto updateReservation = [=, id = base.rsvId](const FMasterDto &current) {
         StayDesk::updateReservationDates(id, {sessionContext(), [cancelled, current] { cancelled(current); }}, done);
     };
@@ -150,56 +157,60 @@ CompletionHandler makeCancelRoom(ShownStay &shown, const Stay &at, const Complet
         if (hasActiveRooms(*reservation))
             return cancelRoomOnly();
         const auto allCancelled =
-            done.after([&shown, whole = *reservation,
-                        kept = MivoUtil::appendDepositNotice({}, MivoUtil::totalDeposit(*reservation))] {
+            done.after([&shown, cancelledReservation = *reservation,
+                        depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::totalDeposit(*reservation))] {
                 discardOutdatedCards(*shown);
                 CardHolds::notifyHoldsOfCancelled(*shown);
-                CardHolds::notifyHoldsOfCancelled(whole);
+                CardHolds::notifyHoldsOfCancelled(cancelledReservation);
                 shown.reload();
-                if (!kept.isEmpty())
-                    TheAlert::show(kept);
+                if (!depositNotice.isEmpty())
+                    TheAlert::show(depositNotice);
             });
         FMasterFacadeService::cancelResrv({}, reservation->masterBase.id, {}, {}, "F", allCancelled);
     };
-    const auto cancel = [=, isReserved = isReserved(at), reservation = base.rsvId] {
+    const auto cancel = [=, isReserved = isReserved(context), reservation = base.rsvId] {
         isReserved ? StayDesk::load(reservation, false, {sessionContext(), handleReservation}, done) : cancelRoomOnly();
     };
     return {sessionContext(), cancel, done.failed()};
 }
 
-Call makeCancelCheckIn(ShownStay &shown, bool backToReservation)
+Call makeCheckInCancellation(ShownStay &shown, bool backToReservation)
 {
-    return [&shown, backToReservation](const Stay &at, const CompletionHandler &done) {
-        const Callback<FMasterDto> show = mergeReplyThen(shown, done);
-        if (backToReservation || !isReserved(at))
-            return FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation, show, done);
+    return [&shown, backToReservation](const Stay &context, const CompletionHandler &done) {
+        const Callback<FMasterDto> show = makeReplyHandler(shown, done);
+        if (backToReservation || !isReserved(context))
+            return FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, backToReservation, show, done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
         // left meanwhile.
-        const auto handleCancelled = [show, cancel = makeCancelRoom(shown, at, done)](const FMasterDto &current) {
+        const auto handleCancelled = [show,
+                                      cancel = makeRoomCancellation(shown, context, done)](const FMasterDto &current) {
             current.masterBase.sta == StaySta::RESERVED ? cancel() : show(current);
         };
-        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, true, {sessionContext(), handleCancelled}, done);
+        FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
+                                            done);
     };
 }
 
-// Names all affected guests. An action on the main guest also affects co-guests with the same status and, if the room
-// is given up (`isLost`), those who are still expected.
-auto roomQuestion(const char *question, bool isLost = false)
+// Returns a function that creates the question before an action, with the names of all affected guests. An action on
+// the main guest also affects co-guests with the same status. If `givesUpRoom`, it also affects co-guests who haven't
+// arrived yet.
+auto questionForGuestsOfRoom(const char *question, bool givesUpRoom = false)
 {
-    return [=](const Stay &at) {
-        auto names = at.names();
-        for (const auto &sharer : at.stay.masterLiveList)
+    return [=](const Stay &context) {
+        auto names = context.names();
+        for (const auto &sharer : context.stay.masterLiveList)
             if (const auto &sta = sharer.masterBase.sta;
-                at.stay.isMainGuest() && (sta == at.stay.masterBase.sta || (isLost && sta == StaySta::RESERVED)))
+                context.stay.isMainGuest() &&
+                (sta == context.stay.masterBase.sta || (givesUpRoom && sta == StaySta::RESERVED)))
                 names << sharer.masterGuest.name;
         return TheAlert::questionWithNames(Language::text(question), names);
     };
 }
 
 // A co-guest can't cancel the main guest's room.
-bool canCancelReservedRoom(const Stay &at) { return isReserved(at) && !at.stay.isCoGuest(); }
+bool canCancelReservedRoom(const Stay &context) { return isReserved(context) && !context.stay.isCoGuest(); }
 
-// The stay also loses the group's rate, so the rate is shown next.
+// Removes the stay from its group. The stay loses the group's rate, so the step with the rate is shown next.
 void leaveGroup(ShownStay &shown, const CompletionHandler &done)
 {
     const auto showRates = [&shown, done] {
@@ -283,7 +294,7 @@ Tile *payWithPointsForm(ShownStay &shown)
         });
 }
 
-bool hasMember(const Stay &at) { return !at.stay.memberCards().isEmpty(); }
+bool hasMember(const Stay &context) { return !context.stay.memberCards().isEmpty(); }
 
 } // namespace
 
@@ -302,34 +313,37 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
          .isShown = hasStatus("R"),
          .isEnabled = hasStatus("R"),
          .permission = "recept!fit!ci",
-         .refusalReason = [](const Stay &at) { return earlyCheckInRefusalReason(at.stay); },
+         .refusalReason = [](const Stay &context) { return earlyCheckInRefusalReason(context.stay); },
          .prepare =
              [&shown](const Stay &, const CompletionHandler &proceed) {
                  shown.runWhenSaved({&shown, [&shown, proceed] {
                                          MasterIdNoLiving::confirmDuplicateIdNo(
                                              shown->masterBase, shown->masterGuest.idNo,
-                                             {sessionContext(), [proceed](bool goesOn) {
-                                                  if (goesOn)
+                                             {sessionContext(), [proceed](bool isConfirmed) {
+                                                  if (isConfirmed)
                                                       proceed();
                                               }});
                                      }});
              },
-         .call = [&shown](const Stay &at, const CompletionHandler &done) { checkIn(shown, at, done); }},
+         .call = [&shown](const Stay &context, const CompletionHandler &done) { checkIn(shown, context, done); }},
         {.caption = "re_in_live",
          .icon = "walkIn",
          .isShown = hasStatus("STOXD"),
          .isEnabled = hasStatus("STO"),
-         .call = [&shown](const Stay &at, const CompletionHandler &done) { checkInAgain(shown, at, done); },
+         .call = [&shown](const Stay &context, const CompletionHandler &done) { checkInAgain(shown, context, done); },
          .successMessage = "re_inlive_succ"},
         {.caption = "change_house_title",
          .icon = "move",
          .keys = 'H',
-         .isShown = [](const Stay &at) { return at.hasStatus(u"I") && !at.history; },
+         .isShown = [](const Stay &context) { return context.hasStatus(u"I") && !context.history; },
          .makeForm = [&shown]() -> Tile * { return new ChangeRoomTile(shown); }},
         {.caption = "wakeup",
          .icon = "alarm",
          .keys = 'W',
-         .isShown = [](const Stay &at) { return at.hasStatus(u"I") && !at.stay.isNew() && !at.stay.isReservation(); },
+         .isShown =
+             [](const Stay &context) {
+                 return context.hasStatus(u"I") && !context.stay.isNew() && !context.stay.isReservation();
+             },
          .isEnabled = isGuestWithStatus("I"),
          .makeForm = makeRecordsTile(shown, wakeUpCalls)},
         {.caption = "message",
@@ -344,33 +358,33 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
          .makeForm = [&shown]() -> Tile * { return remarkForm(shown); }},
         {.caption = "join_house",
          .icon = "link",
-         .isEnabled = [](const Stay &at) { return at.hasStatus(u"RIST") && !isInGroup(at); },
+         .isEnabled = [](const Stay &context) { return context.hasStatus(u"RIST") && !isInGroup(context); },
          .permission = "rmlink!q",
-         .refusalReason = creditRefusal("credit_stay_not_linked"),
+         .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_linked"),
          .makeForm = makeRecordsTile(shown, linkedRooms)},
         {.caption = "linked_change",
          .icon = "edit",
          .keys = 'N',
          .isShown =
-             [](const Stay &at) {
-                 return at.hasStatus(u"IR") && !at.stay.isNew() && !at.stay.isReservation() &&
-                        !at.stay.masterLinkList.isEmpty();
+             [](const Stay &context) {
+                 return context.hasStatus(u"IR") && !context.stay.isNew() && !context.stay.isReservation() &&
+                        !context.stay.masterLinkList.isEmpty();
              },
          .isEnabled = isGuestWithStatus("IR"),
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
          .call =
-             [&shown](const Stay &at, const CompletionHandler &done) {
-                 BatchModifyMasterView::open(BatchModifyDto::fromLinkedStays(at.stay), {&shown, [&shown, done] {
-                                                                                            shown.reload();
-                                                                                            done();
-                                                                                        }});
+             [&shown](const Stay &context, const CompletionHandler &done) {
+                 BatchModifyMasterView::open(BatchModifyDto::fromLinkedStays(context.stay), {&shown, [&shown, done] {
+                                                                                                 shown.reload();
+                                                                                                 done();
+                                                                                             }});
              }},
         {.caption = "door_card",
          .icon = "key",
          .isEnabled = isGuestWithStatus("RISTO"),
          .permission = "door!make",
-         .call = [](const Stay &at, const CompletionHandler &) { DoorCardMake::openForStay(at.stay); }},
+         .call = [](const Stay &context, const CompletionHandler &) { DoorCardMake::openForStay(context.stay); }},
         {.caption = "things_rental",
          .icon = "luggage",
          .keys = 'R',
@@ -399,88 +413,103 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
          .makeForm = makeRecordsTile(shown, coupons)},
         {.caption = "list_mem_point_label",
          .icon = "member",
-         .isShown = [](const Stay &at) { return hasMember(at) && at.hasStatus(u"RI"); },
+         .isShown = [](const Stay &context) { return hasMember(context) && context.hasStatus(u"RI"); },
          .permission = "member!pointchange",
          .makeForm = [&shown] { return payWithPointsForm(shown); }},
         {.caption = "stay_day_use",
          .icon = "clock",
          .keys = 'D',
          .isEnabled = hasStatus("RI"),
-         .refusalReason = [](const Stay &at) { return MivoUtil::mainGuestNotice(at.stay); },
+         .refusalReason = [](const Stay &context) { return MivoUtil::mainGuestNotice(context.stay); },
          .makeForm = [&shown]() -> Tile * { return new DayUseToNormalTile(shown); }},
         {.caption = "part_time",
          .icon = "clock",
          .isShown =
-             [](const Stay &at) { return at.stay.isDayuse() && at.stay.valueMap.value("memberParttime") == "T"; },
+             [](const Stay &context) {
+                 return context.stay.isDayuse() && context.stay.valueMap.value("memberParttime") == "T";
+             },
          .isEnabledInHistory = true,
          .makeForm = [&shown]() -> Tile * {
              return stayForm(shown, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
          }},
         {.caption = "tour_plan",
          .icon = "luggage",
-         .isShown = [](const Stay &at) { return !at.stay.masterBase.tourNo.trimmed().isEmpty(); },
+         .isShown = [](const Stay &context) { return !context.stay.masterBase.tourNo.trimmed().isEmpty(); },
          .isEnabledInHistory = true,
-         .call = [](const Stay &at,
-                    const CompletionHandler &) { (new TourPlanWnd(at.stay.masterBase.tourNo))->open(); }},
+         .call = [](const Stay &context,
+                    const CompletionHandler &) { (new TourPlanWnd(context.stay.masterBase.tourNo))->open(); }},
         {.caption = "invoice",
          .icon = "print",
          .isShown = [](const Stay &) { return Views::hasClient(StaticConst::CLIENT_INVOICE); },
          .isEnabledInHistory = true,
          .call =
-             [](const Stay &at, const CompletionHandler &) {
-                 Views::openClient(StaticConst::CLIENT_INVOICE, QVariant::fromValue(at.stay));
+             [](const Stay &context, const CompletionHandler &) {
+                 Views::openClient(StaticConst::CLIENT_INVOICE, QVariant::fromValue(context.stay));
              }},
         {.caption = "in_group",
          .icon = "group",
-         .isShown = [](const Stay &at) { return !isInGroup(at) && !at.hasStatus(u"XNO") && !at.stay.isDayuse(); },
-         .isEnabled = [](const Stay &at) { return !isInGroup(at) && !at.hasStatus(u"XN") && !isCredit(at); },
+         .isShown =
+             [](const Stay &context) {
+                 return !isInGroup(context) && !context.hasStatus(u"XNO") && !context.stay.isDayuse();
+             },
+         .isEnabled =
+             [](const Stay &context) {
+                 return !isInGroup(context) && !context.hasStatus(u"XN") && !isPaidByMarketplace(context);
+             },
          .permission = "recept!fit!mem",
          .makeForm = [&shown] { return joinGroupForm(shown); }},
         {.caption = "out_group",
          .icon = "group",
          .isShown = isInGroup,
-         .isEnabled = [](const Stay &at) { return isInGroup(at) && !at.hasStatus(u"XN"); },
+         .isEnabled = [](const Stay &context) { return isInGroup(context) && !context.hasStatus(u"XN"); },
          .permission = "recept!fit!mem",
-         .refusalReason = [](const Stay &at) { return at.hasStatus(u"R") ? "vad_order_state_unavailable" : ""; },
+         .refusalReason =
+             [](const Stay &context) { return context.hasStatus(u"R") ? "vad_order_state_unavailable" : ""; },
          .question = "ok_house_out",
          .call = [&shown](const Stay &, const CompletionHandler &done) { leaveGroup(shown, done); }},
         {.caption = "resrv_cancel",
          .icon = "close",
          .isShown =
-             [](const Stay &at) { return at.hasStatus(u"R") && !at.history && !at.stay.isNew() && !isCredit(at); },
-         .refusalReason = [](const Stay &at) { return cancelRefusalReason(at.stay); },
-         .question =
-             [](const Stay &at) {
-                 return MivoUtil::appendDepositNotice(roomQuestion("ok_cancel_master")(at),
-                                                      MivoUtil::totalDeposit(at.stay));
+             [](const Stay &context) {
+                 return context.hasStatus(u"R") && !context.history && !context.stay.isNew() &&
+                        !isPaidByMarketplace(context);
              },
-         .call = [&shown](const Stay &at, const CompletionHandler &done) { makeCancelRoom(shown, at, done)(); }},
+         .refusalReason = [](const Stay &context) { return cancelRefusalReason(context.stay); },
+         .question =
+             [](const Stay &context) {
+                 return MivoUtil::appendDepositNotice(questionForGuestsOfRoom("ok_cancel_master")(context),
+                                                      MivoUtil::totalDeposit(context.stay));
+             },
+         .call = [&shown](const Stay &context,
+                          const CompletionHandler &done) { makeRoomCancellation(shown, context, done)(); }},
         {.caption = "cancel_inlive",
          .icon = "undo",
          .isShown = hasStatus("I"),
          .isEnabled = hasStatus("I"),
          .permission = "recept!fit!ci!cxl",
-         .refusalReason = creditRefusal("credit_stay_not_cancelled_in"),
+         .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_cancelled_in"),
          .prepare =
-             [](const Stay &at, const CompletionHandler &proceed) {
-                 canCancelReservedRoom(at)
-                     ? void(TheAlert::confirmDefaultNo(roomQuestion("ok_cancel_inlive_reserved", true)(at), proceed))
+             [](const Stay &context, const CompletionHandler &proceed) {
+                 canCancelReservedRoom(context)
+                     ? void(TheAlert::confirmDefaultNo(
+                           questionForGuestsOfRoom("ok_cancel_inlive_reserved", true)(context), proceed))
                      : proceed();
              },
          .question =
-             [](const Stay &at) {
-                 return canCancelReservedRoom(at) ? QString() : roomQuestion("ok_cancel_inlive")(at);
+             [](const Stay &context) {
+                 return canCancelReservedRoom(context) ? QString()
+                                                       : questionForGuestsOfRoom("ok_cancel_inlive")(context);
              },
-         .call = makeCancelCheckIn(shown, false)},
+         .call = makeCheckInCancellation(shown, false)},
         {.caption = "renew_res",
          .icon = "reservation",
-         .isShown = [](const Stay &at) { return at.hasStatus(u"I") && isReserved(at); },
+         .isShown = [](const Stay &context) { return context.hasStatus(u"I") && isReserved(context); },
          .permission = "resrv!fit!back",
-         .question = roomQuestion("ok_renew_res"),
-         .call = makeCancelCheckIn(shown, true)},
+         .question = questionForGuestsOfRoom("ok_renew_res"),
+         .call = makeCheckInCancellation(shown, true)},
         {.caption = "log",
          .icon = "history",
-         .isShown = [](const Stay &at) { return !at.stay.isNew(); },
+         .isShown = [](const Stay &context) { return !context.stay.isNew(); },
          .isEnabledInHistory = true,
          .makeForm = makeRecordsTile(shown, changeLog)},
     };

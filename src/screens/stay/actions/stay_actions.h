@@ -10,6 +10,7 @@ struct StayContext
 
     static StayContext fromStay(const FMasterDto &stay);
     QStringList names() const { return {stay.displayName()}; }
+    // `states` contains the letters of one or more states, for example "RI" for reserved or in the house.
     bool hasStatus(QStringView states) const
     {
         return states.contains(stay.masterBase.sta) && !stay.masterBase.sta.isEmpty();

@@ -26,14 +26,14 @@ void StayForm::doOk()
 {
     if (StayDesk::isReadOnly(*stay))
         return closeApp();
-    FieldTable::submit({fields}, {this, [this](const FormEdits &typed) {
+    FieldTable::submit({fields}, {this, [this](const FormEdits &input) {
                                       const CompletionHandler done(
                                           this, [this] { Tile::finishSave(); },
                                           [this](const Fault &fault) {
                                               showFault(fault, {&stay, [this] { stay.reload(); }});
                                           });
-                                      const ActionScope sent(done.failed());
-                                      save(typed, done);
+                                      const ActionScope scope(done.failed());
+                                      save(input, done);
                                   }});
 }
 
@@ -44,8 +44,8 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
         field.rules.locks.append("readOnly");
     return new StayForm(
         stay, lockableFields, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
-        [&stay](const FormEdits &typed, const CompletionHandler &done) {
-            if (typed.edits.isEmpty())
+        [&stay](const FormEdits &input, const CompletionHandler &done) {
+            if (input.edits.isEmpty())
                 return done();
             const RecordStore<FMasterDto> stays{
                 .find =
@@ -54,10 +54,10 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
                     },
                 .change =
                     [done](const FMasterDto &merged, const FMasterDto &current, const auto &saved) {
-                        const auto send = [=] { StayDesk::send(merged, current, saved, saved); };
-                        confirmDates(merged, current, {UserManager::sessionContext(), send}, done.failed());
+                        const auto sendStay = [=] { StayDesk::send(merged, current, saved, saved); };
+                        confirmDates(merged, current, {UserManager::sessionContext(), sendStay}, done.failed());
                     }};
-            stays.save(typed, {&stay, [&stay, done](const FMasterDto &current) {
+            stays.save(input, {&stay, [&stay, done](const FMasterDto &current) {
                                    stay.merge(current);
                                    done();
                                }});

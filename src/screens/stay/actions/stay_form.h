@@ -12,7 +12,7 @@ class StayForm : public Tile
 
 public:
     using InitialValues = std::function<QVariant(const FMasterDto &stay)>;
-    using Save = std::function<void(const FormEdits &typed, const CompletionHandler &done)>;
+    using Save = std::function<void(const FormEdits &input, const CompletionHandler &done)>;
 
     StayForm(ShownStay &stay, const QList<FormField> &fields, InitialValues initialValues, Save save);
     void opened() override;

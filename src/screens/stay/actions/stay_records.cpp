@@ -44,21 +44,23 @@ T newRow()
     return row;
 }
 
+// Adapts a function for records of type T to StayRecords, which passes the selected row.
 template <class T, class Call>
-StayRecords::Change change(Call call)
+StayRecords::Change withRecord(Call call)
 {
     return [call](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
         call(stay, toRecord<T>(row), done);
     };
 }
 
-// Returns the time of the hotel's server. It counts for wake-up calls, even if this workstation's clock is wrong.
-QDateTime hotelTime() { return DateUtils::toServerTime(DateUtils::localTime()); }
+// Returns the time of the hotel's server, even if this workstation's clock is wrong. Wake-up calls are made at this
+// time.
+QDateTime currentHotelTime() { return DateUtils::toServerTime(DateUtils::localTime()); }
 
 // Returns the next 7:00 as the default of a new call.
 QDateTime nextWakeUpTime()
 {
-    const auto now = hotelTime();
+    const auto now = currentHotelTime();
     const QTime seven(7, 0);
     return QDateTime(now.time() < seven ? now.date() : now.date().addDays(1), seven);
 }
@@ -72,7 +74,7 @@ void fetchMessages(Num stay, const ListCallback &rows)
     MessageLocatorFacadeService::list(example, rows);
 }
 
-const RecordStore<MessageLocator> messages{
+const RecordStore<MessageLocator> messageStore{
     .find = findInList<MessageLocator>(
         [](const MessageLocator &record, const ListCallback &rows) { fetchMessages(record.accnt, rows); }),
     .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
@@ -82,47 +84,46 @@ const RecordStore<MessageLocator> messages{
     }};
 
 // A wake-up call expires one day after its time.
-qint64 endOf(const AlarmClock &call) { return call.times.addDays(1).toMSecsSinceEpoch(); }
+qint64 expiryTime(const AlarmClock &call) { return call.times.addDays(1).toMSecsSinceEpoch(); }
 
 void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
 {
-    const auto valid = endOf(call) - hotelTime().toMSecsSinceEpoch();
+    const auto lifetime = expiryTime(call) - currentHotelTime().toMSecsSinceEpoch();
     FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body, call.accnt,
-                                                DateUtils::format(call.times), QString::number(valid), saved);
+                                                DateUtils::format(call.times), QString::number(lifetime), saved);
 }
 
 void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
 {
-    FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay, {rows, [=](QList<AlarmClock> calls) {
-                                                                      for (auto &call : calls)
+    FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay, {rows, [=](QList<AlarmClock> wakeUpCallStore) {
+                                                                      for (auto &call : wakeUpCallStore)
                                                                           call.updateRoomNumber(guest);
-                                                                      rows(toVariantRows(calls));
+                                                                      rows(toVariantRows(wakeUpCallStore));
                                                                   }});
 }
 
-const RecordStore<AlarmClock> calls{.find =
-                                        findInList<AlarmClock>([](const AlarmClock &record, const ListCallback &rows) {
-                                            fetchWakeUpCalls(record.accnt, record.body, rows);
-                                        }),
-                                    .add = addWakeUpCall,
-                                    .change = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
-                                        // A new time also reactivates a call that was already done.
-                                        if (call.times != before.times)
-                                            call.timeToLive = endOf(call) - call.timestamp.orZero();
-                                        FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
-                                    }};
+const RecordStore<AlarmClock> wakeUpCallStore{
+    .find = findInList<AlarmClock>(
+        [](const AlarmClock &record, const ListCallback &rows) { fetchWakeUpCalls(record.accnt, record.body, rows); }),
+    .add = addWakeUpCall,
+    .change = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
+        // A new time also reactivates a call that was already done.
+        if (call.times != before.times)
+            call.timeToLive = expiryTime(call) - call.timestamp.orZero();
+        FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
+    }};
 
-// Adds the name of the rented item to each row.
+// Fetches the items that the guest has rented, and adds each item's name to its row.
 void fetchRentals(Num stay, const ListCallback &rows)
 {
     const auto showRentals = [rows](const QVariantList &pairs) {
-        QVariantList all;
+        QVariantList rowsWithNames;
         for (const auto &pair : pairs) {
             auto row = toMap(pair.toList().value(0));
             row["thing"] = localizedValue(pair.toList().value(1), "descript|descriptEn");
-            all.append(row);
+            rowsWithNames.append(row);
         }
-        rows(all);
+        rows(rowsWithNames);
     };
     RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::sessionContext(), showRentals});
 }
@@ -133,7 +134,7 @@ const RecordStore<Rental> rentalStore{
     .add = [](const Rental &rental, const auto &saved) { Rental::lend(rental, saved, saved); },
     .change = RentalFacadeService::updateRental};
 
-const RecordStore<FixedCharge> charges{
+const RecordStore<FixedCharge> fixedChargeStore{
     .find = findInList<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
         AccountFacadeService::listFixedCharge({}, "MASTER", record.accnt, rows);
     }),
@@ -163,13 +164,13 @@ StayRecords guestMessages()
                     message.activeEnd = stay.masterBase.dep;
                     return QVariant::fromValue(message);
                 },
-            .stored = messages,
-            .remove = change<MessageLocator>(
+            .stored = messageStore,
+            .remove = withRecord<MessageLocator>(
                 [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
                     MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
                 }),
             .extraActionText = "guest_message_told",
-            .extraAction = change<MessageLocator>(
+            .extraAction = withRecord<MessageLocator>(
                 [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
                     MessageLocatorFacadeService::conveyMessage(message.id, done);
                 }),
@@ -179,64 +180,64 @@ StayRecords guestMessages()
 StayRecords wakeUpCalls()
 {
     auto *time = new DateTimeField;
-    return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
-                        {"body", "content_gridColumn", 90},
-                        {.field = "timeToLive",
-                         .title = "status",
-                         .width = 60,
-                         .text = [](const QVariant &call) -> QVariant {
-                             return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done")
-                                                                                : QString();
+    return {
+        .columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                    {"body", "content_gridColumn", 90},
+                    {.field = "timeToLive",
+                     .title = "status",
+                     .width = 60,
+                     .text = [](const QVariant &call) -> QVariant {
+                         return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done") : QString();
+                     }}},
+        .nameFields = "times body",
+        .load =
+            [time](const FMasterDto &stay, const ListCallback &rows) {
+                // Only allows dates until the departure. Otherwise, a user who enters the time 0630 into the date
+                // field would order a call for June 30 of next year.
+                time->ddf->selectableRange = {currentHotelTime().date(),
+                                              std::max(stay.masterBase.dep, nextWakeUpTime()).date()};
+                fetchWakeUpCalls(stay.masterBase.id, stay.displayName(), rows);
+            },
+        .fields = {{"times",
+                    "wakeup_time",
+                    time,
+                    {.check =
+                         [](const QVariant &time) {
+                             return time.toDateTime() > currentHotelTime() ? QString() : "wakeup_past";
                          }}},
-            .nameFields = "times body",
-            .load =
-                [time](const FMasterDto &stay, const ListCallback &rows) {
-                    // Limits the dates, because a user may enter the time 0630 into the date
-                    // field, where it would become June 30 of next year.
-                    time->ddf->selectableRange = {hotelTime().date(),
-                                                  std::max(stay.masterBase.dep, nextWakeUpTime()).date()};
-                    fetchWakeUpCalls(stay.masterBase.id, stay.displayName(), rows);
-                },
-            .fields = {{"times",
-                        "wakeup_time",
-                        time,
-                        {.check =
-                             [](const QVariant &time) {
-                                 return time.toDateTime() > hotelTime() ? QString() : "wakeup_past";
-                             }}},
-                       {"body", "content_colon", new QLineEdit}},
-            .newRow =
-                [](const FMasterDto &stay) {
-                    auto call = newRow<AlarmClock>();
-                    call.accnt = stay.masterBase.id;
-                    call.fromClient = call.createUser;
-                    call.header = Language::text("wakeup");
-                    call.body = stay.displayName();
-                    call.times = nextWakeUpTime();
-                    return QVariant::fromValue(call);
-                },
-            .stored = calls,
-            .remove = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
-                FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
-            }),
-            .onChanged = refreshMessages};
+                   {"body", "content_colon", new QLineEdit}},
+        .newRow =
+            [](const FMasterDto &stay) {
+                auto call = newRow<AlarmClock>();
+                call.accnt = stay.masterBase.id;
+                call.fromClient = call.createUser;
+                call.header = Language::text("wakeup");
+                call.body = stay.displayName();
+                call.times = nextWakeUpTime();
+                return QVariant::fromValue(call);
+            },
+        .stored = wakeUpCallStore,
+        .remove = withRecord<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
+            FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
+        }),
+        .onChanged = refreshMessages};
 }
 
 StayRecords rentals()
 {
-    auto *thing = new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
+    auto *itemInput = new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
         FMasterFacadeService::findCodeRentalPluAll({}, answer);
     });
-    const auto withPrice = [thing](Rental rental) {
-        if (const auto plu = thing->selectedItem<CodeRentalPlu>(); plu.code == rental.pluCode)
+    const auto addPrice = [itemInput](Rental rental) {
+        if (const auto plu = itemInput->selectedItem<CodeRentalPlu>(); plu.code == rental.pluCode)
             rental.rackAmount = rental.realAmount = plu.price.toDouble() * rental.quantity;
         return rental;
     };
-    const auto isOut = [](const QVariant &row) { return value(row, "sta").toString() == u"I"; };
-    auto priced = rentalStore;
-    priced.add = [withPrice](const Rental &rental, const auto &saved) { rentalStore.add(withPrice(rental), saved); };
-    priced.change = [withPrice](const Rental &rental, const auto &saved) {
-        RentalFacadeService::updateRental(withPrice(rental), saved);
+    const auto isLentOut = [](const QVariant &row) { return value(row, "sta").toString() == u"I"; };
+    auto store = rentalStore;
+    store.add = [addPrice](const Rental &rental, const auto &saved) { rentalStore.add(addPrice(rental), saved); };
+    store.change = [addPrice](const Rental &rental, const auto &saved) {
+        RentalFacadeService::updateRental(addPrice(rental), saved);
     };
     return {.columns = {{"thing", "rental_thing", 85},
                         {"quantity", "count", 45},
@@ -244,11 +245,11 @@ StayRecords rentals()
                         {.field = "sta",
                          .title = "status",
                          .width = 78,
-                         .text = [isOut](const QVariant &row) -> QVariant {
-                             return Language::text(isOut(row) ? "rental_out" : "rental_back");
+                         .text = [isLentOut](const QVariant &row) -> QVariant {
+                             return Language::text(isLentOut(row) ? "rental_out" : "rental_back");
                          }}},
             .load = [](const FMasterDto &stay, const ListCallback &rows) { fetchRentals(stay.masterBase.id, rows); },
-            .fields = {{"pluCode", "rental_thing", thing, {.check = required("rental_thing_missing")}},
+            .fields = {{"pluCode", "rental_thing", itemInput, {.check = required("rental_thing_missing")}},
                        {"quantity", "count", new CusNumericStepper(1, 99)},
                        {"remark", "remark", new QLineEdit}},
             .newRow =
@@ -265,17 +266,17 @@ StayRecords rentals()
                     rental.phone = stay.masterGuest.mobile;
                     return QVariant::fromValue(rental);
                 },
-            .stored = priced,
+            .stored = store,
             .extraActionText = "rental_return",
-            .isExtraActionEnabled = isOut,
+            .isExtraActionEnabled = isLentOut,
             .extraAction =
                 [](const FMasterDto &, const QVariant &row, const CompletionHandler &done) {
-                    const auto takeBack = [](Rental &now) {
-                        if (now.sta != u"O")
-                            now.endDatetime = DateUtils::serverTime();
-                        now.sta = "O";
+                    const auto markReturned = [](Rental &rental) {
+                        if (rental.sta != u"O")
+                            rental.endDatetime = DateUtils::serverTime();
+                        rental.sta = "O";
                     };
-                    rentalStore.modify(row, takeBack, done);
+                    rentalStore.modify(row, markReturned, done);
                 }};
 }
 
@@ -310,10 +311,11 @@ StayRecords fixedCharges()
                 charge.endDatetime = stay.masterBase.dep.date().startOfDay();
                 return QVariant::fromValue(charge);
             },
-        .stored = charges,
-        .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const CompletionHandler &done) {
-            AccountFacadeService::deleteFixedCharge(charge, done);
-        })};
+        .stored = fixedChargeStore,
+        .remove =
+            withRecord<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const CompletionHandler &done) {
+                AccountFacadeService::deleteFixedCharge(charge, done);
+            })};
 }
 
 // Asks housekeeping to check the room, and lists their answers.
@@ -325,13 +327,13 @@ StayRecords roomChecks()
                         {"answerUser", "user", 60}},
             .load =
                 [](const FMasterDto &stay, const ListCallback &rows) {
-                    const auto ofStay = [rows,
-                                         id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
-                        checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
-                        rows(toVariantRows(checks));
-                    };
+                    const auto showChecksOfStay =
+                        [rows, id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
+                            checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
+                            rows(toVariantRows(checks));
+                        };
                     RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
-                        {}, "s", {}, {UserManager::sessionContext(), ofStay});
+                        {}, "s", {}, {UserManager::sessionContext(), showChecksOfStay});
                 },
             .fields = {{"remarkAsk", "room_check_asked", new QLineEdit}},
             .newRow =
@@ -356,10 +358,10 @@ StayRecords linkedRooms()
         .columns = {
             {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stayStatusText}}}};
     auto *room = new SuggestDataInput(inHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
-    const auto linked = std::make_shared<Num>();
-    const auto check = [room, linked](const QVariant &rmno) -> QString {
-        const bool isItself = value(room->selectedItem(), "id").toDouble() == *linked;
-        return rmno.toString().isEmpty() ? "house_no_not_null" : isItself ? "room_link_itself" : "";
+    const auto shownStayId = std::make_shared<Num>();
+    const auto validateRoom = [room, shownStayId](const QVariant &rmno) -> QString {
+        const bool isShownRoom = value(room->selectedItem(), "id").toDouble() == *shownStayId;
+        return rmno.toString().isEmpty() ? "house_no_not_null" : isShownRoom ? "room_link_itself" : "";
     };
     return {.columns = {{"masterBase.rmno", "room_no", 75},
                         {"masterGuest.name", "guest_name", 120},
@@ -369,17 +371,17 @@ StayRecords linkedRooms()
             .identity = "masterBase.id",
             .load =
                 [](const FMasterDto &stay, const ListCallback &rows) {
-                    auto others = stay.masterLinkList;
-                    others.removeIf([room = stay.masterBase.masterId](const FMasterDto &other) {
+                    auto otherRooms = stay.masterLinkList;
+                    otherRooms.removeIf([room = stay.masterBase.masterId](const FMasterDto &other) {
                         return other.masterBase.masterId == room;
                     });
-                    rows(toVariantRows(others));
+                    rows(toVariantRows(otherRooms));
                 },
-            .fields = {{"rmno", "room_link_with", room, {.check = check}}},
+            .fields = {{"rmno", "room_link_with", room, {.check = validateRoom}}},
             .newRow =
-                [linked](const FMasterDto &stay) {
-                    *linked = stay.masterBase.masterId;
-                    return QVariant(QVariantMap{{"rmno", ""}, {"with", linked->toDouble()}});
+                [shownStayId](const FMasterDto &stay) {
+                    *shownStayId = stay.masterBase.masterId;
+                    return QVariant(QVariantMap{{"rmno", ""}, {"with", shownStayId->toDouble()}});
                 },
             .stored = RecordStore<QVariantMap>{.add =
                                                    [room](const QVariantMap &link, const auto &saved) {
@@ -387,8 +389,8 @@ StayRecords linkedRooms()
                                                            {}, link["with"].toDouble(),
                                                            value(room->selectedItem(), "id").toDouble(), saved);
                                                    }},
-            .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other,
-                                            const CompletionHandler &done) {
+            .remove = withRecord<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other,
+                                                const CompletionHandler &done) {
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.masterId, other.masterBase.id, done);
             }),
             .isEditable = false,
@@ -398,35 +400,36 @@ StayRecords linkedRooms()
 // The coupons of the member's card. Using one invalidates it, and may post a payment to the folio.
 StayRecords coupons()
 {
-    return {.columns = {{"couponCode", "code", 70},
-                        {"couponName", "coupon", 150},
-                        {"no", "couponno", 110},
-                        {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
-            .load =
-                [](const FMasterDto &stay, const ListCallback &rows) {
-                    if (stay.masterBase.memberNo.isEmpty() || stay.masterBase.innerCardId.orZero() <= 0)
-                        return rows(QVariantList());
-                    CouponFacadeService::findCouponDetailByMerMemberId(
-                        UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
-                        {UserManager::sessionContext(), [rows](const Container &answer) { rows(answer.results); }});
-                },
-            .extraActionText = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
-            .extraAction =
-                [](const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done) {
-                    const auto number = value(coupon, "no").toString();
-                    const auto use = [=, base = stay.masterBase](const QVariantList &found) {
-                        if (const auto fault = CouponRules::useError(found, DateUtils::serverTime()); !fault.isEmpty())
-                            return void(TheAlert::show(fault));
-                        CouponFacadeService::saveCouponUse({}, {number}, value(coupon, "couponCode").toString(),
-                                                           base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
-                                                           "BACKUSE", done);
-                    };
-                    if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
-                        FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
-                                                                bindSqlValues(u"a.no = ?", {number}),
-                                                                {UserManager::sessionContext(), use}, done.failed());
-                },
-            .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
+    return {
+        .columns = {{"couponCode", "code", 70},
+                    {"couponName", "coupon", 150},
+                    {"no", "couponno", 110},
+                    {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
+        .load =
+            [](const FMasterDto &stay, const ListCallback &rows) {
+                if (stay.masterBase.memberNo.isEmpty() || stay.masterBase.innerCardId.orZero() <= 0)
+                    return rows(QVariantList());
+                CouponFacadeService::findCouponDetailByMerMemberId(
+                    UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
+                    {UserManager::sessionContext(), [rows](const Container &answer) { rows(answer.results); }});
+            },
+        .extraActionText = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
+        .extraAction =
+            [](const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done) {
+                const auto number = value(coupon, "no").toString();
+                const auto useCoupon = [=, base = stay.masterBase](const QVariantList &couponRows) {
+                    if (const auto fault = CouponRules::useError(couponRows, DateUtils::serverTime()); !fault.isEmpty())
+                        return void(TheAlert::show(fault));
+                    CouponFacadeService::saveCouponUse({}, {number}, value(coupon, "couponCode").toString(),
+                                                       base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
+                                                       "BACKUSE", done);
+                };
+                if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
+                    FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
+                                                            bindSqlValues(u"a.no = ?", {number}),
+                                                            {UserManager::sessionContext(), useCoupon}, done.failed());
+            },
+        .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
 }
 
 StayRecords changeLog()

@@ -34,16 +34,16 @@ void StayRecordsTile::opened()
     load(true);
 }
 
-// If `isTyping`, the form keeps the user's input.
-void StayRecordsTile::load(bool isTyping)
+// If `keepsInput`, only updates the list. Otherwise, also resets the form.
+void StayRecordsTile::load(bool keepsInput)
 {
     const LookupScope background(this);
-    list.load(*stay, Callback<Container>{this, latest([this, isTyping](const Container &rows) {
-                                             if (!isTyping && list.updateCount)
+    list.load(*stay, Callback<Container>{this, latest([this, keepsInput](const Container &rows) {
+                                             if (!keepsInput && list.updateCount)
                                                  stay.applyServerChange([&](FMasterDto &stay) {
                                                      list.updateCount(stay, int(rows.results.size()));
                                                  });
-                                             if (!isTyping)
+                                             if (!keepsInput)
                                                  return setDgDataProvider(rows.results);
                                              datagrid->setRows(rows.results);
                                              showList(isCloseMode || !rows.results.isEmpty());
@@ -56,13 +56,13 @@ void StayRecordsTile::setMode(int mode)
 {
     hasNewRow = isSaved = false;
     TileWithList::setMode(mode);
-    const bool chosen = !isCloseMode && mode == LIST_MODE;
+    const bool isRowSelected = !isCloseMode && mode == LIST_MODE;
     content()->setVisible(!isCloseMode || !list.fields.isEmpty());
-    modifyBtn->setVisible(chosen && list.isEditable);
-    delBtn->setVisible(chosen && list.remove);
+    modifyBtn->setVisible(isRowSelected && list.isEditable);
+    delBtn->setVisible(isRowSelected && list.remove);
     // A read-only list may still have an extra action.
     otherBtn->setVisible(list.extraActionText &&
-                         (chosen || (isCloseMode && (list.isExtraActionReadOnly || !stay->isHistory()))));
+                         (isRowSelected || (isCloseMode && (list.isExtraActionReadOnly || !stay->isHistory()))));
     updateExtraAction();
     if (mode == ADD_MODE)
         reset();
@@ -85,11 +85,11 @@ void StayRecordsTile::reset()
         fields->show(list.newRow(*stay));
 }
 
-CompletionHandler StayRecordsTile::completionHandler(const char *successText)
+CompletionHandler StayRecordsTile::makeCompletionHandler(const char *successText)
 {
     const auto showResult = [this](const Callback<> &proceed) {
         const auto show = [this, proceed] {
-            proceed(); // first, because the form only counts as saved until the list is reloaded
+            proceed(); // first, because the form only counts as saved until refresh() resets it
             refresh();
         };
         if (list.isPartOfStay)
@@ -121,15 +121,15 @@ void StayRecordsTile::doOk()
 {
     if (isSaved) // a second Enter must not save again
         return refresh();
-    const auto done = completionHandler("comm_save_success");
-    const ActionScope sent(done.failed());
+    const auto done = makeCompletionHandler("comm_save_success");
+    const ActionScope scope(done.failed());
     list.stored.save({fields}, done);
 }
 
 void StayRecordsTile::runOnSelectedRow(const StayRecords::Change &call)
 {
-    const auto done = completionHandler();
-    const ActionScope sent(done.failed());
+    const auto done = makeCompletionHandler();
+    const ActionScope scope(done.failed());
     if (const auto row = datagrid->selectedItem(); row.isValid())
         call(*stay, row, done);
 }

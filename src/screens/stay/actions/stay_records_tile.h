@@ -12,7 +12,8 @@ struct StayRecords
     using Change = std::function<void(const FMasterDto &stay, const QVariant &row, const CompletionHandler &done)>;
 
     QList<GridColumn> columns;
-    QByteArray nameFields{}; // fields whose values name a row, e.g. in the question before it is deleted
+    // The fields that identify a row for the user, for example in the question before it is deleted.
+    QByteArray nameFields{};
     RowIdentity identity{};
     std::function<void(const FMasterDto &stay, const ListCallback &rows)> load;
     QList<FormField> fields{};
@@ -52,9 +53,9 @@ protected:
     void otherButton_clickHandler() override;
 
 private:
-    void load(bool isTyping);
+    void load(bool keepsInput);
     void updateExtraAction();
-    CompletionHandler completionHandler(const char *successText = nullptr);
+    CompletionHandler makeCompletionHandler(const char *successText = nullptr);
     void runOnSelectedRow(const StayRecords::Change &call);
 
     ShownStay &stay;

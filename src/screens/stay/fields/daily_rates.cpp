@@ -33,7 +33,7 @@ QList<RsvRate> DailyRates::withoutMarketActivities(QList<RsvRate> rows)
     return rows;
 }
 
-void DailyRates::open(const FMasterDto &stay, bool mayChange, const Callback<> &changed)
+void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> &proceed)
 {
     const auto &base = stay.masterBase;
     const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
@@ -43,14 +43,14 @@ void DailyRates::open(const FMasterDto &stay, bool mayChange, const Callback<> &
                                            if (nights.isEmpty())
                                                return void(TheAlert::show(Language::text("nights_none")));
                                            auto *panel =
-                                               isLong ? new EditRsvRateForLBF(stay, nights, mayChange)
-                                                      : new ResrvEditRsvRateCalloutPanel(stay, nights, mayChange);
-                                           panel->open(nullptr, true, changed);
+                                               isLong ? new EditRsvRateForLBF(stay, nights, isEditable)
+                                                      : new ResrvEditRsvRateCalloutPanel(stay, nights, isEditable);
+                                           panel->open(nullptr, true, proceed);
                                        }});
 }
 
 ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights,
-                                                           bool mayChange)
+                                                           bool isEditable)
     : CalloutPanel("daily_roomrate")
     , nights(nights)
     , rmtype(pricedRmtype(stay))
@@ -61,7 +61,7 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     for (const auto &night : nights) {
         auto *price = new NumericTextinput({.isNonNegative = true});
         price->setValue(night.realRate.toDouble());
-        setLocked(price, "right", !mayChange);
+        setLocked(price, "right", !isEditable);
         price->setFixedWidth(Theme::size(110));
         connect(price, &NumericTextinput::valueChanged, this, &ResrvEditRsvRateCalloutPanel::showSum);
         prices.append(price);
@@ -72,10 +72,10 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     form.attachTo(list);
     auto *area = makeScrollArea(list);
     area->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
-    Column{area, sumLabel, mayChange ? okCancel([this] { save(); }) : spacing(0)}.attachTo(content());
-    showCloseButton(!mayChange);
-    initialFocus = mayChange ? static_cast<QWidget *>(prices.value(0)) : area;
-    if (!mayChange)
+    Column{area, sumLabel, isEditable ? okCancel([this] { save(); }) : spacing(0)}.attachTo(content());
+    showCloseButton(!isEditable);
+    initialFocus = isEditable ? static_cast<QWidget *>(prices.value(0)) : area;
+    if (!isEditable)
         area->setFocusPolicy(Qt::StrongFocus); // the arrow keys scroll the list
     showSum();
 }
@@ -96,7 +96,7 @@ void ResrvEditRsvRateCalloutPanel::showSum()
 
 void ResrvEditRsvRateCalloutPanel::save()
 {
-    QList<RsvRate> changed;
+    QList<RsvRate> changedNights;
     for (int i = 0; i < nights.size(); ++i) {
         const Money price = prices[i]->value();
         if (!price.isSet() || prices[i]->text().isEmpty()) {
@@ -107,18 +107,18 @@ void ResrvEditRsvRateCalloutPanel::save()
             continue;
         auto night = nights[i];
         night.realRate = Num(price.toDouble()).toString();
-        changed.append(night);
+        changedNights.append(night);
     }
-    if (changed.isEmpty())
+    if (changedNights.isEmpty())
         return close(false);
-    checkPricesAllowed(changed, changed);
+    checkPricesAllowed(changedNights, changedNights);
 }
 
-// The lowest price that a user may grant can differ from night to night.
-void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> remaining, const QList<RsvRate> &changed)
+// Asks the server about one night after the other, because the lowest price that the user may grant can differ.
+void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> remaining, const QList<RsvRate> &changedNights)
 {
     if (remaining.isEmpty()) {
-        FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(changed),
+        FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(changedNights),
                                                 {this, [this](const QVariant &) { close(); }});
         return;
     }
@@ -126,7 +126,7 @@ void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> remaining, 
     UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
                                                {this, [=, this](bool isAllowed) {
                                                     if (isAllowed)
-                                                        return checkPricesAllowed(remaining, changed);
+                                                        return checkPricesAllowed(remaining, changedNights);
                                                     for (qsizetype i = 0; i < nights.size(); ++i)
                                                         if (nights[i].rsvDate == night.rsvDate)
                                                             prices[i]->setFocus(Qt::TabFocusReason);
@@ -136,14 +136,14 @@ void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> remaining, 
                                                 }});
 }
 
-EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool mayChange)
-    : ResrvEditRsvRateCalloutPanel(stay, nights, mayChange)
+EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable)
+    : ResrvEditRsvRateCalloutPanel(stay, nights, isEditable)
 {
-    if (!mayChange || nights.isEmpty())
+    if (!isEditable || nights.isEmpty())
         return;
     auto *begin = new DoubleDateField, *end = new DoubleDateField;
     auto *price = new NumericTextinput({.isNonNegative = true});
-    auto *set = pushButton("set_nights_price", this, [=, this] {
+    auto *applyButton = pushButton("set_nights_price", this, [=, this] {
         // Rejects an invalid start date instead of replacing it by the first night.
         if (focusInvalidField(this) || !checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
                                                      {end, end->selectedDate().isValid(), "end_date_not_null"}}))
@@ -159,6 +159,6 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     end->setSelectedDate(nights.last().rsvDate);
     static_cast<QVBoxLayout *>(content()->layout())
         ->insertLayout(0, Form{"begin_date_colon", begin, br, "end_date_colon", end, br, "house_price_colon",
-                               Row{noMargin, price, set}});
+                               Row{noMargin, price, applyButton}});
     setTabOrderByLayout(content());
 }

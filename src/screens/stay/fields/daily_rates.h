@@ -10,8 +10,9 @@ namespace DailyRates {
 // Removes the rows that only contain the discount of a market activity (a promotion), so that one row per night
 // remains.
 QList<RsvRate> withoutMarketActivities(QList<RsvRate> rows);
-// Opens a dialog with the prices of a stored stay's remaining nights. They can be edited if `mayChange`.
-void open(const FMasterDto &stay, bool mayChange, const Callback<> &changed);
+// Opens a dialog with the prices of a stored stay's remaining nights. If `isEditable`, the user can change them, and
+// `proceed` is called after the prices are saved.
+void open(const FMasterDto &stay, bool isEditable, const Callback<> &proceed);
 } // namespace DailyRates
 
 class ResrvEditRsvRateCalloutPanel : public CalloutPanel
@@ -19,7 +20,7 @@ class ResrvEditRsvRateCalloutPanel : public CalloutPanel
     Q_OBJECT
 
 public:
-    ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights, bool mayChange);
+    ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable);
 
 protected:
     void setInitialFocus() override;
@@ -32,7 +33,7 @@ private:
     void showSum();
     void save();
     // Asks the server for each changed price whether this user may grant it. Then saves all of them.
-    void checkPricesAllowed(QList<RsvRate> remaining, const QList<RsvRate> &changed);
+    void checkPricesAllowed(QList<RsvRate> remaining, const QList<RsvRate> &changedNights);
 
     const QString rmtype, ratecode;
     QLabel *sumLabel;
@@ -45,5 +46,5 @@ class EditRsvRateForLBF : public ResrvEditRsvRateCalloutPanel
     Q_OBJECT
 
 public:
-    EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool mayChange);
+    EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable);
 };

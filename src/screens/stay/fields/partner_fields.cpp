@@ -32,45 +32,45 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     , showInfoBody(new ElidedLabel)
     , promotionInput(new CodeBaseInput("promotion"))
 {
-    const auto paidBy = [this](RateKind::Partner partner) {
+    const auto isPartner = [this](RateKind::Partner partner) {
         return [this, partner] { return this->pricing.payerRateKind().partner == partner; };
     };
-    const auto isFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
-    // A member's rate needs the member's card. But a stored stay may keep such a rate without a card, because
-    // guests may arrive before the member.
-    const auto hasCardOrRoom = [this] {
+    const auto isCardFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
+    // A member's rate requires the member's card. But if the stay was saved with such a rate and without a card, it
+    // may stay so, because the other guests may arrive before the member.
+    const auto hasRequiredCard = [this] {
         const auto &before = this->stay.loaded().masterBase;
-        const bool isAgreed = !this->stay->isNew() && before.memberNo.isEmpty() &&
-                              before.ratecodeCategory == this->stay->masterBase.ratecodeCategory;
-        return isAgreed || !vipnoInput->text().isEmpty();
+        const bool keepsRateWithoutCard = !this->stay->isNew() && before.memberNo.isEmpty() &&
+                                          before.ratecodeCategory == this->stay->masterBase.ratecodeCategory;
+        return keepsRateWithoutCard || !vipnoInput->text().isEmpty();
     };
-    // On the one-page form, a group may come without an organising company.
+    // On the one-page form, a group needs no company that has organised the stay.
     const auto validateCompany = [this](const QVariant &) {
-        const auto *guest = this->pricing.guestType();
-        const bool isValid = companyInput->value() > 0 || (guest && guest->type == RateGuestType::Group);
-        return QString(isValid ? "" : guest ? guest->payerMissingText : "treaty_un_not_null");
+        const auto *guestType = this->pricing.guestType();
+        const bool isValid = companyInput->value() > 0 || (guestType && guestType->type == RateGuestType::Group);
+        return QString(isValid ? "" : guestType ? guestType->payerMissingText : "treaty_un_not_null");
     };
     // The one-page form for a stay shows the card field beside the guest instead.
-    const auto hasCard = [this] {
+    const auto showsCard = [this] {
         return this->pricing.payerRateKind().partner == RateKind::Member &&
                (!this->pricing.guestType() || this->pricing.blockIndex() >= 0);
     };
-    const auto hasHolder = [=, this] { return hasCard() && !this->pricing.cardHolder().isEmpty(); };
-    const FieldRules forCompany{
-        .check = validateCompany, .locks = {"rate"}, .isShown = paidBy(RateKind::Company), .header = partnerCaption};
-    const FieldRules forCard{
-        .check = combineChecks(required("vip_no_not_null", hasCardOrRoom), required("list_mem_card_prompt", isFound)),
-        .locks = {"all", "shared"},
-        .isShown = hasCard,
-        .sharesCaption = true};
-    const FieldRules forPromotion{.check = required("salespro_code_not_null"),
-                                  .locks = {"all", "shared"},
-                                  .isShown = paidBy(RateKind::Promotion),
-                                  .sharesCaption = true};
-    rows = {{"", "", companyInput, forCompany},
-            {"", "", vipnoInput, forCard},
-            {"", "", promotionInput, forPromotion},
-            {"", "vip_name_colon", showInfoBody, {.wide = true, .isShown = hasHolder}}};
+    const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolder().isEmpty(); };
+    const FieldRules companyRules{
+        .check = validateCompany, .locks = {"rate"}, .isShown = isPartner(RateKind::Company), .header = partnerCaption};
+    const FieldRules cardRules{.check = combineChecks(required("vip_no_not_null", hasRequiredCard),
+                                                      required("list_mem_card_prompt", isCardFound)),
+                               .locks = {"all", "shared"},
+                               .isShown = showsCard,
+                               .sharesCaption = true};
+    const FieldRules promotionRules{.check = required("salespro_code_not_null"),
+                                    .locks = {"all", "shared"},
+                                    .isShown = isPartner(RateKind::Promotion),
+                                    .sharesCaption = true};
+    rows = {{"", "", companyInput, companyRules},
+            {"", "", vipnoInput, cardRules},
+            {"", "", promotionInput, promotionRules},
+            {"", "vip_name_colon", showInfoBody, {.wide = true, .isShown = showsHolder}}};
     if (pricing.inputMode() == Pricing::ByCategory)
         rows.prepend(makeCategoryField());
     const auto promotionEdited = [this] {
@@ -88,15 +88,16 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
         this->pricing.chooseCompany(company);
     });
     connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findMember);
-    // When the main guest changes, the record may return to the card on which its rate is based.
+    // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
+    // this number.
     connect(&stay, &ShownStay::changed, this, [this] { codeFields->showExternalChanges(this->stay->masterBase); });
-    connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &offered) {
-        RateCodeSelectView::choose(offered.join(u','), {this, [this](const QString &code) {
-                                                            if (code.isEmpty())
-                                                                return;
-                                                            this->pricing.chooseRatecode(code);
-                                                            Q_EMIT ratecodeChosen(code);
-                                                        }});
+    connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &codes) {
+        RateCodeSelectView::choose(codes.join(u','), {this, [this](const QString &code) {
+                                                          if (code.isEmpty())
+                                                              return;
+                                                          this->pricing.chooseRatecode(code);
+                                                          Q_EMIT ratecodeChosen(code);
+                                                      }});
     });
     connect(&pricing, &Pricing::changed, this, [this] {
         if (this->stay->masterBase.memberNo.isEmpty())
@@ -111,12 +112,13 @@ FormField PartnerFields::makeCategoryField()
         const bool individual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
         return MivoUtil::getRateCodeCategroy(individual, pricing.rateKind().flag == '7');
     });
-    const auto fits = [=, this] {
-        const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
-        return category->isValidCode() &&
-               (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (pricing.rateKind().flag == '7'));
+    const auto isAllowedCategory = [=, this] {
+        const bool wasLongStay = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
+        return category->isValidCode() && (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
+                                           wasLongStay == (pricing.rateKind().flag == '7'));
     };
-    const auto check = combineChecks(required("room_rate_type_null"), required("choose_right_rate_type", fits));
+    const auto check =
+        combineChecks(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
     return {"ratecodeCategory", "room_rate_type", category, {.check = check, .locks = {"rate"}, .isShown = [this] {
                                                                  return !pricing.isByHour();
                                                              }}};
@@ -125,13 +127,14 @@ FormField PartnerFields::makeCategoryField()
 void PartnerFields::focusPartnerField()
 {
     QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
-    if (auto *next = partners[pricing.payerRateKind().partner]; next && !next->isHidden())
-        afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
+    if (auto *field = partners[pricing.payerRateKind().partner]; field && !field->isHidden())
+        afterFocusChange(field, [field] { field->setFocus(Qt::TabFocusReason); });
 }
 
 void PartnerFields::setPageValues()
 {
-    vipnoInput->setText({}); // otherwise input for the previous record would stay, or count as a removed card
+    // Otherwise, input for the previous record would remain, or an empty field would remove the new record's card.
+    vipnoInput->setText({});
     codeFields->show(stay->masterBase);
 }
 
@@ -139,14 +142,14 @@ void PartnerFields::updateFields()
 {
     const auto &base = stay->masterBase;
     const auto &payer = pricing.payerRateKind();
-    const auto company = payer.partner == RateKind::Company ? payingCompanyId(*stay, payer) : 0;
+    const auto companyId = payer.partner == RateKind::Company ? payingCompanyId(*stay, payer) : 0;
     // If the user has entered a text that matches no company, it stays until another stay or another kind of
     // company is shown.
-    const std::tuple wanted(company, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
-    if (std::exchange(shownCompany, wanted) != wanted) {
+    const std::tuple newCompany(companyId, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
+    if (std::exchange(shownCompany, newCompany) != newCompany) {
         companyInput->invalidateSuggestDatas();
-        companyInput->setText(company > 0 ? Num(company).toString() : QString());
-        companyInput->textInput->setTranslate(company > 0 ? stay->companyDes : QString());
+        companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
+        companyInput->textInput->setTranslate(companyId > 0 ? stay->companyDes : QString());
     }
     codeFields->showExternalChanges(base);
     showInfoBody->setText(pricing.cardHolder());
@@ -163,24 +166,24 @@ void PartnerFields::getPageValues()
 
 void PartnerFields::findMember(bool isTyped)
 {
-    const auto typed = vipnoInput->text().trimmed();
-    // The partner was changed meanwhile, and this field is about to be hidden.
+    const auto number = vipnoInput->text().trimmed();
+    // The user has selected another kind of partner meanwhile, so the card field is about to be hidden.
     const bool hasOtherPartner = pricing.payerRateKind().partner != RateKind::Member;
-    if (typed.isEmpty() || hasOtherPartner || (typed == stay->masterBase.memberNo && !isTyped))
+    if (number.isEmpty() || hasOtherPartner || (number == stay->masterBase.memberNo && !isTyped))
         return;
-    ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &found) {
-                                         const ActionScope change({}, fieldChangeToken(vipnoInput));
-                                         const auto sta = value(found, "sta").toString();
-                                         if (action == u"close")
-                                             return vipnoInput->setText(stay->masterBase.memberNo);
-                                         if (sta == u"I" || sta == u"Y") {
-                                             if (action == u"self")
-                                                 Q_EMIT cardHolderChosen(found);
-                                             return pricing.chooseCard(value(found, "card_no").toString(),
-                                                                       action == u"self");
-                                         }
-                                         vipnoInput->clear();
-                                         vipnoInput->setFocus();
-                                         TheAlert::show(Language::text("card_unavailable"));
-                                     }});
+    ListMemberQueryWnd::open(number, {this, [this](const QString &action, const QVariant &card) {
+                                          const ActionScope change({}, fieldChangeToken(vipnoInput));
+                                          const auto sta = value(card, "sta").toString();
+                                          if (action == u"close")
+                                              return vipnoInput->setText(stay->masterBase.memberNo);
+                                          if (sta == u"I" || sta == u"Y") {
+                                              if (action == u"self")
+                                                  Q_EMIT cardHolderChosen(card);
+                                              return pricing.chooseCard(value(card, "card_no").toString(),
+                                                                        action == u"self");
+                                          }
+                                          vipnoInput->clear();
+                                          vipnoInput->setFocus();
+                                          TheAlert::show(Language::text("card_unavailable"));
+                                      }});
 }

@@ -61,8 +61,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     hourRatecode = new SuggestDataInput(SuggestHourRateCode, ratecodes);
     auto *reason = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
     auto *packages = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
-    const auto byHour = [this] { return this->pricing.isByHour(); };
-    const auto byNight = [this] { return !this->pricing.isByHour(); };
+    const auto isByHour = [this] { return this->pricing.isByHour(); };
+    const auto isByNight = [this] { return !this->pricing.isByHour(); };
     const auto isPriced = [this] { return this->pricing.rateKind().price != RateKind::Free; };
     const auto needsReason = [this] { return this->pricing.requiresPriceReason(); };
     const auto hasPrice = [this] {
@@ -77,25 +77,28 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         this->pricing.retryPrice();
         return QStringLiteral("houseprice_input_illeg");
     };
-    // If the price field is read-only, a missing price is an error of the rate code.
+    // If the price field is read-only, the user can only correct a missing price by selecting another rate code. The
+    // error is therefore shown at the rate code.
     const auto validateRatecode = [=, this](const QVariant &code) -> QString {
         const bool lacksPrice = isPriced() && !todayprice->editable() && !this->pricing.pricedFields().realRate.isSet();
         return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
     };
-    const FieldRules forNight{.check = validateRatecode, .locks = {"rate", "card"}, .isShown = byNight};
-    const FieldRules forHours{
-        .check = required("room_rate_code_null"), .locks = {"all", "shared"}, .isShown = byHour, .sharesCaption = true};
-    const FieldRules forReason{.check = required("houseprice_modify_choice_reason"),
-                               .permission = right,
-                               .locks = {"arranged", "shared"},
-                               .isShown = needsReason};
-    rows = {{"ratecode", "room_rate_code_colon", ratecode, forNight},
-            {"ratecode", "", hourRatecode, forHours},
+    const FieldRules nightRateRules{.check = validateRatecode, .locks = {"rate", "card"}, .isShown = isByNight};
+    const FieldRules hourRateRules{.check = required("room_rate_code_null"),
+                                   .locks = {"all", "shared"},
+                                   .isShown = isByHour,
+                                   .sharesCaption = true};
+    const FieldRules reasonRules{.check = required("houseprice_modify_choice_reason"),
+                                 .permission = right,
+                                 .locks = {"arranged", "shared"},
+                                 .isShown = needsReason};
+    rows = {{"ratecode", "room_rate_code_colon", ratecode, nightRateRules},
+            {"ratecode", "", hourRatecode, hourRateRules},
             {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = isPriced}},
-            {"dscReason", "preferential_reason", reason, forReason},
+            {"dscReason", "preferential_reason", reason, reasonRules},
             {"packages", "packrate_colon", packages, {.locks = {"all", "arranged"}}}};
     if (pricing.guestType()) {
-        // As long as no reason is needed, the agreed price is shown in its place.
+        // Shows the agreed price in place of the reason until a reason is required.
         agreementPrice = new ElidedLabel;
         agreementPrice->setMinimumWidth(Theme::size(60));
         rows[3].rules.header = reasonCaption = new ElidedLabel;
@@ -131,13 +134,14 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         // A hint is enough, because the one-page form can't be saved without a price.
         if (text == u"house_price_no_define" && this->pricing.guestType())
             return showFieldHint(todayprice, Language::text(text));
-        // Returns the focus to the price. It has moved on because the field for the reason was hidden.
+        // Returns the focus to the price. The focus has moved to the next field, because the field for the reason was
+        // hidden.
         if (text == u"price_not_allow_beyond") {
-            const bool opens = std::exchange(todayprice->showWhenFocusIn, false);
+            const bool opensDropDown = std::exchange(todayprice->showWhenFocusIn, false);
             if (auto *form = StepContainer::of(todayprice))
                 form->showStepOf(todayprice);
             todayprice->setFocus();
-            todayprice->showWhenFocusIn = opens;
+            todayprice->showWhenFocusIn = opensDropDown;
         }
         TheAlert::show(Language::text(text));
     });
@@ -149,8 +153,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
 
 void PriceFields::updateFields(FieldTable *table)
 {
-    lock(table); // first, so that a read-only field doesn't count as being edited, and is updated
-    const auto part = pricing.pricedFields();
+    lock(table); // first, because showExternalChanges() skips a field that the user is editing, but not a read-only one
+    const auto pricedFields = pricing.pricedFields();
     if (const int block = pricing.blockIndex(); block < 0)
         table->showExternalChanges(stay->masterBase);
     else
@@ -158,26 +162,27 @@ void PriceFields::updateFields(FieldTable *table)
     if (std::exchange(listedRateCodes, pricing.ratecodeQueryKey()) != listedRateCodes) {
         auto *input = pricing.isByHour() ? hourRatecode : ratecode;
         input->invalidateSuggestDatas();
-        if (input->text() == part.ratecode) // keeps a code that the user is typing
-            input->setText(part.ratecode);
+        if (input->text() == pricedFields.ratecode) // keeps a code that the user is typing
+            input->setText(pricedFields.ratecode);
     }
-    if (std::exchange(shownPrice, part.realRate) != part.realRate) {
+    if (std::exchange(shownPrice, pricedFields.realRate) != pricedFields.realRate) {
         const QScopedValueRollback showing(isUpdating, true);
         // An option limits the decimals that can be typed in the step-by-step form. An agreed price keeps its cents.
         if (pricing.blockIndex() >= 0 && !pricing.guestType())
-            todayprice->setFormat(
-                {.floatFigure = part.realRate.cents() % 100 ? 2 : optionValue("walkin", "allow_price_float").toInt(),
-                 .isNonNegative = true});
-        todayprice->setValue(part.realRate.toDouble());
-        if (pricing.blockIndex() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
+            todayprice->setFormat({.floatFigure = pricedFields.realRate.cents() % 100
+                                                      ? 2
+                                                      : optionValue("walkin", "allow_price_float").toInt(),
+                                   .isNonNegative = true});
+        todayprice->setValue(pricedFields.realRate.toDouble());
+        if (pricing.blockIndex() >= 0 && !pricedFields.realRate.isSet() && todayprice->isVisible())
             showFieldHint(todayprice, Language::text("house_price_no_define"));
-        if (todayprice->isDropDownOpen()) // the list still shows the nights of the previous choice
+        if (todayprice->isDropDownOpen()) // the drop-down list still shows the previous prices
             showNights();
     }
     if (reasonCaption) {
         const bool isReason = pricing.blockIndex() >= 0 || pricing.requiresPriceReason();
         setCaption(reasonCaption, isReason ? "reason" : "agreement_price");
-        agreementPrice->setText(part.negoRate.toString());
+        agreementPrice->setText(pricedFields.negoRate.toString());
         table->updateVisibility();
     }
 }
@@ -185,20 +190,20 @@ void PriceFields::updateFields(FieldTable *table)
 void PriceFields::lock(FieldTable *table)
 {
     const StayFieldLocks locks(*stay);
-    const bool fixed = locks.rate || pricing.isArranged();
-    table->lock("rate", fixed);
+    const bool isRateFixed = locks.rate || pricing.isArranged();
+    table->lock("rate", isRateFixed);
     table->lock("arranged", pricing.isArranged());
     table->lock("card", pricing.isRatecodeFixed());
     table->lock("shared", locks.shared);
-    // These fields stay editable if the booking centre sets the rate.
+    // Fields with the lock "all" stay editable if the booking centre sets the rate.
     table->lock("all", locks.all);
     // The step-by-step form shows a long stay's nightly prices read-only.
     const bool isNightly =
         pricing.rateKind().flag == '7' && pricing.inputMode() == Pricing::ByCategory && pricing.blockIndex() < 0;
-    todayprice->setEditable(!fixed && UserManager::checkAuth(permission) == u"1" && !isNightly);
+    todayprice->setEditable(!isRateFixed && UserManager::checkAuth(permission) == u"1" && !isNightly);
 }
 
-// Lists the nightly prices in the drop-down list, under today's price.
+// Fetches the prices of all nights, and lists them in the drop-down list of the price field.
 void PriceFields::showNights()
 {
     pricing.listNightlyRates(

@@ -7,26 +7,26 @@
 namespace {
 
 constexpr CodeList SuggestOfferedRate{.acceptsAnyText = true};
-QPointer<FormDialog> last;
+QPointer<FormDialog> openDialog;
 
 } // namespace
 
 void RateCodeSelectView::cancelChoice()
 {
-    if (last)
-        last->close(false);
+    if (openDialog)
+        openDialog->close(false);
 }
 
-void RateCodeSelectView::choose(const QString &rateCodeStr, Callback<QString> picked)
+void RateCodeSelectView::choose(const QString &rateCodeStr, Callback<QString> proceed)
 {
     cancelChoice();
     auto *code = new SuggestDataInput(SuggestOfferedRate, [rateCodeStr](const SuggestCallback &answer) {
         RatecodeFacadeService::listRateCodeByCodes(rateCodeStr, HotelIds().hotel, answer);
     });
-    last = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},
-                          [picked](const QVariantMap &row, const CompletionHandler &done) {
-                              done();
-                              picked(row["code"].toString());
-                          });
-    last->CalloutPanel::open();
+    openDialog = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},
+                                [proceed](const QVariantMap &row, const CompletionHandler &done) {
+                                    done();
+                                    proceed(row["code"].toString());
+                                });
+    openDialog->CalloutPanel::open();
 }

@@ -36,8 +36,8 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     , vyRsvNo(new ElidedLabel)
     , editRsvRateBtn(pushButton("modify_label", this, [this] { editNights(); }))
 {
-    makeRates();
-    makeSales();
+    createRateFields();
+    createSalesFields();
 
     const auto connectTable = [this](FieldTable *table) {
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
@@ -80,52 +80,53 @@ QList<FieldTable *> RateFields::tables() const
 }
 
 // Creates the fields for the rate. Each block of a reservation has its own values for them.
-void RateFields::makeRates()
+void RateFields::createRateFields()
 {
-    auto *nights = new QWidget;
+    auto *nightsRow = new QWidget;
     setLook(priceRemark, "muted");
-    Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nights);
+    Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nightsRow);
     const auto hasNights = [this] {
         return !stay->isNew() && !stay->isDayuse() && pricing.pricedFields().stayTime().nights() > 0;
     };
-    const FormField tonight{"", "tonight_rate", realRateT},
-        perNight{"", "daily_roomrate", nights, {.isShown = hasNights}};
+    const FormField tonightField{"", "tonight_rate", realRateT},
+        nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
     auto fields = prices.fields();
     if (pricing.guestType()) {
         guestGroup = new ButtonBar(RateGuestType::captions());
         setTextProperty(guestGroup, "accessibleName", "guest_type_colon");
         payerFields = new FieldTable(this, partners.fields());
-        nightPriceFields = new FieldTable(this, {tonight, perNight});
+        nightPriceFields = new FieldTable(this, {tonightField, nightsField});
     } else if (pricing.inputMode() == Pricing::ByRatecode) {
         // The fields start with the rate code and its price, then the partner who provides the rate.
-        auto payers = partners.fields();
-        payers.last().rules.wide = false;
-        const auto packages = fields.takeLast();
-        auto reason = fields.takeLast();
-        reason.caption = "reason";
-        fields = fields + payers.first(3) << packages << reason << payers.last() << tonight << perNight;
+        auto partnerFields = partners.fields();
+        partnerFields.last().rules.wide = false;
+        const auto packagesField = fields.takeLast();
+        auto reasonField = fields.takeLast();
+        reasonField.caption = "reason";
+        fields = fields + partnerFields.first(3)
+                 << packagesField << reasonField << partnerFields.last() << tonightField << nightsField;
     } else {
-        fields.insert(fields.size() - 1, tonight); // before the packages
-        fields = partners.fields() + fields << perNight;
+        fields.insert(fields.size() - 1, tonightField); // before the packages
+        fields = partners.fields() + fields << nightsField;
     }
     rateFields = new FieldTable(this, fields);
 }
 
-void RateFields::makeSales()
+void RateFields::createSalesFields()
 {
     const auto activities = [this](const SuggestCallback &answer) {
         const auto &base = stay->masterBase;
-        const auto part = pricing.pricedFields();
+        const auto pricedFields = pricing.pricedFields();
         const int block = pricing.blockIndex();
         const int rooms =
             block < 0 ? base.rmnum : stay->rsvSrcList[block].rmnum + arrangedRooms(*stay, stay->rsvSrcList[block]);
-        const auto reserved = block < 0                       ? QDateTime()
-                              : base.createDatetime.isValid() ? base.createDatetime
-                                                              : QDateTime::currentDateTime();
+        const auto bookingTime = block < 0                       ? QDateTime()
+                                 : base.createDatetime.isValid() ? base.createDatetime
+                                                                 : QDateTime::currentDateTime();
         MarketActivityFacadeService::listMarketActivityCodeInput(
-            {}, part.arr, part.dep, "WLK", part.rmtype, base.rmno, part.ratecode, reserved, QString::number(rooms),
-            base.memberNo, base.companyId.toString(), base.agentId.toString(), base.sourceId.toString(),
-            stay->masterGuest.idNo, answer);
+            {}, pricedFields.arr, pricedFields.dep, "WLK", pricedFields.rmtype, base.rmno, pricedFields.ratecode,
+            bookingTime, QString::number(rooms), base.memberNo, base.companyId.toString(), base.agentId.toString(),
+            base.sourceId.toString(), stay->masterGuest.idNo, answer);
     };
     auto *activity = new SuggestDataInput(SuggestSalesActivity, activities);
     activity->textInput->setMaxLength(10);
@@ -137,7 +138,7 @@ void RateFields::makeSales()
     commission->revertsSilently = true;
     auto *payCode =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(true, true); });
-    const auto inSteps = [this] { return !pricing.guestType(); };
+    const auto isStepForm = [this] { return !pricing.guestType(); };
     salesFields = new FieldTable(
         this, {{"market", "market_colon", market, {.check = required("market_code_not_null"), .locks = {"rate"}}},
                {"src",
@@ -154,8 +155,8 @@ void RateFields::makeSales()
                 {.locks = {"reserved"}}},
                {"salesman", "salesman_colon", salesman, {.locks = {"closed"}}},
                {"mktactCode", "simple_m_active", activity, {.locks = {"activity"}}},
-               {"payCode", "card_sale_paycode", payCode, {.locks = {"closed"}, .isShown = inSteps}},
-               {"cmscode", "commission_code_colon", commission, {.locks = {"all"}, .isShown = inSteps}},
+               {"payCode", "card_sale_paycode", payCode, {.locks = {"closed"}, .isShown = isStepForm}},
+               {"cmscode", "commission_code_colon", commission, {.locks = {"all"}, .isShown = isStepForm}},
                {"", "agency_order_no", agencyOrderNo},
                {"", "web_order_no", vyRsvNo}});
 }
@@ -227,15 +228,15 @@ void RateFields::applyEdits()
 void RateFields::lock()
 {
     const StayFieldLocks locks(*stay);
-    const bool fixed = locks.rate || pricing.isArranged(), isReserved = pricing.blockIndex() >= 0;
+    const bool isRateFixed = locks.rate || pricing.isArranged(), isReservation = pricing.blockIndex() >= 0;
     for (auto *table : tables())
         prices.lock(table);
     salesFields->lock("channel", locks.channel);
-    salesFields->lock("activity", fixed && (isReserved || !locks.all));
-    salesFields->lock("reserved", isReserved ? fixed : locks.shared || (guestGroup && locks.all));
-    salesFields->lock("closed", isReserved && locks.all);
+    salesFields->lock("activity", isRateFixed && (isReservation || !locks.all));
+    salesFields->lock("reserved", isReservation ? isRateFixed : locks.shared || (guestGroup && locks.all));
+    salesFields->lock("closed", isReservation && locks.all);
     if (guestGroup) {
-        guestGroup->setEnabled(!fixed);
+        guestGroup->setEnabled(!isRateFixed);
         // Hides these types for long stays and stays by the hour, because there are no company rates for
         // them.
         for (const auto type : {RateGuestType::Company, RateGuestType::Agent})
@@ -275,8 +276,8 @@ void RateFields::showTonight(const QVariantList &rows)
 void RateFields::editNights()
 {
     // Once the rooms of a block are assigned, they have their own prices, so those of the block can't be changed.
-    const bool mayChange =
+    const bool isEditable =
         !StayFieldLocks(*stay).rate && !pricing.isArranged() && UserManager::checkAuth(permission) == u"1";
-    DailyRates::open(blockAsStay(stay.loaded(), pricing.blockIndex()), mayChange,
+    DailyRates::open(blockAsStay(stay.loaded(), pricing.blockIndex()), isEditable,
                      {this, [this] { Q_EMIT nightsEdited(); }});
 }

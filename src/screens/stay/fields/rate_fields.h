@@ -40,8 +40,8 @@ Q_SIGNALS:
     void nightsEdited();
 
 private:
-    void makeRates();
-    void makeSales();
+    void createRateFields();
+    void createSalesFields();
     QList<FieldTable *> tables() const;
     void applyEdits();
     void lock();

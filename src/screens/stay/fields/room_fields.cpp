@@ -126,8 +126,8 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         return this->pricing.openingHoursError(selectedTime());
     };
     const auto hasRoom = [this] {
-        const bool waits = !isBookedByHour() && this->stay->masterBase.sta == StaySta::RESERVED;
-        return waits || !rmnoInput->text().isEmpty();
+        const bool isAssignedLater = !isBookedByHour() && this->stay->masterBase.sta == StaySta::RESERVED;
+        return isAssignedLater || !rmnoInput->text().isEmpty();
     };
     const auto hasReason = [this] { return !roomChgReason->text().isEmpty() && roomChgReason->isValidCode(); };
     dateFields = new FieldTable(
@@ -164,14 +164,14 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     setTextProperty(rbgRsvClass, "accessibleName", "stay_class");
     for (auto *field : {rmtypeInput, rmnoInput})
         field->waitsForRecord = true;
-    connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::chooseClass);
+    connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::applyStayClass);
     connect(rbgRsvClass, &ButtonBar::pressed, this,
             [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
     livedayNum->installEventFilter(this);
-    // Typing the value that is already shown counts as a choice, too.
+    // If the user enters the number of nights that is already shown, it also counts as the user's choice.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
-            [this](const QString &nights) { length = {.nights = livedayNum->valueFromText(nights)}; });
-    connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { length = {}; });
+            [this](const QString &nights) { chosenLength = {.nights = livedayNum->valueFromText(nights)}; });
+    connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { chosenLength = {}; });
     connect(dateFields, &FieldTable::edited, this, [this](const QByteArray &name) {
         name == "arr" ? arrivalChanged() : name == "dep" ? departureChanged() : lengthChanged();
     });
@@ -197,7 +197,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
 
 bool RoomFields::isBookedByHour() const { return rbgRsvClass->selectedIndex() == DayUse; }
 
-// On the one-page form, a new day use starts today, and its dates follow from its hours.
+// On the one-page form, a new day use always starts today, and its departure is calculated from the number of hours.
 bool RoomFields::startsToday() const { return isBookedByHour() && stay.sharedRecord()->isNew() && pricing.guestType(); }
 
 bool RoomFields::isLongStay() const { return rbgRsvClass->selectedIndex() == Long; }
@@ -210,23 +210,23 @@ StayTime RoomFields::selectedTime() const
     return {join(arrDf, arrTime), join(depDf, depTime)};
 }
 
-void RoomFields::showTime(const StayTime &time)
+void RoomFields::showDates(const StayTime &time)
 {
     dateFields->show(toFieldValues(time));
     depDf->setSelectableRange({time.arr.date(), {}});
     depDf->setStartDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
 }
 
-void RoomFields::showClass()
+void RoomFields::showStayClass()
 {
-    length = {};
+    chosenLength = {};
     setCaption(daysCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
     const auto days = pricing.pricedFields().stayTime();
     {
         const QSignalBlocker quiet(livedayNum); // the field still has the previous number of nights
         livedayNum->setMaximum(isLongStay() ? unlimitedNights : std::max(maxNights, days.nights()));
     }
-    showTime(days);
+    showDates(days);
     lock();
 }
 
@@ -235,15 +235,15 @@ void RoomFields::setPageValues()
     const auto &base = stay->masterBase;
     const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
     rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : isLong ? Long : Overnight);
-    showClass(); // first, because the lists of rooms depend on the dates
+    showStayClass(); // first, because the lists of rooms depend on the dates
     if (roomChgReason->textInput->hasFocus())
-        rmnoInput->setFocus(Qt::PopupFocusReason); // hiding the focused field would open the next step
+        rmnoInput->setFocus(Qt::PopupFocusReason); // hiding the focused field would move the focus to the next step
     roomFields->show(base);
     roomChangeFields->show(base);
     roomChangeFields->set("upReason", base.upReason);
-    oldRoom = {base.rmtype, base.rmno};
-    needRmtypeUpgrade.reset();
-    showReason();
+    selectedRoom = {base.rmtype, base.rmno};
+    roomBeforeTypeChange.reset();
+    updateReasonField();
 }
 
 void RoomFields::opened()
@@ -253,7 +253,7 @@ void RoomFields::opened()
         rbgRsvClass->button(index)->setVisible(!onlyLong);
     if (onlyLong && !isLongStay()) {
         rbgRsvClass->setSelectedIndex(Long);
-        showClass();
+        showStayClass();
     }
     lock();
 }
@@ -266,8 +266,8 @@ void RoomFields::lock()
     const bool onOnePage = pricing.guestType();
     rbgRsvClass->setEnabled(stay->isNew() || (onOnePage && !locks.rate && !locks.departure));
     // Rooms by the hour are only offered at certain times, so the user can move the arrival to the opening time.
-    const bool arrives = !locks.arrival || (isBookedByHour() && (stay->isNew() || (onOnePage && !locks.all)));
-    dateFields->lock("arrival", !arrives);
+    const bool canMoveArrival = !locks.arrival || (isBookedByHour() && (stay->isNew() || (onOnePage && !locks.all)));
+    dateFields->lock("arrival", !canMoveArrival);
     dateFields->lock("departure", locks.departure);
     dateFields->lock("today", startsToday());
     dateFields->lock("leaveTime", isBookedByHour() ? locks.departure : locks.departureTime);
@@ -281,33 +281,33 @@ void RoomFields::getPageValues()
     if (stay->isNew())
         base.rsvClass = isBookedByHour() ? "D" : "F";
     // The fields show no seconds, so the stored seconds are kept.
-    const auto isOther = [](const QDateTime &stored, const QDateTime &shown) {
+    const auto isDifferentMinute = [](const QDateTime &stored, const QDateTime &shown) {
         return stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60;
     };
     const auto days = selectedTime();
-    if (isOther(base.arr, days.arr)) {
+    if (isDifferentMinute(base.arr, days.arr)) {
         // Starts from the loaded dates, so that correcting a typo also restores the hour until which the room is held.
         const auto &loadedBase = stay.loaded().masterBase;
         std::tie(base.arr, base.cutoffDate) = std::tie(loadedBase.arr, loadedBase.cutoffDate);
         moveArrival(base, days.arr);
     }
-    if (isOther(base.dep, days.dep))
+    if (isDifferentMinute(base.dep, days.dep))
         base.dep = days.dep;
     stay->liveDayNum = days.nights();
     if (isBookedByHour())
         stay->liveHour = dayuseHours->value();
     roomFields->writeTo(base);
     roomChangeFields->writeTo(base);
-    if (const auto described = rmtypeInput->translate(); !described.isEmpty() || base.rmtype.isEmpty())
-        stay->rmtypeDes = described;
+    if (const auto description = rmtypeInput->translate(); !description.isEmpty() || base.rmtype.isEmpty())
+        stay->rmtypeDes = description;
     stay->valueMap["masterUpGrade"] = roomChangeFields->text("upReason");
 }
 
-void RoomFields::chooseClass()
+void RoomFields::applyStayClass()
 {
     getPageValues();
     pricing.chooseClass(classCodes[rbgRsvClass->selectedIndex()]);
-    showClass();
+    showStayClass();
     for (auto *field : {rmtypeInput, rmnoInput})
         field->invalidateSuggestDatas();
     applySelection();
@@ -319,10 +319,10 @@ void RoomFields::lengthChanged()
     if (isBookedByHour()) {
         days.setHours(dayuseHours->value());
     } else {
-        length = {.nights = livedayNum->value()};
-        days.setNights(length.nights, stay.loaded().masterBase.dep.time());
+        chosenLength = {.nights = livedayNum->value()};
+        days.setNights(chosenLength.nights, stay.loaded().masterBase.dep.time());
     }
-    showTime(days);
+    showDates(days);
     applySelection();
 }
 
@@ -333,10 +333,10 @@ void RoomFields::arrivalChanged()
         return;
     if (const auto error = arrivalDateError(days.arr.date()); !error.isEmpty())
         return void(rejectField(arrDf, error));
-    length.setArrival(days, days.arr, DateUtils::serverTime(), stay.loaded().masterBase.dep.time());
+    chosenLength.setArrival(days, days.arr, DateUtils::serverTime(), stay.loaded().masterBase.dep.time());
     if (isBookedByHour())
         days.setHours(pricing.pricedFields().stayTime().exactHours());
-    showTime(days);
+    showDates(days);
     applySelection();
 }
 
@@ -347,7 +347,7 @@ void RoomFields::departureChanged()
         return;
     const auto before = pricing.pricedFields().stayTime();
     if (days.dep.date() != before.dep.date())
-        length = {};
+        chosenLength = {};
     if (before.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDeparture(stay.loaded().masterBase.dep.time());
     if (startsToday())
@@ -356,13 +356,13 @@ void RoomFields::departureChanged()
         days.ensureDepartureAfterArrival();
     if (!checkFields(fieldChecks(days)))
         return;
-    showTime(days);
+    showDates(days);
     applySelection();
 }
 
 void RoomFields::rmtypeChanged()
 {
-    const auto before = oldRoom;
+    const auto before = selectedRoom;
     const auto rmtype = rmtypeInput->text();
     if (rmtype == before.rmtype)
         return;
@@ -376,28 +376,28 @@ void RoomFields::rmtypeChanged()
         applySelection();
     else if (stay->masterBase.sta == StaySta::RESERVED)
         confirmUpgrade(before);
-    else if (!needRmtypeUpgrade)
-        needRmtypeUpgrade = before;
+    else if (!roomBeforeTypeChange)
+        roomBeforeTypeChange = before;
 }
 
 void RoomFields::rmnoChanged()
 {
-    const auto before = oldRoom;
+    const auto before = selectedRoom;
     const auto type = value(rmnoInput->selectedItem(), "rmtype").toString();
     const bool otherType = !type.isEmpty() && type != before.rmtype;
     setRoom({otherType ? type : before.rmtype, rmnoInput->text()});
-    if (otherType || needRmtypeUpgrade)
-        confirmUpgrade(std::exchange(needRmtypeUpgrade, {}).value_or(before));
+    if (otherType || roomBeforeTypeChange)
+        confirmUpgrade(std::exchange(roomBeforeTypeChange, {}).value_or(before));
     getPageValues(); // other parts of the page read the room from the record
     Q_EMIT stay.roomChosen();
 }
 
-void RoomFields::setRoom(const StayRoom &chosen)
+void RoomFields::setRoom(const StayRoom &room)
 {
-    oldRoom = chosen;
-    roomFields->set("rmtype", chosen.rmtype);
-    roomFields->set("rmno", chosen.rmno);
-    showReason();
+    selectedRoom = room;
+    roomFields->set("rmtype", room.rmtype);
+    roomFields->set("rmno", room.rmno);
+    updateReasonField();
 }
 
 void RoomFields::setUpgrade(const QString &paidRmtype)
@@ -409,11 +409,11 @@ void RoomFields::setUpgrade(const QString &paidRmtype)
 
 void RoomFields::confirmUpgrade(const StayRoom &before)
 {
-    if (!upRmtypeInput->text().isEmpty() || oldRoom.rmtype == before.rmtype)
+    if (!upRmtypeInput->text().isEmpty() || selectedRoom.rmtype == before.rmtype)
         return;
     if (stay->isNew() || (!isOptionOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
         return applySelection();
-    const auto newRoom = oldRoom;
+    const auto newRoom = selectedRoom;
     setRoom(before);
     auto *question = new RmnoChangeUpgradeView(before, newRoom, pricing);
     question->open(nullptr, {this, [=, this](bool isFree) {
@@ -433,7 +433,7 @@ void RoomFields::cancelUpgrade()
                                                                 }});
 }
 
-void RoomFields::showReason()
+void RoomFields::updateReasonField()
 {
     roomChangeFields->updateVisibility();
     stay->valueMap["rmnoChanged"] = !roomChgReason->isHidden();
@@ -451,34 +451,34 @@ void RoomFields::applySelection()
     checkedDays = pricing.pricedFields().stayTime();
 }
 
-void RoomFields::showRoomConflict(const QString &rmno, bool isChosen, bool isTold)
+void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)
 {
     const IgnoreFailures quiet;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {this, latestRoomQuery([=, this](const RoomToopTip &found) {
-                       auto fault = roomConflict(rmno, found, selectedTime(), stay.loaded());
-                       if (isChosen && (fault.isEmpty() || rmnoInput->text() != rmno))
+                       auto conflict = roomConflict(rmno, found, selectedTime(), stay.loaded());
+                       if (isSelected && (conflict.isEmpty() || rmnoInput->text() != rmno))
                            return;
-                       if (isChosen) {
+                       if (isSelected) {
                            setRoom({rmtypeInput->text(), {}});
                            rmnoInput->invalidateSuggestDatas();
                        }
                        getPageValues(); // removes a rejected number from the record
                        Q_EMIT stay.changed();
-                       if (isTold) {
+                       if (isReasonKnown) {
                            if (auto *steps = StepContainer::of(rmnoInput))
                                steps->showStepOf(rmnoInput);
                            return rmnoInput->setFocus(Qt::TabFocusReason);
                        }
-                       if (fault.isEmpty() && found.roomType == rmtypeInput->text()) {
+                       if (conflict.isEmpty() && found.roomType == rmtypeInput->text()) {
                            // The room became free after the list was loaded.
                            rmnoInput->invalidateSuggestDatas();
                            setRoom({found.roomType, rmno});
                            return applySelection();
                        }
-                       if (fault.isEmpty())
-                           fault = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, found.roomType);
-                       showFieldHint(rmnoInput, fault);
+                       if (conflict.isEmpty())
+                           conflict = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, found.roomType);
+                       showFieldHint(rmnoInput, conflict);
                    })});
 }
 
@@ -506,13 +506,14 @@ bool RoomFields::isValid() const
     return std::ranges::all_of(all, &FieldCheck::valid) && std::ranges::all_of(forms(), &FieldTable::isValid);
 }
 
-// While the user enters the nights, the calendar shows the departure, and Tab skips the date field.
+// While the user enters the number of nights, opens the calendar to show the departure. Tab then skips the date
+// field.
 bool RoomFields::eventFilter(QObject *object, QEvent *event)
 {
-    const bool comes = event->type() == QEvent::FocusIn;
-    if (!isLocked(livedayNum) && (comes || event->type() == QEvent::FocusOut)) {
-        depDf->findChild<QLineEdit *>()->setFocusPolicy(comes ? Qt::ClickFocus : Qt::StrongFocus);
-        if (comes && showsCalendar)
+    const bool getsFocus = event->type() == QEvent::FocusIn;
+    if (!isLocked(livedayNum) && (getsFocus || event->type() == QEvent::FocusOut)) {
+        depDf->findChild<QLineEdit *>()->setFocusPolicy(getsFocus ? Qt::ClickFocus : Qt::StrongFocus);
+        if (getsFocus && showsCalendar)
             depDf->openDropDown();
     }
     return QObject::eventFilter(object, event);

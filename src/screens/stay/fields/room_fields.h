@@ -55,9 +55,9 @@ private:
     bool startsToday() const;
     bool isLongStay() const;
     StayTime selectedTime() const;
-    void showTime(const StayTime &time);
-    void showClass();
-    void chooseClass();
+    void showDates(const StayTime &time);
+    void showStayClass();
+    void applyStayClass();
     void lengthChanged();
     void arrivalChanged();
     void departureChanged();
@@ -66,16 +66,16 @@ private:
     // Asks whether the move to another room type is a free upgrade. `before` is the previous room.
     void confirmUpgrade(const StayRoom &before);
     void cancelUpgrade();
-    void setRoom(const StayRoom &chosen);
+    void setRoom(const StayRoom &room);
     void setUpgrade(const QString &paidRmtype);
     // Writes the fields to the record, updates the price, and checks whether the room is free on the new dates.
     void applySelection();
-    // Checks why a room isn't available, and shows the reason as a hint. If `isChosen`, the room is already
-    // selected in the form, and is removed. If `isTold`, the user has already seen the reason, so the field is
-    // only focused.
-    void showRoomConflict(const QString &rmno, bool isChosen, bool isTold = false);
+    // Asks the server why a room isn't available, and shows the reason as a hint. If `isSelected`, the form already
+    // contains the room, and the room is removed from it. If `isReasonKnown`, the user has already seen the reason in
+    // a message, so the field is only focused.
+    void showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown = false);
     void lock();
-    void showReason();
+    void updateReasonField();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
     // single fields.
     QList<FieldCheck> fieldChecks(const StayTime &days) const;
@@ -87,11 +87,11 @@ private:
     TimeField *arrTime, *depTime;
     ElidedLabel *daysCaption;
     SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
-    StayRoom oldRoom;
-    // The room before the user changed the room type. Kept for the question about an upgrade, which follows when a
-    // new room is chosen.
-    std::optional<StayRoom> needRmtypeUpgrade;
-    ChosenStayLength length;
+    StayRoom selectedRoom;
+    // Set if the user has changed the room type, but not selected a room yet: the previous room. The question about
+    // an upgrade, which appears when a room is selected, shows it.
+    std::optional<StayRoom> roomBeforeTypeChange;
+    ChosenStayLength chosenLength;
     StayTime checkedDays; // the dates for which the room is known to be free
     StaleReplyFilter latestRoomQuery;
 };

@@ -10,14 +10,14 @@
 
 #include <QLabel>
 
-void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
+void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
 {
     const auto row = QVariant::fromValue(line);
     const QStringList details{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(),
                               (line.isPayment() ? line.pay : line.charge).toString(), folioFlags(row)};
     // A remark can also contain data from the card terminal. Shows only the text that users have entered, and
     // masks card numbers. Saving keeps the hidden parts.
-    const auto shown = [](Account line) {
+    const auto maskRemark = [](Account line) {
         line.taRemark = LineRemark::of(line.taRemark).maskedText();
         return line;
     };
@@ -27,18 +27,18 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
             [=](const Account &account, const Callback<std::optional<Account>> &done) {
                 const auto handleAccount = [=](const Account &found) {
                     *remark = LineRemark::of(found.taRemark);
-                    done(shown(found));
+                    done(maskRemark(found));
                 };
-                (history ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById)(
+                (isHistory ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById)(
                     account.id, {UserManager::sessionContext(), handleAccount});
             },
         .change =
             [=](const Account &line, const RecordStore<Account>::SaveCallback &saved) {
-                (history ? AccountFacadeService::updateHistoryTaremark
-                         : AccountFacadeService::updateTaremark)(line.id, remark->withEditedText(line.taRemark), saved);
+                (isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark)(
+                    line.id, remark->withEditedText(line.taRemark), saved);
             }};
     auto *dialog = new FormDialog(
-        "remark", shown(line),
+        "remark", maskRemark(line),
         {{{}, nullptr, new QLabel(details.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}}, lines);
     if (line.transAccnt.orZero() > 0)
         dialog->addLink("folio_open_other",

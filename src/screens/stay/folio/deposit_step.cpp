@@ -37,14 +37,15 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     connect(CardPayments::instance(), &CardPayments::resolved, this, &AdvanceReceipt::handleLatePayment);
 }
 
-// If a payment succeeds late, clears its amount, so that the user doesn't send it again.
+// The outcome of a card payment may become known only later. If the payment was successful, clears its amount, so
+// that the user doesn't send it again.
 void AdvanceReceipt::handleLatePayment(const CardPayment &latePayment, bool isPosted)
 {
     if (!isPosted || latePayment.accnt() != stay->masterBase.id ||
         payment->amount() != Money(latePayment.st->amount.toDouble()))
         return;
     failure->clear();
-    // Leaves the focus where the user is typing.
+    // Doesn't move the focus, because the user may be typing in another field.
     payment->startPayment(payment->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit);
 }
 
@@ -87,10 +88,10 @@ void AdvanceReceipt::opened()
     stay->selectedStepName = stepName;
     failure->clear();
     const auto &sta = stay->masterBase.sta;
-    const bool isOpen =
+    const bool acceptsDeposits =
         !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
     for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
-        setLocked(field, "closed", !isOpen);
+        setLocked(field, "closed", !acceptsDeposits);
     setInitialFocus();
 }
 
@@ -111,22 +112,23 @@ void AdvanceReceipt::confirmPayment()
 void AdvanceReceipt::sendPayment()
 {
     const auto account = stay->masterBase.id;
-    const PaymentForm::Callbacks answers{{this,
-                                          [this, account](const QList<Num> &lines) {
-                                              if (stay->masterBase.id == account)
-                                                  handlePaymentTaken(lines);
-                                          }},
-                                         {this, [this, account](const QString &reason) {
-                                              if (stay->masterBase.id == account) {
-                                                  pendingPaymentText.clear();
-                                                  failure->setText(reason); // in case a second Enter closes the dialog
-                                                  Q_EMIT this->stay.messageRequested({});
-                                              }
-                                              if (!reason.isEmpty())
-                                                  TheAlert::show(reason);
-                                              Q_EMIT this->stay.folioChanged();
-                                          }}};
-    if (!payment->submitPayment(*stay, answers))
+    const PaymentForm::Callbacks callbacks{
+        {this,
+         [this, account](const QList<Num> &lines) {
+             if (stay->masterBase.id == account)
+                 handlePaymentTaken(lines);
+         }},
+        {this, [this, account](const QString &reason) {
+             if (stay->masterBase.id == account) {
+                 pendingPaymentText.clear();
+                 failure->setText(reason); // also shown in the form, in case a second Enter closes the dialog unread
+                 Q_EMIT this->stay.messageRequested({});
+             }
+             if (!reason.isEmpty())
+                 TheAlert::show(reason);
+             Q_EMIT this->stay.folioChanged();
+         }}};
+    if (!payment->submitPayment(*stay, callbacks))
         return;
     payment->focusAmountIgnoringEnter(); // a second Enter must neither send another payment nor open the next step
     pendingPaymentText = LanguageUtil::getMessage(Language::text(payment->inAuth() ? "hold_of" : "payment_of"),

@@ -27,32 +27,36 @@ public:
         rooms->setRows(stays);
         rooms->setMinimumSize(Theme::size(300), Theme::size(240));
         rooms->selectRow(0);
-        const auto take = [this, rooms] { finish(value(rooms->selectedItem(), "masterBase.id").value<Num>()); };
-        connect(rooms, &Grid::picked, this, take);
-        Column{rooms, okCancel(take)}.attachTo(content());
+        const auto finishWithSelectedRoom = [this, rooms] {
+            finish(value(rooms->selectedItem(), "masterBase.id").value<Num>());
+        };
+        connect(rooms, &Grid::picked, this, finishWithSelectedRoom);
+        Column{rooms, okCancel(finishWithSelectedRoom)}.attachTo(content());
     }
 };
 
 } // namespace
 
-void offerDepositTransfer(const FMasterDto &reservation, const char *question, const Callback<> &moved)
+void offerDepositTransfer(const FMasterDto &reservation, const char *question, const Callback<> &proceed)
 {
-    const auto receivers = StayLists::depositRecipients(reservation);
+    const auto recipients = StayLists::depositRecipients(reservation);
     auto *login = UserManager::sessionContext();
-    const auto move = [=, from = reservation.masterBase.id](Num stay) {
+    const auto transferDeposit = [=, from = reservation.masterBase.id](Num stay) {
         StaticVar::updatedByMe.insert(stay.toId());
-        AccountFacadeService::transAccountCreditToMB({}, from, stay, moved,
-                                                     {login, [moved](const Fault &fault) { showFault(fault, moved); }});
+        AccountFacadeService::transAccountCreditToMB(
+            {}, from, stay, proceed, {login, [proceed](const Fault &fault) { showFault(fault, proceed); }});
     };
-    // If more guests are expected, the first one must not get the whole deposit without a question, nor by just
-    // pressing Enter.
+    // If more guests are expected, asks before the first one gets the whole deposit. The default answer is No, so
+    // that a late Enter doesn't confirm the transfer.
     const bool expectsOthers =
         std::ranges::any_of(reservation.rsvSrcList, [](const auto &block) { return block.rmnum > 0; }) ||
-        std::ranges::any_of(receivers, [](const auto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
-    if (receivers.size() == 1 && !expectsOthers)
-        return move(receivers[0].masterBase.id);
-    const Callback<> chooseStay{login, [=] { (new DepositRecipientPanel(receivers))->open(nullptr, {login, move}); }};
-    if (!receivers.isEmpty())
+        std::ranges::any_of(recipients, [](const auto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
+    if (recipients.size() == 1 && !expectsOthers)
+        return transferDeposit(recipients[0].masterBase.id);
+    const Callback<> chooseStay{login, [=] {
+                                    (new DepositRecipientPanel(recipients))->open(nullptr, {login, transferDeposit});
+                                }};
+    if (!recipients.isEmpty())
         expectsOthers ? TheAlert::confirmDefaultNo(Language::text(question), chooseStay)
                       : TheAlert::confirm(Language::text(question), chooseStay);
 }

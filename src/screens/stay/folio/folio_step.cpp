@@ -32,7 +32,7 @@ QVariant amount(const QVariant &line)
 }
 
 // Returns when a line was posted. For a correction, this is the time of the correction.
-QVariant postedAt(const QVariant &line)
+QVariant postingTime(const QVariant &line)
 {
     const auto action = value(line, "actFlag").toString();
     return DateUtils::toDate(value(line, action == u"C" || action == u"CO" ? "createDatetime" : "genDate"));
@@ -40,10 +40,10 @@ QVariant postedAt(const QVariant &line)
 
 GridColumn postedColumn(int width)
 {
-    return {.field = "genDate", .title = "datetime", .width = width, .format = "YY-MM-DD JJ:NN", .text = postedAt};
+    return {.field = "genDate", .title = "datetime", .width = width, .format = "YY-MM-DD JJ:NN", .text = postingTime};
 }
 
-QString postedBy(const QVariant &line)
+QString postingUser(const QVariant &line)
 {
     const auto user = value(line, "createUser").toString();
     if (user.isEmpty() || !isOptionOn("account", "mivo_show_cashier"))
@@ -58,7 +58,7 @@ const QList<GridColumn> lineColumns{{"rmno", "room_no", 75},
                                     {"taDescript|taDescriptEn", "descript", 130},
                                     {.field = "charge", .title = "amount", .width = 75, .text = amount},
                                     postedColumn(125),
-                                    {.field = "createUser", .title = "user", .width = 62, .text = postedBy},
+                                    {.field = "createUser", .title = "user", .width = 62, .text = postingUser},
                                     {.field = "closeFlag", .title = "account_sign", .width = 70, .text = folioFlags},
                                     {.field = "taRemark", .title = "remark", .width = 70, .text = displayRemark}};
 const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
@@ -163,9 +163,9 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         return false;
     };
     connect(&stay, &ShownStay::replaced, this, [this] { balance.reset(); });
-    connect(&stay, &ShownStay::balanceUpdated, this, [this](Money known) {
-        if (known.isSet())
-            balance = known;
+    connect(&stay, &ShownStay::balanceUpdated, this, [this](Money newBalance) {
+        if (newBalance.isSet())
+            balance = newBalance;
     });
     connect(actions, &ActionList::done, this, [this](const QString &action) {
         if (action == u"folio_back")
@@ -186,7 +186,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         updateSelection();
     };
     connect(list, &Grid::rowsSelected, this, handleUserSelection);
-    // Clicking the default selection makes it the user's choice.
+    // If the user clicks a line that is selected by default, it counts as selected by the user.
     connect(list, &Grid::clicked, this, handleUserSelection);
     actions->bindToSelection(list);
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
@@ -204,8 +204,8 @@ void CheckinInfo::opened()
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, openContext(), [this](const QList<Num> &ids) {
         const auto knownLines =
             std::ranges::count_if(currentSelection, [&](const auto &line) { return ids.contains(line.id); });
-        // Selects the posted lines, but not if they were posted in a grouped view. If they were selected
-        // later, that would look like the user's choice.
+        // Selects the lines that were just posted. In a grouped view, doesn't select them: they would only become
+        // visible when the user switches to single lines, and would then look like the user's selection.
         linesToReselect = knownLines > 0 || grouping() == Lines ? ids : QList<Num>();
         if (knownLines > 0 && ids.size() > 1) // the payment for these lines would be in another group
             typeBtnBar->setSelectedIndex(Lines);
@@ -217,7 +217,7 @@ void CheckinInfo::opened()
     });
     EventLocator::listen(EventTypes::OPEN_ME, openContext(), [this](Num accnt) { openOtherAccount(accnt); });
     resetView();
-    if (balance) // the folio may have changed since then
+    if (balance) // the folio may have changed since the balance was loaded
         Q_EMIT stay.folioChanged();
 }
 
@@ -228,9 +228,9 @@ void CheckinInfo::moveFocusToList()
     auto *last = focusWidget();
     if (!last || last == list)
         return;
-    const bool isHere = last->hasFocus();
+    const bool hadFocus = last->hasFocus();
     last->clearFocus();
-    if (isHere)
+    if (hadFocus)
         list->setFocus(Qt::OtherFocusReason);
 }
 
@@ -270,17 +270,17 @@ void CheckinInfo::selectDefaultView()
     updateScopeLabels();
     // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
     const bool wasSingleRoom = base.id == singleRoomStayId;
-    const bool thisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
-                          (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
-    setScope(linked && !stay->isReservation() && !thisRoom);
+    const bool showsOnlyThisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
+                                   (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
+    setScope(linked && !stay->isReservation() && !showsOnlyThisRoom);
     typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
-    const bool settled =
+    const bool isSettled =
         base.charge == base.pay && (base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED ||
                                     ((linked || stay->isReservation()) && base.sta == StaySta::NO_SHOW));
-    allBtnBar->setSelectedIndex(settled ? 0 : 1);
+    allBtnBar->setSelectedIndex(isSettled ? 0 : 1);
 }
 
-// Offers this account alone, or those of all linked rooms.
+// Sets the texts of the buttons that switch between this account and those of all linked rooms.
 void CheckinInfo::updateScopeLabels()
 {
     curRmBtnBar->setTexts(stay->isReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
@@ -420,13 +420,13 @@ void CheckinInfo::openOtherAccount(Num accnt)
 void CheckinInfo::updateSelection()
 {
     // A room's lines are loaded when it is selected or expanded.
-    bool isReading = false;
+    bool isLoading = false;
     for (const auto &row : list->selectedItems())
         if (isNotLoaded(row)) {
             fetchRoomLines(row);
-            isReading = true;
+            isLoading = true;
         }
-    if (isReading)
+    if (isLoading)
         return;
     currentSelection = selectedLines(lines, list->selectedItems());
     showTotals(isWholeReservation() && currentSelection.isEmpty()
@@ -438,9 +438,11 @@ void CheckinInfo::updateSelection()
 void CheckinInfo::showTotals(const FolioTotals &sum)
 {
     const auto all = isWholeReservation() ? FolioTotals::ofRooms(rooms).lines : int(lines.size());
-    const auto part = [](Money amount, int count) { return amount.toString() + " (" + QString::number(count) + ')'; };
-    const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(all), part(sum.charge, sum.charges),
-                             part(sum.pay, sum.payments), part(sum.balance(), sum.lines)};
+    const auto amountWithCount = [](Money amount, int count) {
+        return amount.toString() + " (" + QString::number(count) + ')';
+    };
+    const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(all), amountWithCount(sum.charge, sum.charges),
+                             amountWithCount(sum.pay, sum.payments), amountWithCount(sum.balance(), sum.lines)};
     for (int i = 0; i < totals.size(); ++i)
         totals[i]->setText(texts[i]);
     pages->showTotalRecords(pages->getTotalPage() > 1); // a single page already shows all lines

@@ -6,7 +6,7 @@
 #include "hotel/stay/stay.h"
 #include "local/options.h"
 
-// The same name for all, so that a new notice replaces the previous one.
+// All notices about scanned persons have this name, so that a new one replaces the previous one.
 static const QString scanNoticeName = QStringLiteral("document");
 
 void showScanNotice(const QString &newName, const QString &currentName, const Callback<> &replace, const char *question,
@@ -50,10 +50,10 @@ DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
 
 std::shared_ptr<DocumentScanner::Documents> DocumentScanner::sharedDocuments()
 {
-    static std::weak_ptr<Documents> kept;
-    auto documents = kept.lock();
+    static std::weak_ptr<Documents> instance;
+    auto documents = instance.lock();
     if (!documents)
-        kept = documents = std::make_shared<Documents>();
+        instance = documents = std::make_shared<Documents>();
     return documents;
 }
 
@@ -132,11 +132,11 @@ void DocumentScanner::abandonPhoto()
 
 QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay) const
 {
-    QHash<QString, ScannedGuest> found;
+    QHash<QString, ScannedGuest> stayDocuments;
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
         if (const auto &idNo = guest.masterGuest.idNo; !idNo.isEmpty() && documents->contains(idNo))
-            found.insert(idNo, (*documents)[idNo]);
-    return found;
+            stayDocuments.insert(idNo, (*documents)[idNo]);
+    return stayDocuments;
 }
 
 void DocumentScanner::handleReply(const DeviceReply &reply)

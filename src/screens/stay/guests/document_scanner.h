@@ -18,8 +18,8 @@ void showScanNotice(const QString &newName, const QString &currentName, const Ca
 void showRenameNotice(const QString &name, const QString &previousName, const Callback<> &isDifferent,
                       const Callback<> &isSame);
 void removeScanNotice();
-// Removes the notice before a dialog asks the same question. Returns a function that shows the notice again, or null
-// if there was none.
+// Call before a dialog asks the same question as the notice. Removes the notice, and returns a function that shows it
+// again, or null if there was none.
 std::function<void()> suspendScanNotice();
 
 // Scans the guests' identity documents, and keeps them with their photos until the guests are saved.
@@ -71,5 +71,5 @@ private:
     QList<PendingPhoto> pendingPhotos;
     QTimer photoTimeout; // runs while the first photo is being fetched
     QPointer<QObject> owner;
-    bool isScanRequested = true;
+    bool isScanRequested = true; // whether the next reply counts as a scan by the user
 };

@@ -15,19 +15,19 @@ namespace {
 constexpr CodeList SuggestCountry;
 
 // Returns the field's path in a stay's record: "masterGuest.name" for "name".
-QByteArray pathOf(QByteArrayView name)
+QByteArray guestFieldPath(QByteArrayView name)
 {
     return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
 }
 
-const FieldRules stay{.locks = {"stay"}};
+const FieldRules lockedWithStay{.locks = {"stay"}};
 
 FormField makeGuestField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
-    return {pathOf(name), MasterUtil::fieldCaptionKey(name), control, rules};
+    return {guestFieldPath(name), MasterUtil::fieldCaptionKey(name), control, rules};
 }
 
-FormField sexField()
+FormField makeSexField()
 {
     auto *sex = new SexButtonBar;
     sex->allowsNoSelection = true;
@@ -37,12 +37,12 @@ FormField sexField()
 } // namespace
 
 GuestFields::GuestFields(QWidget *name)
-    : name(makeGuestField("name", name, stay))
-    , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), stay))
+    : name(makeGuestField("name", name, lockedWithStay))
+    , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), lockedWithStay))
     , idNo(makeGuestField("idNo", makeIdNumberLineEdit(), {.permission = "recept!idNo!input", .locks = {"stay"}}))
-    , nation(makeGuestField("nation",
-                            new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), stay))
-    , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), stay))
+    , nation(makeGuestField(
+          "nation", new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), lockedWithStay))
+    , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), lockedWithStay))
     , memberNo(
           makeGuestField("masterBase.memberNo", new CardNumberInput,
                          {.permission = "recept!memberNo!input", .locks = {"stay", "card"}, .isSetByServer = true}))
@@ -59,15 +59,15 @@ GuestForm::GuestForm(SuggestDataInput *name)
     const GuestFields guest(name);
     mainFields = new FieldTable(this, {
                                           guest.name,
-                                          makeGuestField("name2", makeLatinNameLineEdit(), stay),
+                                          makeGuestField("name2", makeLatinNameLineEdit(), lockedWithStay),
                                           guest.idCode,
                                           guest.idNo,
-                                          sexField(),
+                                          makeSexField(),
                                           makeGuestField("birth", makeBirthdayField()),
                                           guest.nation,
-                                          makeGuestField("street", new QLineEdit, stay),
+                                          makeGuestField("street", new QLineEdit, lockedWithStay),
                                           guest.mobile,
-                                          makeGuestField("email", makeLatinLineEdit(), stay),
+                                          makeGuestField("email", makeLatinLineEdit(), lockedWithStay),
                                           guest.memberNo,
                                       });
     otherFields = new FieldTable(this, {
@@ -96,14 +96,14 @@ void GuestForm::showMoreFields(bool more)
     setText(moreBtn, more ? "guest_info1_title" : "more");
 }
 
-FieldTable *GuestForm::tableWith(QByteArrayView name) const
+FieldTable *GuestForm::tableOfField(QByteArrayView name) const
 {
-    return mainFields->control(pathOf(name)) ? mainFields : otherFields;
+    return mainFields->control(guestFieldPath(name)) ? mainFields : otherFields;
 }
 
-QWidget *GuestForm::control(QByteArrayView name) const { return tableWith(name)->control(pathOf(name)); }
+QWidget *GuestForm::control(QByteArrayView name) const { return tableOfField(name)->control(guestFieldPath(name)); }
 
-QString GuestForm::text(QByteArrayView name) const { return tableWith(name)->text(pathOf(name)); }
+QString GuestForm::text(QByteArrayView name) const { return tableOfField(name)->text(guestFieldPath(name)); }
 
 void GuestForm::show(const FMasterDto &guest)
 {

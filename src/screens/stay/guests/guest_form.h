@@ -49,7 +49,7 @@ Q_SIGNALS:
     void edited();
 
 private:
-    FieldTable *tableWith(QByteArrayView name) const;
+    FieldTable *tableOfField(QByteArrayView name) const;
 
     QWidget *const mainInfo, *const otherInfo;
     FieldTable *mainFields, *otherFields;

@@ -23,8 +23,8 @@ IdentityCheck::IdentityCheck(ShownStay &stay, bool checksInOnSave, bool checksOn
 
 bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
 {
-    const auto national = optionValue("profile", "cn_id_code");
-    return guest.idCode == (national.isEmpty() ? QStringLiteral("01") : national);
+    const auto nationalIdType = optionValue("profile", "cn_id_code");
+    return guest.idCode == (nationalIdType.isEmpty() ? QStringLiteral("01") : nationalIdType);
 }
 
 bool IdentityCheck::isInHouse() const
@@ -90,13 +90,13 @@ void IdentityCheck::fetchKnownGuest(const FMasterDto &guest, bool hasDocument)
                         }});
 }
 
-void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &found, bool isComing)
+void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool isExpected)
 {
     GuestInfoFacadeService::findGuestProfileByIdNo(
         idNo, {this, [=](const QVariantMap &answer) {
                    const auto profile = answer.value("gstDto");
-                   found(profile); // first, so that the warning is shown on top
-                   if (isComing && !profile.isNull() && MasterUtil::isBlackListed(profile)) {
+                   proceed(profile); // first, so that the warning is shown on top
+                   if (isExpected && !profile.isNull() && MasterUtil::isBlackListed(profile)) {
                        const auto reason = MivoUtil::codeBaseCodeToDescript(
                            "black_class", value(profile, "guestBlack.blackType").toString());
                        // Uses a notice, because the user is already typing in the next fields.
@@ -131,25 +131,28 @@ void IdentityCheck::fetchOtherStays(const FMasterDto &guest, bool onlyInHouse)
     MasterIdNoLiving::fetchStays(
         guest.masterBase, idNo,
         {this, [this, guest, idNo, onlyInHouse, hold](QVariantList stays) {
-             const auto isIn = [](const QVariant &row) { return value(row, "sta").toString() == StaySta::IN_HOUSE; };
+             const auto isStayInHouse = [](const QVariant &row) {
+                 return value(row, "sta").toString() == StaySta::IN_HOUSE;
+             };
              // Ignores guests of this room who had the number before, because co-guests may swap their
              // numbers.
              stays.removeIf([&](const QVariant &row) {
                  const auto *roomGuest = StayDesk::findGuest(*stay, value(row, "id").toDouble());
-                 return (roomGuest && roomGuest->masterGuest.idNo != idNo) || (onlyInHouse && !isIn(row));
+                 return (roomGuest && roomGuest->masterGuest.idNo != idNo) || (onlyInHouse && !isStayInHouse(row));
              });
              // Looks for the guest again, because the reply may be late: the guest may have got a new id
              // by the check-in, or another ID number.
-             const auto isGuest = [&](const FMasterDto &other) {
+             const auto isSameGuest = [&](const FMasterDto &other) {
                  return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
              };
              const auto guests = QList<FMasterDto>{*stay} + stay->masterLiveList;
-             const auto currentGuest = std::ranges::find_if(guests, isGuest);
+             const auto currentGuest = std::ranges::find_if(guests, isSameGuest);
              if (stays.isEmpty() || currentGuest == guests.end())
                  return;
-             if (rejectsDuplicateIds() && std::ranges::any_of(stays, isIn))
+             if (rejectsDuplicateIds() && std::ranges::any_of(stays, isStayInHouse))
                  duplicateIdNos.insert(idNo);
-             const bool isRejected = isIdNoRejected(*currentGuest); // the type of document may be known only now
+             const bool isRejected =
+                 isIdNoRejected(*currentGuest); // the guest's type of document may have changed since the request
              if (isRejected)
                  Q_EMIT idNoRejected(guest, Language::text(rejectionText(guest)));
              // Uses a notice, because the user is already typing in the next fields.
@@ -202,11 +205,11 @@ bool IdentityCheck::isIdNoRejected(const FMasterDto &guest) const
     return isInOtherRoom(guest) && (!checksOnlyNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
 }
 
-const char *IdentityCheck::rejectionText(const FMasterDto &guest, const char *usual) const
+const char *IdentityCheck::rejectionText(const FMasterDto &guest, const char *defaultText) const
 {
     const auto hasSameIdNo = [&](const FMasterDto &other) { return other.masterGuest.idNo == guest.masterGuest.idNo; };
     return hasSameIdNo(*stay) + std::ranges::count_if(stay->masterLiveList, hasSameIdNo) > 1 ? "number_of_sharer"
-                                                                                             : usual;
+                                                                                             : defaultText;
 }
 
 bool IdentityCheck::isIdNoInvalid(const FMasterDto &guest) const

@@ -32,9 +32,9 @@ public:
     // Call before a save. Looks for other stays again, because a colleague may have checked in a guest with the
     // same number meanwhile.
     void recheckOtherStays(const FMasterDto &guest);
-    // Fetches the profile of the guest with this ID number. If `isComing`, the guest hasn't arrived yet, so a
-    // notice warns about a blacklisted guest.
-    void fetchProfile(const QString &idNo, const Callback<QVariant> &found, bool isComing = true);
+    // Fetches the profile of the guest with this ID number. If `isExpected`, the guest hasn't arrived yet. A notice
+    // then warns the user if the guest is blacklisted.
+    void fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool isExpected = true);
     // Call before a save. Runs `proceed` once all checks are done, or after ten seconds.
     void runWhenChecked(const Callback<> &proceed);
     // Returns a token that delays a save: runWhenChecked() waits until all copies of it are destroyed.
@@ -43,9 +43,9 @@ public:
     // Whether a guest in another room has the same ID number. isIdNoRejected() tells whether that is an error.
     bool isInOtherRoom(const FMasterDto &guest) const;
     bool isIdNoRejected(const FMasterDto &guest) const;
-    // Returns the text key of the error for a rejected ID number: `usual`, or a special text if another guest of
-    // this room has the same number.
-    const char *rejectionText(const FMasterDto &guest, const char *usual = "no_one_ucard_to_more_house") const;
+    // Returns the text key of the error for a rejected ID number: `defaultText`, or a special text if another guest
+    // of this room has the same number.
+    const char *rejectionText(const FMasterDto &guest, const char *defaultText = "no_one_ucard_to_more_house") const;
     // Whether the authorities don't know the number.
     bool isIdNoInvalid(const FMasterDto &guest) const;
     void discardResults(const QString &idNo);
@@ -53,8 +53,8 @@ public:
 Q_SIGNALS:
     // The number is invalid, or belongs to a guest in another room.
     void idNoRejected(const FMasterDto &guest, const QString &reason);
-    // This number was used by two guests, but one of them has another number now. Errors about it no longer
-    // apply.
+    // Two guests had this ID number, but one of them has another number now. The error at the other guest's number no
+    // longer applies.
     void idNoReleased(const QString &idNo);
     void memberFound(const FMasterDto &guest, const VipGuestInfoDto &member);
     void severalMembersFound(const FMasterDto &guest);
@@ -63,6 +63,7 @@ Q_SIGNALS:
 private:
     void fetchMembers(const FMasterDto &guest);
     void fetchKnownGuest(const FMasterDto &guest, bool hasDocument);
+    // Whether the guests are in the house, or will be after the next save.
     bool isInHouse() const;
     bool rejectsDuplicateIds() const;
     // Whether the guest was loaded with this number.

@@ -49,22 +49,22 @@ void MemberCardReader::handleReply(const DeviceReply &reply)
 
 void MemberCardReader::readCardText(const QString &text, const std::shared_ptr<void> &hold)
 {
-    const auto refuse = [](const char *reason) { TheAlert::show(Language::text(reason)); };
+    const auto showError = [](const char *reason) { TheAlert::show(Language::text(reason)); };
     const auto parseCard = [=, this, heldSave = hold](const std::optional<SysOption> &provider) {
         const auto card =
             MemberCardData::parse(provider ? provider->setValue : QString(), text, UserManager::getHotelGroupCode());
         if (card.errorKey)
-            return refuse(card.errorKey);
+            return showError(card.errorKey);
         if (!card.cardNo.isEmpty())
             return findMember(card.cardNo, heldSave);
         CardFacadeService::findCardBaseById(card.innerCardNo.toDouble(),
-                                            {this, latest([=, this](const std::optional<CardBase> &known) {
-                                                 if (!known)
-                                                     refuse("member_notfind");
-                                                 else if (known->crc != card.crc)
-                                                     refuse("card_data_failure");
+                                            {this, latest([=, this](const std::optional<CardBase> &storedCard) {
+                                                 if (!storedCard)
+                                                     showError("member_notfind");
+                                                 else if (storedCard->crc != card.crc)
+                                                     showError("card_data_failure");
                                                  else
-                                                     findMember(known->cardNo, heldSave);
+                                                     findMember(storedCard->cardNo, heldSave);
                                              })});
     };
     SysOptionFacadeService::findSysOptionByCatalogItem("member", "provider", {this, latest(parseCard)});

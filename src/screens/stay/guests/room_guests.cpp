@@ -37,16 +37,16 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             this->stay.applyServerChange([](FMasterDto &stay) {
                 stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
             });
-        auto earlier = std::exchange(guestStates, {});
+        auto previousStates = std::exchange(guestStates, {});
         for (int i = 0; i < count(); ++i) {
-            const auto &previousState = earlier[guestKey(at(i))];
+            const auto &previousState = previousStates[guestKey(at(i))];
             stateOf(at(i)).isNewcomer = previousState.isNewcomer;
             initializeFacts(i, previousState.facts);
         }
         // A new stay may already contain an ID number. It is checked as if the user had entered it.
         const auto &main = at(0);
-        const bool isTyped = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
-        if (isTyped && !main.masterGuest.idNo.isEmpty()) {
+        const bool isIdNoUnchecked = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
+        if (isIdNoUnchecked && !main.masterGuest.idNo.isEmpty()) {
             if (this->options.validatesWithAuthorities)
                 identity->validateIdNo(main);
             identity->fetchGuestInfo(main, false);
@@ -57,7 +57,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             // this stay, e.g. after a phone call.
             pendingDocuments.removeIf(std::mem_fn(&PendingDocument::isInHouse));
         }
-        for (int i = isTyped ? 1 : 0; i < count(); ++i)
+        for (int i = isIdNoUnchecked ? 1 : 0; i < count(); ++i)
             fetchPreferences(i);
     };
     for (int i = 0; i < count(); ++i)
@@ -98,11 +98,11 @@ int RoomGuests::indexOfIdNo(const QString &idNo)
 void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
 {
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
-        const ActionScope change({}, fieldChangeToken(idNo));
+        const ActionScope scope({}, fieldChangeToken(idNo));
         handleIdNoEdited(shown());
     });
     connect(card, &CardNumberInput::entered, this, [=, this](bool isTyped) {
-        const ActionScope change({}, fieldChangeToken(card));
+        const ActionScope scope({}, fieldChangeToken(card));
         handleCardEdited(shown(), card->text().trimmed(), isTyped);
     });
     const auto isShown = [=, this](const FMasterDto &snapshot) {
@@ -111,14 +111,14 @@ void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std:
     };
     // The type of document may have changed since the check started, and the number may be valid for the new
     // type.
-    const auto isOther = [=, this](const FMasterDto &snapshot) {
+    const auto hasOtherDocumentType = [=, this](const FMasterDto &snapshot) {
         const auto &currentGuest = at(shown());
         return currentGuest.masterGuest.idCode != snapshot.masterGuest.idCode &&
                !identity->isIdNoRejected(currentGuest);
     };
     // Shows a hint, because a dialog would receive the keys that are meant for the next field.
     connect(identity, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &snapshot, const QString &reason) {
-        if (isShown(snapshot) && !isOther(snapshot))
+        if (isShown(snapshot) && !hasOtherDocumentType(snapshot))
             showFieldHint(idNo, reason);
     });
     connect(identity, &IdentityCheck::idNoReleased, idNo, [=, this](const QString &number) {
@@ -126,7 +126,7 @@ void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std:
             showFieldHint(idNo, {});
     });
     connect(identity, &IdentityCheck::guestFound, idNo, [=](const FMasterDto &snapshot) {
-        if (isShown(snapshot) && isOther(snapshot))
+        if (isShown(snapshot) && hasOtherDocumentType(snapshot))
             showFieldHint(idNo, {});
     });
     if (options.showsReturningGuests)
@@ -179,17 +179,17 @@ void RoomGuests::initializeFacts(int guest, const GuestFactLog &earlier)
     }
 }
 
-void RoomGuests::updateFacts(int guest, const std::function<void(GuestFactLog &)> &event)
+void RoomGuests::updateFacts(int guest, const std::function<void(GuestFactLog &)> &addToLog)
 {
     auto &facts = stateOf(at(guest)).facts;
     const auto country = facts.currentIdentity().value("nation").toString();
     facts.addEditedFields(at(guest), guest == 0 && at(0).isNew() ? stay.loaded() : serverGuest(guest));
     const auto before = facts.currentIdentity();
-    event(facts);
-    const auto booked = serverGuest(0);
-    if (guest > 0 && at(guest).isNew() && booked.masterBase.sta == StaySta::RESERVED &&
-        !MasterUtil::isPartialName(booked.masterGuest, at(0).masterGuest))
-        facts.addBookingGuest(booked.masterGuest);
+    addToLog(facts);
+    const auto bookingGuest = serverGuest(0);
+    if (guest > 0 && at(guest).isNew() && bookingGuest.masterBase.sta == StaySta::RESERVED &&
+        !MasterUtil::isPartialName(bookingGuest.masterGuest, at(0).masterGuest))
+        facts.addBookingGuest(bookingGuest.masterGuest);
     updateLanguage(guest, country);
     const auto after = facts.currentIdentity();
     GuestFactLog::applyChanges(at(guest), before, after);
@@ -203,7 +203,7 @@ void RoomGuests::updateFacts(int guest, const std::function<void(GuestFactLog &)
 }
 
 // A new guest gets the language of their country, unless the user has chosen another one.
-void RoomGuests::updateLanguage(int guest, const QString &former)
+void RoomGuests::updateLanguage(int guest, const QString &formerCountry)
 {
     auto &facts = stateOf(at(guest)).facts;
     const auto current = facts.currentIdentity();
@@ -211,12 +211,12 @@ void RoomGuests::updateLanguage(int guest, const QString &former)
     const bool isNewcomer =
         at(guest).isNew() || isUnnamed(serverGuest(guest).masterGuest) || !current.isFromStayOrBooking();
     const auto language = current.value("language").toString();
-    const bool isChosen = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
-                          language != LocalDBUtil::getLanguageByCountry(former);
-    const bool isTold =
-        current.sourceOf("nation") == FactSource::ReportDocument || current.value("nation").toString() != former;
-    const bool isUnknown = language.isEmpty() && isTold;
-    if (!isNamed || !(isUnknown || (isNewcomer && !isChosen)))
+    const bool isSelectedByUser = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
+                                  language != LocalDBUtil::getLanguageByCountry(formerCountry);
+    const bool isCountryKnown =
+        current.sourceOf("nation") == FactSource::ReportDocument || current.value("nation").toString() != formerCountry;
+    const bool isLanguageMissing = language.isEmpty() && isCountryKnown;
+    if (!isNamed || !(isLanguageMissing || (isNewcomer && !isSelectedByUser)))
         return;
     if (const auto countryLanguage = LocalDBUtil::getLanguageByCountry(current.value("nation").toString());
         countryLanguage != language)
@@ -262,13 +262,14 @@ void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCard
         fetchLatinName(guest);
 }
 
-void RoomGuests::showIdNoHolder(const MasterGuest &person, const QString &before)
+void RoomGuests::showIdNoHolder(const MasterGuest &person, const QString &enteredName)
 {
-    const bool isAnother = !MasterUtil::isTypo(person.name, before) && !MasterUtil::isPartialName(before, person.name);
-    if (isAnother && (!options.isMultiRoomBooker || !options.isMultiRoomBooker(before)))
+    const bool isOtherPerson =
+        !MasterUtil::isTypo(person.name, enteredName) && !MasterUtil::isPartialName(enteredName, person.name);
+    if (isOtherPerson && (!options.isMultiRoomBooker || !options.isMultiRoomBooker(enteredName)))
         NoticeBar::showNotice(
             "holder" + person.idNo,
-            LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, before), {},
+            LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, enteredName), {},
             NoticeBar::WaitingGuest);
 }
 
@@ -318,7 +319,7 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
                                std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
                                            [](const FMasterDto &sharer) { return sharer.isNew(); });
     if (!removedGuest.isNew() && !hadNoDocument) {
-        // Uses the saved data without later edits, because the police know the guest by that.
+        // Uses the saved data without later edits, because it was reported to the police.
         if (loadedGuest)
             removedGuest = *loadedGuest;
         CheckIns::removeFromRoom(removedGuest, {this, [this, removedGuest](const FMasterDto &remainingStay) {
@@ -328,16 +329,17 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
     }
     scanner->removeDocument(removedGuest.masterGuest.idNo);
     discardIdNoNotices(removedGuest.masterGuest.idNo);
-    bool isLent = false;
+    bool isCardOfOtherPerson = false;
     if (guest == 0) {
         // The first co-guest becomes the main guest.
-        const auto next = stay->masterLiveList.first();
+        const auto newMainGuest = stay->masterLiveList.first();
         const auto id = stay->masterGuest.id;
-        stay->masterGuest = next.masterGuest;
+        stay->masterGuest = newMainGuest.masterGuest;
         stay->masterGuest.id = id;
-        stay->masterBase.copyGuestFields(next.masterBase);
-        stateOf(*stay) = stateOf(next);
-        isLent = stateOf(next).facts.currentIdentity().sourceOf("masterBase.memberNo") == FactSource::FormDefault;
+        stay->masterBase.copyGuestFields(newMainGuest.masterBase);
+        stateOf(*stay) = stateOf(newMainGuest);
+        isCardOfOtherPerson =
+            stateOf(newMainGuest).facts.currentIdentity().sourceOf("masterBase.memberNo") == FactSource::FormDefault;
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT countChanged(qMax(0, guest - 1));
@@ -348,7 +350,7 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
     else if (cardNo.isEmpty())
         removeCard(0);
     else
-        applyCard(*stay, isLent ? "notSelf" : "self", cardNo);
+        applyCard(*stay, isCardOfOtherPerson ? "notSelf" : "self", cardNo);
 }
 
 void RoomGuests::handleRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay)
@@ -368,21 +370,22 @@ void RoomGuests::handleRemoved(const FMasterDto &removedGuest, const FMasterDto 
     stay.notifyEdited();
 }
 
-void RoomGuests::setIdentity(int guest, const QVariant &chosen)
+void RoomGuests::setIdentity(int guest, const QVariant &row)
 {
     if (StayFieldLocks(*stay).all)
         return;
     removeScanNotice(); // the notice may be about the guest who is being replaced
     options.applyInput();
-    const auto idNo = value(chosen, "idNo").toString();
+    const auto idNo = value(row, "idNo").toString();
     // Discards a name or number that the user has only entered in part.
     auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
     person.name = knownIdentity.value("name").toString();
-    if (const auto before = std::exchange(person.idNo, knownIdentity.value("idNo").toString()); before != idNo)
-        discardIdNoNotices(before);
-    auto newFacts = GuestFacts::fromSource(GuestSource::SelectedRow, chosen);
-    if (hasSwappedIdNo(guest, value(chosen, "name").toString(), idNo))
+    if (const auto previousIdNo = std::exchange(person.idNo, knownIdentity.value("idNo").toString());
+        previousIdNo != idNo)
+        discardIdNoNotices(previousIdNo);
+    auto newFacts = GuestFacts::fromSource(GuestSource::SelectedRow, row);
+    if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
         newFacts.userDecision = IdentityMatch::Same;
     updateFacts(guest, [&](GuestFactLog &facts) { facts.add(newFacts); });
     UnregisteredGuests::removeNotice(idNo);
@@ -424,8 +427,8 @@ void RoomGuests::handleIdNoEdited(int guest)
     options.applyInput();
     auto &person = at(guest).masterGuest;
     const auto before = stateOf(at(guest)).facts.currentIdentity().value("idNo").toString();
-    const bool isNew = person.idNo != before;
-    if (isNew) {
+    const bool isIdNoChanged = person.idNo != before;
+    if (isIdNoChanged) {
         discardIdNoNotices(before);
         const auto name = person.name;
         updateFacts(guest, [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.isOneLinePerGuest); });
@@ -440,7 +443,7 @@ void RoomGuests::handleIdNoEdited(int guest)
     }
     if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
         identity->validateIdNo(at(guest));
-    if (isNew)
+    if (isIdNoChanged)
         identity->fetchGuestInfo(at(guest), false);
 }
 
@@ -452,17 +455,19 @@ void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestSource source,
     if (source == GuestSource::Profile)
         visitCounts.insert(snapshot.masterGuest.idNo, value(data, "guestProduction.timesIn").toString());
     const auto newFacts = GuestFacts::fromSource(source, data, snapshot.masterGuest.idNo);
-    const auto name = newFacts.values["name"].toString(), former = formerHolder(guest, snapshot.masterGuest.idNo);
-    // If two guests of the room have swapped their numbers, the server still returns the name of the other one.
-    if (former.isEmpty() || !MasterUtil::isSameName(former, name) ||
+    const auto name = newFacts.values["name"].toString(),
+               formerHolderName = findFormerHolder(guest, snapshot.masterGuest.idNo);
+    // If two guests of the room have swapped their ID numbers, the server still returns the name of the previous
+    // holder. This name is ignored.
+    if (formerHolderName.isEmpty() || !MasterUtil::isSameName(formerHolderName, name) ||
         MasterUtil::isSameName(at(guest).masterGuest.name, name))
         applyFacts(guest, newFacts);
 }
 
-QString RoomGuests::formerHolder(int guest, const QString &idNo)
+QString RoomGuests::findFormerHolder(int guest, const QString &idNo)
 {
-    const auto before = stay.loaded();
-    for (const auto &other : QList<FMasterDto>{before} + before.masterLiveList)
+    const auto loadedStay = stay.loaded();
+    for (const auto &other : QList<FMasterDto>{loadedStay} + loadedStay.masterLiveList)
         if (other.masterBase.id != at(guest).masterBase.id && !idNo.isEmpty() && other.masterGuest.idNo == idNo)
             return other.masterGuest.name;
     return {};
@@ -470,8 +475,8 @@ QString RoomGuests::formerHolder(int guest, const QString &idNo)
 
 bool RoomGuests::hasSwappedIdNo(int guest, const QString &name, const QString &idNo)
 {
-    const auto former = formerHolder(guest, idNo);
-    return !former.isEmpty() && !MasterUtil::isSameName(former, name) &&
+    const auto formerHolderName = findFormerHolder(guest, idNo);
+    return !formerHolderName.isEmpty() && !MasterUtil::isSameName(formerHolderName, name) &&
            MasterUtil::isSameName(at(guest).masterGuest.name, name);
 }
 
@@ -498,10 +503,10 @@ MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
     auto loadedStay = stay.loaded();
     const auto *loadedGuest = StayDesk::findGuest(loadedStay, snapshot.masterBase.id);
     // A guest who has booked by phone may only have given a name.
-    const bool isOnlyNamed =
+    const bool requiresOnlyName =
         snapshot.masterBase.sta == StaySta::RESERVED && !options.checksInOnSave && snapshot.masterGuest.idNo.isEmpty();
     const auto isMissing = [&](QString MasterGuest::*field) {
-        return (snapshot.masterGuest.*field).isEmpty() && !isOnlyNamed &&
+        return (snapshot.masterGuest.*field).isEmpty() && !requiresOnlyName &&
                (!loadedGuest || !(loadedGuest->masterGuest.*field).isEmpty() ||
                 loadedGuest->masterGuest.idNo != snapshot.masterGuest.idNo);
     };

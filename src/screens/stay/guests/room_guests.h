@@ -12,7 +12,7 @@ class QLineEdit;
 struct MemberWithCardDto;
 struct VipGuestInfoDto;
 
-// The part of a form that edits the guests, as seen by the screen that saves them.
+// The interface of forms that edit guests, for the screen that saves the guests.
 class GuestEditor
 {
 public:
@@ -103,8 +103,8 @@ public:
     // to remove the guest without one.
     void remove(int guest, const char *question = "ok_delete_one_house_msg");
 
-    // Turns the guest into the person from a scanned document or a selected row.
-    void setIdentity(int guest, const QVariant &chosen);
+    // Replaces the guest by the person in `row`, which contains a scanned document or is selected in a list.
+    void setIdentity(int guest, const QVariant &row);
     void handleNameEdited(int guest);
     void handleCountryEdited(int guest);
     // Handles input in the fields for the ID number and the card, and shows their errors. `shown` returns the
@@ -154,7 +154,7 @@ private:
         bool isForNextRoom = false;     // the document belongs to the next room instead
         bool isOffered = false;         // the document was processed, and waits for the user's answer
         bool needsConfirmation = false; // the document replaces a guest only if the user agrees
-        bool isInHouse = false;
+        bool isInHouse = false;         // the guests of the stay were already checked in
     };
     // Processes the document after the key presses that came before it. If a dialog is open, the document waits
     // until it is closed.
@@ -171,15 +171,15 @@ private:
     DocumentOwner findOwner(const QVariantMap &document, FormState formState = Hidden,
                             const std::shared_ptr<ScanRequest> &scan = {});
     PresentGuest presentGuest(int guest);
-    // All new information about a guest passes through here. `event` adds it to the guest's log. The record is
-    // then updated with the data that follows from the whole log.
-    void updateFacts(int guest, const std::function<void(GuestFactLog &)> &event);
+    // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
+    // log. The record is then updated with the data that follows from the whole log.
+    void updateFacts(int guest, const std::function<void(GuestFactLog &)> &addToLog);
     // Like updateFacts(), for information from the server or a card instead of the user.
     void applyFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
     // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
-    void showIdNoHolder(const MasterGuest &person, const QString &before);
+    void showIdNoHolder(const MasterGuest &person, const QString &enteredName);
     void initializeFacts(int guest, const GuestFactLog &earlier);
-    void updateLanguage(int guest, const QString &former);
+    void updateLanguage(int guest, const QString &formerCountry);
     void fetchLatinName(int guest);
     // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
     // different person, asks the user.
@@ -209,6 +209,7 @@ private:
     // Remembers that the user hasn't decided about this scanned person yet. If there is still no answer, the next
     // save asks.
     void requireAnswer(const ScannedGuest &sharer);
+    // The user has decided about the person with this ID number, so no longer asks about the scanned document.
     void markAnswered(const QString &idNo);
     bool isUnanswered(const std::shared_ptr<PendingDocument> &pending);
     std::shared_ptr<PendingDocument> firstUnanswered();
@@ -226,13 +227,13 @@ private:
     void handleIdNoEdited(int guest);
     void discardIdNoChecks(const QString &idNo);
     void discardIdNoNotices(const QString &idNo);
-    void handleCardEdited(int guest, const QString &typed, bool isTyped);
+    void handleCardEdited(int guest, const QString &cardNo, bool isTyped);
     void applyFoundGuest(const FMasterDto &snapshot, GuestSource source, const QVariant &data);
     // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been
     // saved with each other's numbers by mistake: hasSwappedIdNo() detects that.
-    QString formerHolder(int guest, const QString &idNo);
+    QString findFormerHolder(int guest, const QString &idNo);
     bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
-    void searchMember(const FMasterDto &snapshot, const QString &typed);
+    void searchMember(const FMasterDto &snapshot, const QString &input);
     void applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
                      std::optional<IdentityMatch> userDecision = {});
     void applyCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,

@@ -7,16 +7,16 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
 
-void RoomGuests::handleCardEdited(int guest, const QString &typed, bool isTyped)
+void RoomGuests::handleCardEdited(int guest, const QString &cardNo, bool isTyped)
 {
     if (!isValidIndex(guest))
         return;
     options.applyInput();
     auto &base = at(guest).masterBase;
-    if (typed == base.memberNo && !isTyped)
+    if (cardNo == base.memberNo && !isTyped)
         return;
-    if (!typed.isEmpty())
-        return searchMember(at(guest), typed);
+    if (!cardNo.isEmpty())
+        return searchMember(at(guest), cardNo);
     removeCard(guest);
     Q_EMIT changed(guest);
 }
@@ -52,22 +52,23 @@ void RoomGuests::updateCard(int guest, const QString &cardNo)
 {
     auto &base = at(guest).masterBase;
     const auto loadedGuest = serverGuest(guest);
-    const auto hasMemberRate = [](const MasterBase &sold) {
-        return !sold.memberNo.isEmpty() && RateKind::ofCategory(sold.ratecodeCategory).partner == RateKind::Member;
+    const auto hasMemberRate = [](const MasterBase &stayBase) {
+        return !stayBase.memberNo.isEmpty() &&
+               RateKind::ofCategory(stayBase.ratecodeCategory).partner == RateKind::Member;
     };
-    const bool isAgreed = hasMemberRate(base) && hasMemberRate(loadedGuest.masterBase);
-    if (!isAgreed && !base.memberNo.isEmpty())
+    const bool keepsRateCard = hasMemberRate(base) && hasMemberRate(loadedGuest.masterBase);
+    if (!keepsRateCard && !base.memberNo.isEmpty())
         removeCard(guest);
-    if (isAgreed || (!cardNo.isEmpty() && cardNo == loadedGuest.masterBase.memberNo)) {
+    if (keepsRateCard || (!cardNo.isEmpty() && cardNo == loadedGuest.masterBase.memberNo)) {
         base.setCard(loadedGuest.masterBase.memberNo, loadedGuest.masterBase.innerCardId);
         at(guest).masterDes.cardLevelDes = loadedGuest.masterDes.cardLevelDes;
     } else if (!cardNo.isEmpty())
         applyCard(at(guest), "self", cardNo);
 }
 
-void RoomGuests::searchMember(const FMasterDto &snapshot, const QString &typed)
+void RoomGuests::searchMember(const FMasterDto &snapshot, const QString &input)
 {
-    ListMemberQueryWnd::open(typed, {this, [this, snapshot](const QString &action, const QVariant &card) {
+    ListMemberQueryWnd::open(input, {this, [this, snapshot](const QString &action, const QVariant &card) {
                                          if (action != u"close")
                                              applyCard(snapshot, action, value(card, "card_no").toString());
                                          else if (const int guest = indexOf(snapshot); guest >= 0)
@@ -80,10 +81,10 @@ void RoomGuests::applyCard(const FMasterDto &guest, const QString &action, const
     if (cardNo.isEmpty())
         return;
     options.applyInput();
-    FMemberFacadeService::findCardHolder(cardNo,
-                                         {this, [=, this, open = identity->holdSave()](const VipGuestInfoDto &member) {
-                                              applyMember(guest, member, action == u"self");
-                                          }});
+    FMemberFacadeService::findCardHolder(
+        cardNo, {this, [=, this, saveHold = identity->holdSave()](const VipGuestInfoDto &member) {
+                     applyMember(guest, member, action == u"self");
+                 }});
 }
 
 // Only the main guest's card can change the rate, not that of a co-guest.

@@ -18,7 +18,7 @@
 // Assigns scanned documents to guests, and adds guests for them.
 
 // Returns the guest's name for a question. If the document's holder has the same name, adds the guest's ID number.
-static QString called(const MasterGuest &guest, const QString &holder)
+static QString nameForQuestion(const MasterGuest &guest, const QString &holder)
 {
     const bool isNamesake = guest.name.isEmpty() || MasterUtil::isSameName(guest.name, holder);
     return isNamesake ? (guest.name + u' ' + guest.idNo).trimmed() : guest.name;
@@ -26,7 +26,7 @@ static QString called(const MasterGuest &guest, const QString &holder)
 
 // Whether the document may belong to this guest although the names differ. If the guest already has an ID number, the
 // document belongs to another person.
-static bool mayBelongTo(const MasterGuest &guest, DocumentOwner::Action answer)
+static bool canBelongTo(const MasterGuest &guest, DocumentOwner::Action answer)
 {
     return answer == DocumentOwner::AskUser && guest.idNo.isEmpty();
 }
@@ -51,8 +51,8 @@ void RoomGuests::connectScanner()
         scanRequests << std::make_shared<ScanRequest>(
             TypeAhead::isPaused() ? ScanRequest() : ScanRequest{at(options.currentGuest()), identity->holdSave()});
         lastScanHold = scanRequests.last()->saveHold;
-        QTimer::singleShot(DocumentScanner::timeout, this, [late = std::weak_ptr(scanRequests.last())] {
-            if (const auto scan = late.lock())
+        QTimer::singleShot(DocumentScanner::timeout, this, [weakScan = std::weak_ptr(scanRequests.last())] {
+            if (const auto scan = weakScan.lock())
                 scan->saveHold.reset();
         });
     });
@@ -108,10 +108,10 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 
 void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending)
 {
-    const bool isHere = pending->stayKey.isEmpty() || pending->stayKey == guestKey(at(0));
-    const bool isInRoom = isHere != pending->isForNextRoom;
+    const bool isStayShown = pending->stayKey.isEmpty() || pending->stayKey == guestKey(at(0));
+    const bool belongsToShownRoom = isStayShown != pending->isForNextRoom;
     // The document waits until its stay is shown.
-    if (!isInRoom && (isHere ? form()->isVisible() : !options.findRoomSwitch))
+    if (!belongsToShownRoom && (isStayShown ? form()->isVisible() : !options.findRoomSwitch))
         return;
     const bool isSavedLater = at(0).isNew() || (StayDesk::isAwaitingCheckIn(at(0)) && !isFormLeftAfterSave());
     if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
@@ -119,7 +119,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
         return offerUnansweredDocument();
     }
     pendingDocuments.removeOne(pending);
-    const auto room = isInRoom ? guestKey(at(0)) : pending->stayKey;
+    const auto room = belongsToShownRoom ? guestKey(at(0)) : pending->stayKey;
     const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
     const bool isTyped = TypeAhead::isTyping(field); // checked first, because fetching the Latin name takes time
     const auto formState = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
@@ -138,16 +138,16 @@ void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::functio
     options.applyInput();
     // If there are other rooms, the Latin name is always fetched, because the names of their guests aren't known
     // here.
-    bool isAsked = bool(options.findRoomSwitch);
+    bool needsLatinName = bool(options.findRoomSwitch);
     for (int i = 0; i < count(); ++i)
-        isAsked |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::isLatin(at(i).masterGuest.name);
-    if (!isAsked || MasterUtil::isLatin(document.name + document.name2))
+        needsLatinName |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::isLatin(at(i).masterGuest.name);
+    if (!needsLatinName || MasterUtil::isLatin(document.name + document.name2))
         return then(document);
     const auto handleLatinName = [=, keysWait = TypeAhead::pause(form()),
-                                  open = identity->holdSave()](const QString &name2) {
-        auto spelled = document;
-        spelled.name2 = name2;
-        then(spelled);
+                                  saveHold = identity->holdSave()](const QString &name2) {
+        auto documentWithLatinName = document;
+        documentWithLatinName.name2 = name2;
+        then(documentWithLatinName);
     };
     NameSplitUtil::fetchLatinName(document.name, {this, handleLatinName});
 }
@@ -155,18 +155,19 @@ void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::functio
 void RoomGuests::openScanner(QObject *owner)
 {
     scanRequests.clear();
-    // A requested document is still assigned after the user has gone on to another step.
-    auto *reading = new QObject(this);
-    connect(owner, &QObject::destroyed, reading, [this, reading] {
-        const auto end = [this, reading] {
+    // If the user goes on to another step, `owner` is destroyed. The scanner then stays connected until the requested
+    // document has arrived.
+    auto *scannerOwner = new QObject(this);
+    connect(owner, &QObject::destroyed, scannerOwner, [this, scannerOwner] {
+        const auto disconnectIfIdle = [this, scannerOwner] {
             if (scanRequests.isEmpty())
-                reading->deleteLater();
+                scannerOwner->deleteLater();
         };
-        end();
-        connect(scanner, &DocumentScanner::documentScanned, reading, end);
-        QTimer::singleShot(DocumentScanner::timeout, reading, &QObject::deleteLater);
+        disconnectIfIdle();
+        connect(scanner, &DocumentScanner::documentScanned, scannerOwner, disconnectIfIdle);
+        QTimer::singleShot(DocumentScanner::timeout, scannerOwner, &QObject::deleteLater);
     });
-    scanner->open(reading);
+    scanner->open(scannerOwner);
     connect(owner, &QObject::destroyed, this, [this] {
         removeScanNotice();
         if (isFormLeftAfterSave())
@@ -184,7 +185,7 @@ void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_pt
     const auto [answer, guest] = findOwner(row, formState, scan);
     if (guest < 0 || StayFieldLocks(*stay).all)
         return;
-    const auto show = [this, scan, idNo = document.idNo] {
+    const auto reportScannedGuest = [this, scan, idNo = document.idNo] {
         const bool isAwaited = options.isSequentialScan || (scan && scan->guest && scan->userAction.isLast());
         if (const int guest = indexOfIdNo(idNo); guest >= 0 && isAwaited)
             Q_EMIT guestScanned(guest);
@@ -192,27 +193,28 @@ void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_pt
     const auto &person = at(guest).masterGuest;
     if (answer == DocumentOwner::AssignToGuest) {
         setIdentity(guest, row);
-        show();
+        reportScannedGuest();
     } else if (answer == DocumentOwner::AddGuest && options.isSequentialScan) {
         addSharer(row);
-        show();
+        reportScannedGuest();
     } else if (!scan && !options.isSequentialScan) {
         offerScannedGuest(at(guest), document);
     } else { // a dialog, because a save would leave out the scanned person otherwise
-        const auto answered = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
+        const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
             markAnswered(document.idNo); // even if the scanner has reported the document twice
             if (pressed == TheAlert::YES)
                 replaceGuest(snapshot, row);
             else if (pressed == TheAlert::NO)
                 addSharer(row);
-            show();
+            reportScannedGuest();
         };
         removeScanNotice();
-        TheAlert::show(
-            LanguageUtil::getMessage(Language::text("document_in_place"), document.name, called(person, document.name)),
-            Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answered},
-            {.defaultButtonFlag = mayBelongTo(person, answer) ? TheAlert::YES : TheAlert::NO,
-             .noLabel = Language::text("add_one_house")});
+        TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name,
+                                                nameForQuestion(person, document.name)),
+                       Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                       {this, handleAnswer},
+                       {.defaultButtonFlag = canBelongTo(person, answer) ? TheAlert::YES : TheAlert::NO,
+                        .noLabel = Language::text("add_one_house")});
     }
 }
 
@@ -285,11 +287,11 @@ void RoomGuests::markAnswered(const QString &idNo)
 // If the document belongs to this guest, doesn't offer to add its holder as a co-guest.
 void RoomGuests::offerScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document)
 {
-    const auto take = [this, row = MasterUtil::documentToRow(document)](const FMasterDto &snapshot) {
+    const auto replace = [this, row = MasterUtil::documentToRow(document)](const FMasterDto &snapshot) {
         replaceGuest(snapshot, row);
     };
     if (const int guest = indexOf(snapshot); guest >= 0)
-        offerReplacement(guest, document.name, document.idNo, "document_in_place", take,
+        offerReplacement(guest, document.name, document.idNo, "document_in_place", replace,
                          MasterUtil::isSameGuest(at(guest).masterGuest, document) ? std::nullopt
                                                                                   : std::optional(document));
 }
@@ -302,7 +304,7 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
         const int guest = indexOf(snapshot);
         return guest >= 0 && at(guest).masterGuest.name == snapshot.masterGuest.name && indexOfIdNo(idNo) < 0;
     };
-    const auto answer = [=, this](const std::function<void()> &then) {
+    const auto makeAnswerHandler = [=, this](const std::function<void()> &then) {
         return Callback<>{this, [=, this] {
                               markAnswered(idNo);
                               then();
@@ -312,12 +314,13 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
         if (isOfferValid())
             replacePerson(snapshot);
     };
-    Callback<> isSharer;
+    Callback<> addAsSharer;
     if (sharer) {
         requireAnswer(*sharer);
-        isSharer = answer([=, this] { addSharer(MasterUtil::documentToRow(*sharer)); });
+        addAsSharer = makeAnswerHandler([=, this] { addSharer(MasterUtil::documentToRow(*sharer)); });
     }
-    showScanNotice(name, called(at(guest).masterGuest, name), answer(replace), question, isSharer, answer([] {}));
+    showScanNotice(name, nameForQuestion(at(guest).masterGuest, name), makeAnswerHandler(replace), question,
+                   addAsSharer, makeAnswerHandler([] {}));
 }
 
 // Removes the notice when the guest to be replaced is gone, or the other person is already here.
@@ -333,17 +336,18 @@ PresentGuest RoomGuests::presentGuest(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
-    const auto saved = serverGuest(guest);
+    const auto loadedGuest = serverGuest(guest);
     const bool isRenamed = knownIdentity.value("name") != person.name;
-    const bool livesHere = saved.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(saved.masterGuest);
+    const bool isAlreadyInHouse =
+        loadedGuest.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(loadedGuest.masterGuest);
     PresentGuest result{
         .person = person,
-        .bookedGuest = saved.masterGuest,
+        .bookedGuest = loadedGuest.masterGuest,
         .nameSource = isRenamed ? FactSource::UserInput : knownIdentity.sourceOf("name"),
         .idNoSource =
             knownIdentity.value("idNo") == person.idNo ? knownIdentity.sourceOf("idNo") : FactSource::UserInput,
         .isDocumentScanned = scannedIdNos.contains(person.idNo),
-        .requiresIdNo = !livesHere && options.requiredFields.testFlag(MasterUtil::RequiredGuestField::IdNo),
+        .requiresIdNo = !isAlreadyInHouse && options.requiredFields.testFlag(MasterUtil::RequiredGuestField::IdNo),
         .isIdNoMissing =
             MasterUtil::validateGuest(at(guest), options.requiredFields & MasterUtil::RequiredGuestField::IdNo).field !=
             nullptr,
@@ -371,20 +375,20 @@ DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formS
     if (shown < 0)
         return {};
     options.applyInput();
-    const auto read = MasterUtil::guestFromSource(GuestSource::SelectedRow, document);
+    const auto scannedPerson = MasterUtil::guestFromSource(GuestSource::SelectedRow, document);
     QList<PresentGuest> guests;
     for (int i = 0; i < count(); ++i) {
         guests << presentGuest(i);
         // A guest whom the user has entered is only replaced if the form is visible.
         guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
         guests[i].isKeptByUser = formState == Confirming;
-        guests[i].hasSwappedIdNo = hasSwappedIdNo(i, read.name, read.idNo);
+        guests[i].hasSwappedIdNo = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shown];
     guest.isDocumentRequested = scan && !options.isSequentialScan;
     guest.isNameBeingTyped =
         formState == NameBeingTyped && stateOf(at(shown)).facts.currentIdentity().value("name") != guest.person.name;
-    return DocumentOwner::find(read, guests, shown);
+    return DocumentOwner::find(scannedPerson, guests, shown);
 }
 
 void RoomGuests::confirm(const Callback<> &allowed)
@@ -392,8 +396,8 @@ void RoomGuests::confirm(const Callback<> &allowed)
     const auto askUser = [=, this](const ScannedGuest &document, FormState formState) {
         const auto row = MasterUtil::documentToRow(document);
         const auto [answer, guest] = findOwner(row, formState);
-        const auto answered = [=, this, snapshot = at(guest), isStillValid = std::exchange(isOfferValid, {}),
-                               restoreNotice = suspendScanNotice()](TheAlert::Button pressed) {
+        const auto handleAnswer = [=, this, snapshot = at(guest), isStillValid = std::exchange(isOfferValid, {}),
+                                   restoreNotice = suspendScanNotice()](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addSharer(row))) {
                 if (!restoreNotice || (isStillValid && !isStillValid()))
                     return offerScannedGuest(snapshot, document);
@@ -406,18 +410,19 @@ void RoomGuests::confirm(const Callback<> &allowed)
             confirm(allowed);
         };
         if (answer == DocumentOwner::AssignToGuest)
-            return answered(TheAlert::OK);
+            return handleAnswer(TheAlert::OK);
         const auto &person = at(guest).masterGuest;
-        // Asks the same as the notice. The names alone don't tell whether this is the same person: Bill Gray
-        // may be GRAY WILLIAM.
-        const bool isAsked = answer == DocumentOwner::AskUser || person.idNo.isEmpty();
+        // Offers the same answers as the notice. The user has to decide, because different names may mean the same
+        // person: Bill Gray may be GRAY WILLIAM.
+        const bool offersReplacement = answer == DocumentOwner::AskUser || person.idNo.isEmpty();
         auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
-        TheAlert::show(LanguageUtil::getMessage(Language::text(isAsked ? "document_in_place" : "document_left"),
-                                                document.name, called(person, document.name)),
-                       Language::infoAlert(), answers.setFlag(TheAlert::OK, isAsked), nullptr, {this, answered},
-                       {.defaultButtonFlag = mayBelongTo(person, answer) ? TheAlert::OK : TheAlert::YES,
-                        .okLabel = Language::text("yesLabel"),
-                        .yesLabel = Language::text("add_one_house")});
+        TheAlert::show(
+            LanguageUtil::getMessage(Language::text(offersReplacement ? "document_in_place" : "document_left"),
+                                     document.name, nameForQuestion(person, document.name)),
+            Language::infoAlert(), answers.setFlag(TheAlert::OK, offersReplacement), nullptr, {this, handleAnswer},
+            {.defaultButtonFlag = canBelongTo(person, answer) ? TheAlert::OK : TheAlert::YES,
+             .okLabel = Language::text("yesLabel"),
+             .yesLabel = Language::text("add_one_house")});
     };
     // Excludes documents for other rooms.
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
@@ -433,7 +438,8 @@ void RoomGuests::confirm(const Callback<> &allowed)
             isStillForThisRoom ? askUser(document, pending->needsConfirmation ? Confirming : Hidden) : confirm(allowed);
         });
     };
-    if (!StayDesk::mayBeCheckedInAlready(*stay)) // the lookup might find these guests themselves
+    if (!StayDesk::mayBeCheckedInAlready(
+            *stay)) // otherwise, the lookup might find the stays of these guests themselves
         for (int i = 0; i < count(); ++i)
             identity->recheckOtherStays(at(i));
     identity->runWhenChecked({this, processNext});

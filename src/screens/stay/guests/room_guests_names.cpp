@@ -8,29 +8,28 @@
 #include "screens/stay/guests/room_guests.h"
 #include "ui/panels/the_alert.h"
 
-// The user has entered or changed a name. Finds out whether this is a correction, or whether the name means another
-// person.
+// Handles edits of a guest's name. A new name may be a correction, or may mean another person.
 
 void RoomGuests::handleNameEdited(int guest)
 {
     if (!isValidIndex(guest))
         return;
     options.applyInput();
-    const auto snapshot = at(guest), booked = serverGuest(guest);
-    const auto &name = snapshot.masterGuest.name, former = booked.masterGuest.name;
+    const auto snapshot = at(guest), loadedGuest = serverGuest(guest);
+    const auto &name = snapshot.masterGuest.name, formerName = loadedGuest.masterGuest.name;
     const auto &facts = stateOf(snapshot).facts;
-    const bool isNew = facts.currentIdentity().value("name") != name;
+    const bool isNameChanged = facts.currentIdentity().value("name") != name;
     updateFacts(guest, [&](GuestFactLog &facts) { facts.setTypedName(name); });
     if (at(guest).masterGuest != snapshot.masterGuest)
         Q_EMIT changed(guest);
     // The correction of a typo doesn't mean another guest.
-    const bool isDifferentGuest =
-        facts.currentIdentity().lastMatch == IdentityMatch::Different && MasterUtil::isIdentified(booked.masterGuest);
+    const bool isDifferentGuest = facts.currentIdentity().lastMatch == IdentityMatch::Different &&
+                                  MasterUtil::isIdentified(loadedGuest.masterGuest);
     if (!isDifferentGuest && !MasterUtil::isIdentified(snapshot.masterGuest) &&
         MasterUtil::isIdentified(at(guest).masterGuest))
         removeScanNotice(); // the previous guest is restored
-    if (isNew && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
-        (!options.isMultiRoomBooker || !options.isMultiRoomBooker(former))) {
+    if (isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
+        (!options.isMultiRoomBooker || !options.isMultiRoomBooker(formerName))) {
         isOfferValid = [=, this] {
             const int guest = indexOf(snapshot);
             return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
@@ -43,7 +42,7 @@ void RoomGuests::handleNameEdited(int guest)
             Q_EMIT changed(guest);
             stay.notifyEdited();
         };
-        showRenameNotice(name, former, {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
+        showRenameNotice(name, formerName, {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
                          {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
     }
     fetchLatinName(guest);
@@ -101,30 +100,30 @@ void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
     clearDefaultCountry(guest);
     const auto snapshot = at(guest);
     const auto knownIdentity = stateOf(snapshot).facts.currentIdentity();
-    const auto name = snapshot.masterGuest.name, before = knownIdentity.formerName();
+    const auto name = snapshot.masterGuest.name, formerName = knownIdentity.formerName();
     if (!knownIdentity.needsUserDecision())
         return confirmIdentities(guest + 1, allowed);
     const auto answer = [=, this](TheAlert::Button pressed) {
         const int guest = indexOf(snapshot);
         if (pressed == TheAlert::CANCEL || guest < 0)
             return;
-        const bool isAnother = pressed == TheAlert::YES;
+        const bool isOtherPerson = pressed == TheAlert::YES;
         updateFacts(guest, [&](GuestFactLog &facts) {
-            facts.setUserDecision(isAnother ? IdentityMatch::Different : IdentityMatch::Same);
+            facts.setUserDecision(isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same);
         });
         stateOf(snapshot).isNewcomer |=
-            isAnother && (options.isOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());
+            isOtherPerson && (options.isOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());
         Q_EMIT changed(guest);
         stay.notifyEdited();
         confirm(allowed);
     };
     bool isInOtherLine = false; // the previous guest is now in another line
     for (int i = 0; i < count(); ++i)
-        isInOtherLine |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, before);
+        isInOtherLine |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, formerName);
     if (isInOtherLine ||
-        (options.isMultiRoomBooker && options.isMultiRoomBooker(before) && !MasterUtil::isTypo(name, before)))
+        (options.isMultiRoomBooker && options.isMultiRoomBooker(formerName) && !MasterUtil::isTypo(name, formerName)))
         return answer(TheAlert::YES);
-    TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, before), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
+    TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, formerName),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
                    {.defaultButtonFlag = TheAlert::NO});
 }

@@ -7,23 +7,24 @@
 
 // The preferences from a returning guest's profile. Showing them doesn't count as a change.
 
-// Also called for numbers that the user hasn't entered, because the guest may be blacklisted or have preferences.
+// Fetches the guest's profile, which may contain preferences or a blacklist entry. Also called for ID numbers that
+// the user hasn't entered, such as that of an expected guest.
 void RoomGuests::fetchPreferences(int guest)
 {
     const auto idNo = at(guest).masterGuest.idNo;
     const auto &sta = at(guest).masterBase.sta;
-    const bool isComing = StayDesk::isAwaitingCheckIn(at(guest));
-    if (idNo.isEmpty() || !(isComing || sta == StaySta::IN_HOUSE))
+    const bool isExpected = StayDesk::isAwaitingCheckIn(at(guest));
+    if (idNo.isEmpty() || !(isExpected || sta == StaySta::IN_HOUSE))
         return;
     if (profiles.contains(idNo)) // delayed, because the form doesn't show the guest yet
         return QTimer::singleShot(0, this, [=, this] { applyPreferences(idNo); });
     profiles.insert(idNo, {});
     const IgnoreFailures quiet;
-    const Callback<QVariant> found{this, [=, this](const QVariant &profile) {
-                                       profiles.insert(idNo, profile);
-                                       applyPreferences(idNo);
-                                   }};
-    identity->fetchProfile(idNo, found, isComing);
+    const Callback<QVariant> handleProfile{this, [=, this](const QVariant &profile) {
+                                               profiles.insert(idNo, profile);
+                                               applyPreferences(idNo);
+                                           }};
+    identity->fetchProfile(idNo, handleProfile, isExpected);
 }
 
 void RoomGuests::applyPreferences(const QString &idNo)
@@ -38,13 +39,13 @@ void RoomGuests::applyPreferences(const QString &idNo)
         return;
     const auto key = guestKey(at(guest));
     const auto loadedGuest = serverGuest(guest);
-    for (const QByteArray wish : {"interest", "masterBase.amenities"}) {
+    for (const QByteArray field : {"interest", "masterBase.amenities"}) {
         const auto fillField = [&](FMasterDto &guest) {
-            if (MasterUtil::guestField(guest, wish).toString().isEmpty())
-                MasterUtil::setGuestField(guest, wish, MasterUtil::guestField(profileGuest, wish));
+            if (MasterUtil::guestField(guest, field).toString().isEmpty())
+                MasterUtil::setGuestField(guest, field, MasterUtil::guestField(profileGuest, field));
         };
-        if (MasterUtil::guestField(loadedGuest, wish).toString().isEmpty())
-            guestStates[key].serverPreferences << wish;
+        if (MasterUtil::guestField(loadedGuest, field).toString().isEmpty())
+            guestStates[key].serverPreferences << field;
         applyServerChange(key, fillField);
     }
     Q_EMIT changed(guest);
@@ -64,11 +65,11 @@ void RoomGuests::applyServerChange(const QString &key, const std::function<void(
 void RoomGuests::removeUnsavedPreferences()
 {
     for (int i = 0; i < count(); ++i)
-        for (const auto &wish : QByteArrayList(stateOf(at(i)).serverPreferences)) {
-            const auto typed = MasterUtil::guestField(at(i), wish);
-            if (typed == MasterUtil::guestField(serverGuest(i), wish))
+        for (const auto &field : QByteArrayList(stateOf(at(i)).serverPreferences)) {
+            const auto currentValue = MasterUtil::guestField(at(i), field);
+            if (currentValue == MasterUtil::guestField(serverGuest(i), field))
                 continue;
-            applyServerChange(guestKey(at(i)), [&](FMasterDto &guest) { MasterUtil::setGuestField(guest, wish, ""); });
-            MasterUtil::setGuestField(at(i), wish, typed);
+            applyServerChange(guestKey(at(i)), [&](FMasterDto &guest) { MasterUtil::setGuestField(guest, field, ""); });
+            MasterUtil::setGuestField(at(i), field, currentValue);
         }
 }

@@ -18,8 +18,8 @@
 
 namespace {
 
-// Lists the rooms that are free on all nights of the reservation.
-QWidget *freeRooms(QWidget *parent, const QVariant &row)
+// Creates the field for a room number. It lists the rooms that are free on all nights of the reservation.
+QWidget *createRoomField(QWidget *parent, const QVariant &row)
 {
     RoomQueryDto query;
     query.staOcc = "V";
@@ -33,36 +33,36 @@ QWidget *freeRooms(QWidget *parent, const QVariant &row)
     return rmno;
 }
 
-// A room without a named guest shows the name of its reservation.
-QVariant guestOf(const QVariantList &lines, const QVariant &room)
+// Returns the name of the room's guest. If no name was entered yet, returns that of the reservation.
+QVariant guestOrBookerName(const QVariantList &lines, const QVariant &room)
 {
     const auto name = value(room, "name").toString();
     const auto line = std::ranges::find(lines, value(room, "masterRsvSrcId").toString(), StayLists::reservationBlockId);
     return name.isEmpty() && line != lines.end() ? value(*line, "username") : name;
 }
 
-void findRooms(const QVariantList &lines, const std::function<void(const StayLists::RoomsToArrange &)> &show)
+void fetchRoomsToArrange(const QVariantList &lines, const std::function<void(const StayLists::RoomsToArrange &)> &show)
 {
     QStringList blocks;
     for (const auto &line : lines)
         blocks << StayLists::reservationBlockId(line);
     FMasterFacadeService::listDetailResrvListDtoByRsvSrcs(
-        {}, blocks, {UserManager::sessionContext(), [lines, show](const QList<ResrvListDto> &found) {
-                         show(StayLists::roomsToArrange(lines, found));
+        {}, blocks, {UserManager::sessionContext(), [lines, show](const QList<ResrvListDto> &rooms) {
+                         show(StayLists::roomsToArrange(lines, rooms));
                      }});
 }
 
 } // namespace
 
-void ArrangeRooms::open(const QVariantList &lines, const Callback<> &arranged)
+void ArrangeRooms::open(const QVariantList &lines, const Callback<> &proceed)
 {
-    auto reserved = lines;
-    reserved.removeIf([](const QVariant &line) { return !StayLists::canArrange(line); });
-    findRooms(reserved, [reserved, arranged](const StayLists::RoomsToArrange &toArrange) {
-        if (!toArrange.rooms.isEmpty())
-            (new ArrangeRooms(reserved, toArrange.rooms))->AbstractWnd::open(arranged);
-        if (toArrange.hasUnknown || toArrange.rooms.isEmpty())
-            TheAlert::show(Language::text(toArrange.hasUnknown ? "data_error" : "no_rowhouse_note"));
+    auto reservations = lines;
+    reservations.removeIf([](const QVariant &line) { return !StayLists::canArrange(line); });
+    fetchRoomsToArrange(reservations, [reservations, proceed](const StayLists::RoomsToArrange &result) {
+        if (!result.rooms.isEmpty())
+            (new ArrangeRooms(reservations, result.rooms))->AbstractWnd::open(proceed);
+        if (result.hasUnknown || result.rooms.isEmpty())
+            TheAlert::show(Language::text(result.hasUnknown ? "data_error" : "no_rowhouse_note"));
     });
 }
 
@@ -74,20 +74,20 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                       .title = "room_no",
                       .width = 150,
                       .icon = [](const QVariant &) { return icon("down"); },
-                      .editor = freeRooms},
+                      .editor = createRoomField},
                      {.field = "name",
                       .title = "name",
                       .width = 150,
-                      .text = [lines](const QVariant &room) { return guestOf(lines, room); }},
+                      .text = [lines](const QVariant &room) { return guestOrBookerName(lines, room); }},
                      {.field = "arr", .title = "arr_date", .width = 130, .format = "YYYY-MM-DD"},
                      {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
 {
     // Unassigned rooms have no id, so each gets a temporary one.
-    auto numbered = rooms;
-    for (int i = 0; i < numbered.size(); ++i)
-        if (numbered[i].id.orZero() == 0)
-            numbered[i].id = -1 - i;
-    list->setRows(numbered);
+    auto roomsWithIds = rooms;
+    for (int i = 0; i < roomsWithIds.size(); ++i)
+        if (roomsWithIds[i].id.orZero() == 0)
+            roomsWithIds[i].id = -1 - i;
+    list->setRows(roomsWithIds);
     list->setFixedSize(Theme::size(690), Theme::size(300));
     auto *saveBtn = pushButton("save", this, [this] { save(); });
     setLook(saveBtn, "primary");
@@ -106,24 +106,24 @@ void ArrangeRooms::save()
 // Saves the room numbers that the user has entered, then lets the server choose the others.
 void ArrangeRooms::assignAutomatically()
 {
-    auto typed = toServerFormat(list->rows<ResrvListDto>()), others = typed;
-    typed.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
-    others.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-    const auto find = [this, others](const QVariant &) {
-        FMasterFacadeService::autoArrangeRooms({}, others, "F",
+    auto enteredRooms = toServerFormat(list->rows<ResrvListDto>()), unassignedRooms = enteredRooms;
+    enteredRooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
+    unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
+    const auto assignOthers = [this, unassignedRooms](const QVariant &) {
+        FMasterFacadeService::autoArrangeRooms({}, unassignedRooms, "F",
                                                {this, [this](const QVariant &) { reportUnassignedRooms(); }});
     };
-    if (typed.isEmpty())
-        find({});
+    if (enteredRooms.isEmpty())
+        assignOthers({});
     else
-        FMasterFacadeService::saveOrUpdateArrangedRooms({}, typed, {this, find});
+        FMasterFacadeService::saveOrUpdateArrangedRooms({}, enteredRooms, {this, assignOthers});
 }
 
 void ArrangeRooms::reportUnassignedRooms()
 {
-    findRooms(lines, [](const StayLists::RoomsToArrange &toArrange) {
-        if (const auto [all, arranged] = countRooms(toArrange.rooms); arranged < all)
-            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
+    fetchRoomsToArrange(lines, [](const StayLists::RoomsToArrange &result) {
+        if (const auto [total, arranged] = countRooms(result.rooms); arranged < total)
+            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), total, arranged));
     });
     close();
 }

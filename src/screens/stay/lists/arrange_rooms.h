@@ -11,7 +11,7 @@ class ArrangeRooms : public AbstractWnd
     Q_OBJECT
 
 public:
-    static void open(const QVariantList &lines, const Callback<> &arranged);
+    static void open(const QVariantList &lines, const Callback<> &proceed);
 
 private:
     ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);

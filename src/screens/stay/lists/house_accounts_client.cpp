@@ -38,8 +38,8 @@ HMasterClient::HMasterClient()
            .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90, GridColumn::Text, "YYYY-MM-DD"}},
            .arrangeRows =
                [this](QVariantList rows) {
-                   rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
-                       return value(row, "master_class").toString() != QLatin1String(wanted);
+                   rows.removeIf([masterClass = isHistory() ? "H" : "D"](const QVariant &row) {
+                       return value(row, "master_class").toString() != QLatin1String(masterClass);
                    });
                    return rows;
                }},
@@ -55,15 +55,15 @@ HMasterClient::HMasterClient()
 HMasterClient::Form::Table HMasterClient::accounts()
 {
     auto *payCode = new SuggestDataInput(
-        SuggestAdvancedPayMent, [](const QString &typed) { return LocalDBUtil::findPayWays(typed, everyPayment); });
+        SuggestAdvancedPayMent, [](const QString &input) { return LocalDBUtil::findPayWays(input, everyPayment); });
     auto *arr = new DateTimeField, *dep = new DateTimeField;
-    const auto isInOrder = [=] { return arr->selectedDate() < dep->selectedDate(); };
+    const auto isEndAfterBegin = [=] { return arr->selectedDate() < dep->selectedDate(); };
     const auto moveEnd = [=] {
-        if (!isInOrder())
+        if (!isEndAfterBegin())
             dep->setSelectedDate(arr->selectedDate().addDays(1));
     };
     const auto checkEnd = [=] {
-        if (!isInOrder())
+        if (!isEndAfterBegin())
             rejectField(dep, "end_time_not_el_start_time");
     };
     const auto isOpen = [](const FMasterDto &account) { return !account.isHistory(); };
@@ -73,7 +73,7 @@ HMasterClient::Form::Table HMasterClient::accounts()
                    {"masterBase.payCode", "pay_code_gridColumn_vy_print_account", payCode,
                     FieldRules{.check = required("pay_type_not_null")}},
                    {"masterBase.arr", "begin_date_colon", arr,
-                    FieldRules{.check = required("start_time_not_eg_end_time", isInOrder), .onEdited = moveEnd}},
+                    FieldRules{.check = required("start_time_not_eg_end_time", isEndAfterBegin), .onEdited = moveEnd}},
                    {"masterBase.dep", "end_date_colon", dep, FieldRules{.onEdited = checkEnd}},
                    {"masterGuest.street", "address_colon", new QLineEdit},
                    {"masterGuest.phone", "phone_no", new QLineEdit},
@@ -100,17 +100,17 @@ HMasterClient::Form::Table HMasterClient::accounts()
                        [this](const FMasterDto &record, const auto &current) {
                            StayDesk::load(record.masterBase.id, isHistory(), current, showFault(openContext()));
                        },
-                   .add = [this](const FMasterDto &typed, const Saved &saved) { save(typed, {}, saved); },
-                   .change = [this](const FMasterDto &typed, const FMasterDto &current,
-                                    const Saved &saved) { save(typed, current, saved); },
+                   .add = [this](const FMasterDto &input, const Saved &saved) { save(input, {}, saved); },
+                   .change = [this](const FMasterDto &input, const FMasterDto &current,
+                                    const Saved &saved) { save(input, current, saved); },
                    .key = "masterBase.id",
                    .deletedError = "this_exp_acc_not_exist_or_delete"},
         .operationInfoPart = "masterBase"};
 }
 
-void HMasterClient::save(const FMasterDto &typed, const FMasterDto &before, const Saved &saved)
+void HMasterClient::save(const FMasterDto &account, const FMasterDto &before, const Saved &saved)
 {
-    StayDesk::save(typed, before, saved, saved);
+    StayDesk::save(account, before, saved, saved);
 }
 
 bool HMasterClient::isHistory() const { return tabs->selectedIndex() == 1; }

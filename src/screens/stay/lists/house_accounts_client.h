@@ -16,7 +16,7 @@ public:
 private:
     using Saved = RecordStore<FMasterDto>::SaveCallback;
     Form::Table accounts();
-    void save(const FMasterDto &typed, const FMasterDto &before, const Saved &saved);
+    void save(const FMasterDto &account, const FMasterDto &before, const Saved &saved);
     bool isHistory() const;
 
     ButtonBar *const tabs;

@@ -12,7 +12,8 @@ class LastDayTips : public QPushButton
 public:
     explicit LastDayTips(QWidget *parent = nullptr);
     bool included() const { return isIncluded; }
-    // `arrivals` is the complete list.
+    // Shows the button if `arrivals`, the complete list of today's arrivals, contains guests who were expected
+    // yesterday.
     void showFor(const QVariantList &arrivals);
 
 Q_SIGNALS:

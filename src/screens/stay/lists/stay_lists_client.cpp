@@ -32,7 +32,7 @@ namespace {
 
 constexpr int pageSize = 16;
 
-struct Chosen
+struct SelectedStays
 {
     List list;
     QVariantList rows;
@@ -81,9 +81,10 @@ QString arrival(const QVariant &row)
     const auto day = DateUtils::toDate(value(row, "arr"));
     if (!DateUtils::canOmitYear(day))
         return DateUtils::format(day, fullTime);
-    const auto comes = DateUtils::format(day, dayAndTime);
-    const auto kept = value(row, "sta").toString() == u"R" ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
-    return kept.isEmpty() ? comes : comes + u'/' + kept;
+    const auto arrivalText = DateUtils::format(day, dayAndTime);
+    const auto heldUntil =
+        value(row, "sta").toString() == u"R" ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
+    return heldUntil.isEmpty() ? arrivalText : arrivalText + u'/' + heldUntil;
 }
 
 constexpr auto balanceField = "a.charge-a.pay"; // the expression by which the server sorts
@@ -125,13 +126,14 @@ const QHash<QByteArray, GridColumn> &columns()
     return all;
 }
 
-constexpr auto expected = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
-                          "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
-                          "balance_gridColumn arr_time_gridColumn";
+constexpr auto expectedStayColumns = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
+                                     "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
+                                     "balance_gridColumn arr_time_gridColumn";
 // The least important columns come last, where a narrow window cuts them off.
-constexpr auto registered = "sta_gridColumn clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn "
-                            "balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn join_house vip "
-                            "sex_gridColumn";
+constexpr auto registeredStayColumns =
+    "sta_gridColumn clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn "
+    "balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn join_house vip "
+    "sex_gridColumn";
 
 const struct
 {
@@ -141,8 +143,8 @@ const struct
     const char *counted; // text key of the row count; null if the summaries contain it
     bool paged = false;
 } tables[listCount] = {
-    {"now_arrive", expected, "now_arrive", "reservations_counted"},
-    {"tom_arrive", expected, "tom_arrive", "reservations_counted"},
+    {"now_arrive", expectedStayColumns, "now_arrive", "reservations_counted"},
+    {"tom_arrive", expectedStayColumns, "tom_arrive", "reservations_counted"},
     {"today_leave",
      "sta_gridColumn rsv_type2_gridColumn rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn "
      "join_house vip balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn",
@@ -151,7 +153,7 @@ const struct
      "clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn link vip balance_gridColumn "
      "contact_way_cmp arr_gridColumn dep_gridColumn remark_gridColumn",
      "now_inlive", nullptr},
-    {"now_sta_in_S", registered, "all_checkin", "stays_counted", true},
+    {"now_sta_in_S", registeredStayColumns, "all_checkin", "stays_counted", true},
     {"now_team",
      "res_no status name_gridColumn arr_gridColumn dep_gridColumn balance_gridColumn roomNum_gridColumn room_situation "
      "remark_gridColumn",
@@ -160,7 +162,7 @@ const struct
      "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
      "contact_way_cmp balance_gridColumn arr_time_gridColumn",
      "all_prebook", "reservations_counted", true},
-    {"all_checkin", registered, "all_checkin", "stays_counted", true},
+    {"all_checkin", registeredStayColumns, "all_checkin", "stays_counted", true},
     {"history_note",
      "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn house_price res_person contact_way_cmp "
      "arr_time_gridColumn dep_time_gridColumn res_num rowhouse_num",
@@ -188,14 +190,14 @@ QList<GridColumn> columnsOf(List list)
     return shown;
 }
 
-ListSummary total(const char *captions, int place, std::function<QVariant(const QVariantList &)> of)
+ListSummary makeSummary(const char *captions, int index, std::function<QVariant(const QVariantList &)> compute)
 {
-    return {Language::list(captions).value(place).toString(), std::move(of)};
+    return {Language::list(captions).value(index).toString(), std::move(compute)};
 }
 
-QList<ListSummary> figuresOf(List list)
+QList<ListSummary> createSummaries(List list)
 {
-    const ListSummary owed{
+    const ListSummary balanceSummary{
         "balance", [list](const QVariantList &rows) { return QVariant::fromValue(StayLists::balance(list, rows)); }};
     const auto sum = [](const char *field, const char *states = "") {
         return [field, states = QString(states)](const QVariantList &rows) {
@@ -208,9 +210,10 @@ QList<ListSummary> figuresOf(List list)
     };
     if (list == InHouse) {
         constexpr auto captions = "housenum_personnum_leavemoney_totalhousefee_arr";
-        return {total(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
-                total(captions, 1, [=](const QVariantList &rows) { return int(sum("adult")(rows)); }),
-                total(captions, 2, owed.compute), total(captions, 3, [=](const QVariantList &rows) {
+        return {makeSummary(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
+                makeSummary(captions, 1, [=](const QVariantList &rows) { return int(sum("adult")(rows)); }),
+                makeSummary(captions, 2, balanceSummary.compute),
+                makeSummary(captions, 3, [=](const QVariantList &rows) {
                     return QVariant::fromValue(Money(sum("realRate")(rows)));
                 })};
     }
@@ -229,75 +232,84 @@ QList<ListSummary> figuresOf(List list)
                 return int(count);
             };
         };
-        return {total(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
-                total(captions, 1,
-                      [=](const QVariantList &rows) { return QVariant::fromValue(Money(sum("balance")(rows))); }),
-                total(captions, 2, rooms("")),
-                total(captions, 3, rooms("R")),
-                total(captions, 4, rooms("I")),
-                total(captions, 5, rooms("OS"))};
+        return {makeSummary(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
+                makeSummary(captions, 1,
+                            [=](const QVariantList &rows) { return QVariant::fromValue(Money(sum("balance")(rows))); }),
+                makeSummary(captions, 2, rooms("")),
+                makeSummary(captions, 3, rooms("R")),
+                makeSummary(captions, 4, rooms("I")),
+                makeSummary(captions, 5, rooms("OS"))};
     }
     if (list == History)
         return {};
-    return {owed};
+    return {balanceSummary};
 }
 
-const QString noneOrSeveral = QStringLiteral("choise_a_note_acc_deal");
+const QString notSingleStayError = QStringLiteral("choise_a_note_acc_deal");
 
-QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, bool thisRoom)> &openFolio,
-                                  const std::function<void()> &exportAll)
+QList<Action<SelectedStays>>
+stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThisRoom)> &openFolio,
+                const std::function<void()> &exportAll)
 {
     return {
         {.caption = "resrv_arrange",
          .icon = "key",
          .keys = 'R',
-         .isShown = [](const Chosen &c) { return c.list == ArrivesToday || c.list == ArrivesTomorrow; },
-         .refusalReason = [](const Chosen &c) -> QString {
-             return std::any_of(c.rows.begin(), c.rows.end(), canArrange) ? ""
-                    : c.rows.isEmpty()                                    ? "choise_need_rowhouse_note"
-                                                                          : "choised_note_no_need_rowhouse_res";
+         .isShown =
+             [](const SelectedStays &selection) {
+                 return selection.list == ArrivesToday || selection.list == ArrivesTomorrow;
+             },
+         .refusalReason = [](const SelectedStays &selection) -> QString {
+             return std::any_of(selection.rows.begin(), selection.rows.end(), canArrange) ? ""
+                    : selection.rows.isEmpty()                                            ? "choise_need_rowhouse_note"
+                                               : "choised_note_no_need_rowhouse_res";
          },
-         .call = [](const Chosen &c, const CompletionHandler &done) { ArrangeRooms::open(c.rows, done); }},
+         .call = [](const SelectedStays &selection,
+                    const CompletionHandler &done) { ArrangeRooms::open(selection.rows, done); }},
         {.caption = "check_in",
          .icon = "walkIn",
          .keys = 'I',
-         .isShown = [](const Chosen &c) { return c.list != History && c.list != OpenAccounts; },
-         .isEnabled = [](const Chosen &c) { return c.list != LeavesToday && c.list != InHouse; },
+         .isShown =
+             [](const SelectedStays &selection) { return selection.list != History && selection.list != OpenAccounts; },
+         .isEnabled =
+             [](const SelectedStays &selection) { return selection.list != LeavesToday && selection.list != InHouse; },
          .permission = "recept!fit!ci",
-         .refusalReason = [](const Chosen &c) -> QString {
-             if (c.rows.isEmpty())
+         .refusalReason = [](const SelectedStays &selection) -> QString {
+             if (selection.rows.isEmpty())
                  return "choise_need_inlive_guest_info";
-             return std::ranges::any_of(c.rows, canCheckIn)         ? ""
-                    : std::ranges::any_of(c.rows, hasArrangedRooms) ? "open_group_to_check_in"
-                    : std::ranges::any_of(c.rows, canArrange)       ? "choised_data_no_rouhouse_need_inlive_note"
-                                                                    : "choised_note_no_res_inlive";
+             return std::ranges::any_of(selection.rows, canCheckIn)         ? ""
+                    : std::ranges::any_of(selection.rows, hasArrangedRooms) ? "open_group_to_check_in"
+                    : std::ranges::any_of(selection.rows, canArrange) ? "choised_data_no_rouhouse_need_inlive_note"
+                                                                      : "choised_note_no_res_inlive";
          },
-         .question = [](const Chosen &c) -> QString {
-             const auto coming = filterRows(c.rows, canCheckIn), others = filterRows(c.rows, std::not_fn(canCheckIn));
+         .question = [](const SelectedStays &selection) -> QString {
+             const auto readyStays = filterRows(selection.rows, canCheckIn),
+                        otherStays = filterRows(selection.rows, std::not_fn(canCheckIn));
              // Doesn't ask if a guest is expected on a later day, because the check-in itself asks about
              // that.
-             const auto early =
-                 FrontDesk::earlyCheckInQuestion(FrontDesk::latestArrival(coming).date(), FrontDesk::Days::now());
+             const auto earlyQuestion =
+                 FrontDesk::earlyCheckInQuestion(FrontDesk::latestArrival(readyStays).date(), FrontDesk::Days::now());
              const auto question =
-                 TheAlert::questionWithNames(Language::text("yes_need_choise_note_inlive"), namesOf(coming));
-             return !others.isEmpty()
+                 TheAlert::questionWithNames(Language::text("yes_need_choise_note_inlive"), namesOf(readyStays));
+             return !otherStays.isEmpty()
                         ? question + QStringLiteral("\n\n") +
-                              TheAlert::questionWithNames(Language::text("check_in_not_ready"), namesOf(others))
-                    : early.isEmpty() ? question
-                                      : QString();
+                              TheAlert::questionWithNames(Language::text("check_in_not_ready"), namesOf(otherStays))
+                    : earlyQuestion.isEmpty() ? question
+                                              : QString();
          },
          .call =
-             [](const Chosen &c, const CompletionHandler &done) {
+             [](const SelectedStays &selection, const CompletionHandler &done) {
                  QStringList stays, rooms;
-                 QVariantList coming;
-                 for (const auto &row : c.rows)
+                 QVariantList readyStays;
+                 for (const auto &row : selection.rows)
                      if (canCheckIn(row)) {
-                         coming << row;
+                         readyStays << row;
                          stays << id(row);
                          rooms << value(row, "rmno").toString();
                      }
-                 CheckIns::checkInReserved(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays,
-                                           rooms, FrontDesk::latestArrival(coming),
+                 CheckIns::checkInReserved(selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>()
+                                                                      : Num(),
+                                           stays, rooms, FrontDesk::latestArrival(readyStays),
                                            {UserManager::sessionContext(),
                                             [done](const auto &answer) {
                                                 done();
@@ -309,38 +321,49 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
         {.caption = "account",
          .icon = "bill",
          .keys = 'A',
-         .refusalReason = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
-         .call = [openFolio](const Chosen &c, const CompletionHandler &) { openFolio(c.rows[0], false); }},
+         .refusalReason =
+             [](const SelectedStays &selection) { return selection.rows.size() == 1 ? QString() : notSingleStayError; },
+         .call = [openFolio](const SelectedStays &selection,
+                             const CompletionHandler &) { openFolio(selection.rows[0], false); }},
         {.caption = "out_house",
          .icon = "departure",
          .keys = 'O',
-         .isEnabled = [](const Chosen &c) { return c.rows.size() != 1 || c.status() == u"I"; },
-         .refusalReason = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
-         .call = [openFolio](const Chosen &c, const CompletionHandler &) { openFolio(c.rows[0], true); }},
+         .isEnabled =
+             [](const SelectedStays &selection) { return selection.rows.size() != 1 || selection.status() == u"I"; },
+         .refusalReason =
+             [](const SelectedStays &selection) { return selection.rows.size() == 1 ? QString() : notSingleStayError; },
+         .call = [openFolio](const SelectedStays &selection,
+                             const CompletionHandler &) { openFolio(selection.rows[0], true); }},
         {.caption = "print",
          .icon = "print",
          .keys = 'P',
-         .refusalReason = [](const Chosen &c) { return c.rows.isEmpty() ? "choise_need_print_guest_info" : ""; },
+         .refusalReason =
+             [](const SelectedStays &selection) {
+                 return selection.rows.isEmpty() ? "choise_need_print_guest_info" : "";
+             },
          .call =
-             [](const Chosen &c, const CompletionHandler &) {
+             [](const SelectedStays &selection, const CompletionHandler &) {
                  FMasterDto guest;
-                 guest.masterBase.id = value(c.rows[0], "accnt").toDouble();
-                 guest.masterBase.rmno = value(c.rows[0], "rmno").toString();
-                 guest.masterGuest.name = value(c.rows[0], "username").toString();
-                 c.list == History ? printRegistrationForm(guest) : printRegistrationForm(guest, guest);
+                 guest.masterBase.id = value(selection.rows[0], "accnt").toDouble();
+                 guest.masterBase.rmno = value(selection.rows[0], "rmno").toString();
+                 guest.masterGuest.name = value(selection.rows[0], "username").toString();
+                 selection.list == History ? printRegistrationForm(guest) : printRegistrationForm(guest, guest);
              }},
         {.caption = "linked_change",
          .icon = "edit",
-         .isShown = [](const Chosen &c) { return c.list != History && c.list != Groups; },
+         .isShown =
+             [](const SelectedStays &selection) { return selection.list != History && selection.list != Groups; },
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
-         .call = [](const Chosen &c,
-                    const CompletionHandler &done) { BatchModifyMasterView::open(batchEditableStays(c.rows), done); }},
+         .call =
+             [](const SelectedStays &selection, const CompletionHandler &done) {
+                 BatchModifyMasterView::open(batchEditableStays(selection.rows), done);
+             }},
         {.caption = "export",
          .icon = "export",
          .keys = 'E',
-         .isShown = [](const Chosen &c) { return c.list != Groups; },
-         .call = [exportAll](const Chosen &, const CompletionHandler &) { exportAll(); }},
+         .isShown = [](const SelectedStays &selection) { return selection.list != Groups; },
+         .call = [exportAll](const SelectedStays &, const CompletionHandler &) { exportAll(); }},
     };
 }
 
@@ -354,12 +377,13 @@ DetailDataGridClient::DetailDataGridClient()
     for (int i = 0; i < listCount; ++i)
         all.append({tables[i].caption, [this, i] { return makeList(List(i)); }});
     tabs = new Tabs(all);
-    actions = new Actions<Chosen>(
+    actions = new Actions<SelectedStays>(
         this,
-        stayActions([this](const QVariant &row, bool thisRoom) { open(row, StaticConst::MASTER_STEP6, thisRoom); },
-                    [this] { current()->exportAll(); }),
+        stayListActions([this](const QVariant &row,
+                               bool showsOnlyThisRoom) { open(row, StaticConst::MASTER_STEP6, showsOnlyThisRoom); },
+                        [this] { current()->exportAll(); }),
         [this] {
-            return Chosen{List(tabs->currentIndex()), current() ? current()->selected() : QVariantList()};
+            return SelectedStays{List(tabs->currentIndex()), current() ? current()->selected() : QVariantList()};
         });
     connect(tabs->buttons, &ButtonBar::changed, this,
             [](int list) { FrontDesk::currentList = homeListFor(List(list)).value_or(FrontDesk::currentList); });
@@ -378,7 +402,7 @@ DetailDataGridClient::DetailDataGridClient()
 ListView *DetailDataGridClient::makeList(List list)
 {
     QList<SearchField> search{{"guest_name", new QLineEdit, "gname"}, {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
-    std::function<QVariantList(const QVariantList &)> shown = sortByStatus;
+    std::function<QVariantList(const QVariantList &)> arrangeRows = sortByStatus;
     if (list == Groups) {
         QList<QComboBox *> states;
         for (const auto *caption : {"group_state", "group_room_state"}) {
@@ -386,7 +410,7 @@ ListView *DetailDataGridClient::makeList(List list)
             state->addItems({"", "R", "I", "O", "S", "X", "N"});
             search << SearchField{caption, state};
         }
-        shown = [states](const QVariantList &rows) {
+        arrangeRows = [states](const QVariantList &rows) {
             return MivoUtil::filterByStatus(MivoUtil::setDetailGrid(rows), states[0]->currentText(),
                                             states[1]->currentText());
         };
@@ -395,12 +419,12 @@ ListView *DetailDataGridClient::makeList(List list)
                << SearchField{"phone_no", makeMobileNumberLineEdit(), "mobile"};
     }
     if (list == ArrivesToday)
-        shown = [this](const QVariantList &rows) {
+        arrangeRows = [this](const QVariantList &rows) {
             return sortByStatus(lastDayTips->included() ? rows
                                                         : FrontDesk::withoutPreviousDay(rows, FrontDesk::Days::now()));
         };
-    const bool isToCome = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
-    const auto day = [isToCome] { return isToCome ? makeFutureDateField() : new DateField; };
+    const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
+    const auto day = [isFutureList] { return isFutureList ? makeFutureDateField() : new DateField; };
     search << SearchField{"arr_date", day(), "arr"} << SearchField{"to", day(), "arrEnd"};
     auto *view = new ListView({
         .source =
@@ -422,9 +446,9 @@ ListView *DetailDataGridClient::makeList(List list)
         .allowsMultiSelection = true,
         .sortedByServer = tables[list].paged,
         .exportOrder = list == Registered ? QByteArray(balanceField) : QByteArray(),
-        .arrangeRows = shown,
+        .arrangeRows = arrangeRows,
         .countText = tables[list].counted,
-        .summaries = figuresOf(list),
+        .summaries = createSummaries(list),
     });
     view->grid->setTree(list == Groups);
     // A reservation is replaced by the record of its room once the room has a number.
@@ -462,16 +486,16 @@ void DetailDataGridClient::opened() { setFocus(); }
 
 void DetailDataGridClient::refresh() { current()->reload(); }
 
-void DetailDataGridClient::open(const QVariant &row, const QString &step, bool thisRoom)
+void DetailDataGridClient::open(const QVariant &row, const QString &step, bool showsOnlyThisRoom)
 {
     const int list = tabs->currentIndex();
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
     const auto sta = value(row, "sta").toString();
     const bool isOver = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
     openStay(value(row, "accnt").toDouble(), isOver ? OpenStay::History : OpenStay::Any, step, [=](FMasterDto &stay) {
-        StaticVar::forceCurrentRoom = thisRoom;
-        // The group itself may be closed. Only this list knows that its rooms still owe something, so its
-        // status is used.
+        StaticVar::forceCurrentRoom = showsOnlyThisRoom;
+        // The group itself may be closed although its rooms still owe something. Only the list's row contains this,
+        // so its status is used.
         if (list == OpenAccounts && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
             stay.masterBase.sta = value(row, "sta").toString();
     });

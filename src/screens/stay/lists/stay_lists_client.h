@@ -25,7 +25,7 @@ private:
     ListView *makeList(StayLists::List list);
     ListView *current() const;
     void showLastDay();
-    void open(const QVariant &row, const QString &step = {}, bool thisRoom = false);
+    void open(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
 
     Tabs *tabs;
     ActionList *actions;

@@ -16,9 +16,9 @@
 
 namespace {
 
-constexpr int cardsARow = 3;
+constexpr int cardsPerRow = 3;
 
-auto code(const char *parent, QString MasterBase::*field)
+auto codeDescription(const char *parent, QString MasterBase::*field)
 {
     return [=](const FMasterDto &stay) {
         return described(stay.masterBase.*field, MivoUtil::codeBaseCodeToDescript(parent, stay.masterBase.*field));
@@ -28,7 +28,7 @@ auto code(const char *parent, QString MasterBase::*field)
 QList<SummaryLine> rateLines()
 {
     const QList<SummaryLine> price{
-        {"room_rate_type", code("ratecode_categroy", &MasterBase::ratecodeCategory)},
+        {"room_rate_type", codeDescription("ratecode_categroy", &MasterBase::ratecodeCategory)},
         {"house_price_colon", [](const FMasterDto &stay) { return (stay.masterBase.realRate + Money(0)).toString(); }},
     };
     const QList<SummaryLine> sales{
@@ -38,9 +38,9 @@ QList<SummaryLine> rateLines()
                         ? stay.discountNo
                         : QString();
          }},
-        {"market_colon", code("market_code", &MasterBase::market)},
-        {"source_colon", code("src_code", &MasterBase::src)},
-        {"mem_channel", code("channel", &MasterBase::channel)},
+        {"market_colon", codeDescription("market_code", &MasterBase::market)},
+        {"source_colon", codeDescription("src_code", &MasterBase::src)},
+        {"mem_channel", codeDescription("channel", &MasterBase::channel)},
         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
         {"commission_code_colon", [](const FMasterDto &stay) { return stay.cmsCodeDes; }},
     };
@@ -52,16 +52,16 @@ QList<SummaryLine> guestLines()
     const auto text = [](QString MasterGuest::*field) {
         return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
     };
-    const auto decoded = [](const char *parent, QString MasterGuest::*field) {
+    const auto codeText = [](const char *parent, QString MasterGuest::*field) {
         return
             [=](const FMasterDto &stay) { return MivoUtil::codeBaseCodeToDescript(parent, stay.masterGuest.*field); };
     };
     return {{"name_colon", text(&MasterGuest::name)},
-            {"sex_colon", decoded("sex", &MasterGuest::sex)},
-            {"card_no_type_colon", decoded("idcode", &MasterGuest::idCode)},
+            {"sex_colon", codeText("sex", &MasterGuest::sex)},
+            {"card_no_type_colon", codeText("idcode", &MasterGuest::idCode)},
             {"id_card_no", text(&MasterGuest::idNo)},
             {"phone_colon", text(&MasterGuest::mobile)},
-            {"vip_lev_colon", decoded("vip", &MasterGuest::vip)}};
+            {"vip_lev_colon", codeText("vip", &MasterGuest::vip)}};
 }
 
 // Returns the linked rooms with their status, for example "*3   1201 R   1202 I   1203 I". The star marks a
@@ -102,7 +102,7 @@ MasterDetailClient::MasterDetailClient()
     , btnClose(pushButton("close_label", this, [this] { container()->pop(); }))
 {
     setLook(title, "title");
-    const auto part = [this](StaySummary *lines, const char *caption) {
+    const auto addSummary = [this](StaySummary *lines, const char *caption) {
         lines->setTitle(caption);
         summaries << static_cast<StayLines *>(lines);
         return lines;
@@ -128,20 +128,20 @@ MasterDetailClient::MasterDetailClient()
             table->addWidget(figures[column][row] = new QLabel, row + 1, column + 1, Qt::AlignRight);
     }
 
-    auto *people = new QWidget;
+    auto *guestArea = new QWidget;
     guestRow->setContentsMargins(0, 0, 0, 0);
-    for (int column = 0; column < cardsARow; ++column) {
+    for (int column = 0; column < cardsPerRow; ++column) {
         guestRow->setColumnStretch(column, 1);
         guestRow->addWidget(new QWidget, 0, column); // keeps the column's width if it has no guest
     }
-    people->setLayout(guestRow);
+    guestArea->setLayout(guestRow);
     Column{title,
            Row{noMargin,
-               {part(roomSummary(stay), "cm_master_label"), 1},
-               {part(new StayLines(stay, rateLines()), "rate_price_label"), 1},
+               {addSummary(roomSummary(stay), "cm_master_label"), 1},
+               {addSummary(new StayLines(stay, rateLines()), "rate_price_label"), 1},
                {money, 1}},
-           part(new StayLines(stay, roomAndRemark()), "other_lable"),
-           {makeScrollArea(people), 1},
+           addSummary(new StayLines(stay, roomAndRemark()), "other_lable"),
+           {makeScrollArea(guestArea), 1},
            Row{stretch, btnClose}}
         .attachTo(this);
     connect(&stay, &ShownStay::changed, this, [this] {
@@ -172,7 +172,7 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     if (stay->isNew())
         return;
     stay.fetchNotes();
-    if (!detail.ownFolio) // the calling screen didn't have the totals either
+    if (!detail.ownFolio) // the calling screen hasn't loaded the totals
         fetchFolioSummaries();
 }
 
@@ -187,8 +187,8 @@ void MasterDetailClient::showGuests()
         guests.push_back(std::make_shared<Guest>());
         auto &lines = guests.back()->lines;
         lines.setTitle("cms_guest_label");
-        const int place = int(guests.size()) - 1;
-        guestRow->addWidget(&lines, place / cardsARow, place % cardsARow, Qt::AlignTop);
+        const int index = int(guests.size()) - 1;
+        guestRow->addWidget(&lines, index / cardsPerRow, index % cardsPerRow, Qt::AlignTop);
     }
     for (size_t i = 0; i < guests.size(); ++i) {
         guests[i]->lines.setVisible(i < count);
@@ -203,9 +203,9 @@ void MasterDetailClient::showFolioSummary(int column, const std::optional<FolioS
 {
     if (column == 1)
         linkedCaption->setVisible(sum.has_value());
-    const auto shown = sum.value_or(FolioSummary());
-    const Money amounts[] = {shown.consumption, shown.deposit, shown.preAuth, shown.balance,
-                             shown.balanceLessPreAuth()};
+    const auto folioSummary = sum.value_or(FolioSummary());
+    const Money amounts[] = {folioSummary.consumption, folioSummary.deposit, folioSummary.preAuth, folioSummary.balance,
+                             folioSummary.balanceLessPreAuth()};
     for (int row = 0; row < 5; ++row)
         figures[column][row]->setText(sum ? amounts[row].toString() : QString());
 }

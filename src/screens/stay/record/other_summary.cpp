@@ -14,7 +14,8 @@
 
 namespace {
 
-SummaryLine told(const char *caption, const char *field)
+// Creates a line for a text that ShownStay::fetchNotes() has stored in the stay.
+SummaryLine valueMapLine(const char *caption, const char *field)
 {
     return {caption, [field](const FMasterDto &stay) {
                 const auto text = stay.valueMap.value(field).toString().trimmed();
@@ -38,23 +39,23 @@ QList<SummaryLine> otherLines()
             {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
-// A summary that also lists the linked rooms. A click on one opens its stay.
+// A summary that also lists the linked rooms. A click on a room opens its stay.
 class OtherSummary : public StayLines
 {
 public:
     explicit OtherSummary(ShownStay &stay)
         : StayLines(stay, otherLines() + noticeLines())
-        , reservation(new QPushButton)
-        , caption(new QPushButton)
+        , reservationButton(new QPushButton)
+        , linkButton(new QPushButton)
         , rooms(new QVBoxLayout)
     {
-        for (auto *button : {reservation, caption}) {
+        for (auto *button : {reservationButton, linkButton}) {
             setLook(button, "link");
             button->setFocusPolicy(Qt::NoFocus);
         }
-        caption->setDisabled(stay.isOverview);
-        connect(caption, &QPushButton::clicked, &stay, &ShownStay::roomLinkingRequested);
-        connect(reservation, &QPushButton::clicked, this, [this] {
+        linkButton->setDisabled(stay.isOverview);
+        connect(linkButton, &QPushButton::clicked, &stay, &ShownStay::roomLinkingRequested);
+        connect(reservationButton, &QPushButton::clicked, this, [this] {
             if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
                 open(id);
             else
@@ -62,9 +63,9 @@ public:
         });
         rooms->setSpacing(0);
         auto *table = static_cast<QGridLayout *>(content()->layout());
-        table->addWidget(reservation, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
+        table->addWidget(reservationButton, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
         const int row = table->rowCount();
-        table->addWidget(caption, row, 0, 1, 2, Qt::AlignLeft);
+        table->addWidget(linkButton, row, 0, 1, 2, Qt::AlignLeft);
         table->addLayout(rooms, row + 1, 0, 1, 2);
         connect(&stay, &ShownStay::replaced, this, &OtherSummary::showRooms);
         followLanguage(this, [this] { showRooms(); });
@@ -75,25 +76,26 @@ private:
     {
         const auto &base = stay->masterBase;
         const auto number = !base.crsNo.isEmpty() ? base.crsNo : base.rsvId.orZero() != 0 ? base.rsvNo : QString();
-        reservation->setText(Language::text("res_no_colon") + u' ' + number);
-        reservation->setHidden(number.isEmpty());
+        reservationButton->setText(Language::text("res_no_colon") + u' ' + number);
+        reservationButton->setHidden(number.isEmpty());
         while (auto *item = rooms->takeAt(0)) {
             item->widget()->deleteLater();
             delete item;
         }
         const auto linked = StayDesk::linkedRooms(*stay);
-        const bool mayLink = base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isOverview;
-        caption->setHidden(linked.isEmpty() && !mayLink);
+        const bool canLinkRooms =
+            base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isOverview;
+        linkButton->setHidden(linked.isEmpty() && !canLinkRooms);
         const auto inHouse = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
         });
         const auto title = Language::text("join_house") + (base.rsvNo.isEmpty() ? u' ' : u'*');
-        caption->setText(linked.isEmpty() ? title
-                                          : QStringLiteral("%1 %2/%3%4")
-                                                .arg(Language::text("on_live"))
-                                                .arg(inHouse)
-                                                .arg(title)
-                                                .arg(linked.size()));
+        linkButton->setText(linked.isEmpty() ? title
+                                             : QStringLiteral("%1 %2/%3%4")
+                                                   .arg(Language::text("on_live"))
+                                                   .arg(inHouse)
+                                                   .arg(title)
+                                                   .arg(linked.size()));
         for (const auto &room : linked) {
             auto *button = new QPushButton(room.rmno + ' ' + room.sta);
             setLook(button, "link");
@@ -106,7 +108,7 @@ private:
     // Opens a linked stay. Edits of the current one are kept in the tray.
     void open(Num id) { openStay(id, stay->isHistory() ? OpenStay::History : OpenStay::Any); }
 
-    QPushButton *reservation, *caption;
+    QPushButton *reservationButton, *linkButton;
     QVBoxLayout *rooms;
 };
 
@@ -116,10 +118,10 @@ StaySummary *otherSummary(ShownStay &stay) { return new OtherSummary(stay); }
 
 QList<SummaryLine> noticeLines()
 {
-    return {told("leave_message_colon", "message"),
-            told("wakeup_colon", "wakeup"),
-            told("rent_colon", "rent"),
-            told("cyc_recieve_cost_colon", "fixedCharge"),
+    return {valueMapLine("leave_message_colon", "message"),
+            valueMapLine("wakeup_colon", "wakeup"),
+            valueMapLine("rent_colon", "rent"),
+            valueMapLine("cyc_recieve_cost_colon", "fixedCharge"),
             {"packrate_colon", [](const FMasterDto &stay) { return stay.masterBase.packages; }},
             {"e_coupons_colon",
              [](const FMasterDto &stay) { return StayMark::couponCountText(stay.masterBase.extraFlag); }}};

@@ -20,20 +20,20 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
         cells->addWidget(rate, 1);
         return cells;
     };
-    auto *free = pushButton("master_upgrade_free", this, [this] { finish(true); });
-    auto *paid = pushButton("master_upgrade_paid", this, [this] { finish(false); });
-    for (auto *answer : {free, paid})
+    auto *freeButton = pushButton("master_upgrade_free", this, [this] { finish(true); });
+    auto *paidButton = pushButton("master_upgrade_paid", this, [this] { finish(false); });
+    for (auto *answer : {freeButton, paidButton})
         answer->setEnabled(false);
     const auto oldRate = pricing.pricedFields().realRate;
     auto *newRate = new QLabel;
     Column{Form{"log_before", line(before, new QLabel(oldRate.toString())), br, "log_after", line(after, newRate)},
-           Row{stretch, free, paid}}
+           Row{stretch, freeButton, paidButton}}
         .attachTo(content());
     pricing.findPrice(after.rmtype,
                       {this, [=, this](Money rate) {
                            newRate->setText(rate.isSet() ? rate.toString() : Language::text("house_price_no_define"));
-                           free->setEnabled(true);
-                           paid->setEnabled(rate.isSet());
+                           freeButton->setEnabled(true);
+                           paidButton->setEnabled(rate.isSet());
                            // If the new room costs more, both answers are common, so Enter
                            // must not choose one of them.
                            if (rate.isSet() && oldRate.isSet() && rate > oldRate)
@@ -42,9 +42,9 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
                            const bool isCheaper = rate.isSet() && rate <= oldRate;
                            if (isCheaper) {
                                setTitleText(Language::text("change_house_title"));
-                               setText(free, "master_upgrade_keep");
+                               setText(freeButton, "master_upgrade_keep");
                            }
-                           auto *defaultAnswer = isCheaper ? paid : free;
+                           auto *defaultAnswer = isCheaper ? paidButton : freeButton;
                            setDefaultButton(defaultAnswer);
                            defaultAnswer->setFocus(Qt::OtherFocusReason);
                        }});

@@ -60,7 +60,7 @@ void ShownStay::reload(const Callback<FMasterDto> &then, Prefer preferred)
                     }});
 }
 
-void ShownStay::fetchLatest(const Callback<FMasterDto> &print)
+void ShownStay::fetchLatest(const Callback<FMasterDto> &proceed)
 {
     StayDesk::load(liveRecord->masterBase.id, liveRecord->isHistory(),
                    {this, [=, this, id = liveRecord->masterBase.id](const std::optional<FMasterDto> &current) {
@@ -71,7 +71,7 @@ void ShownStay::fetchLatest(const Callback<FMasterDto> &print)
                         // Compares in both directions, because a cancelled stay never counts as changed.
                         if (StayDesk::isChanged(original, *current) || StayDesk::isChanged(*current, original))
                             merge(*current);
-                        print(*current);
+                        proceed(*current);
                     }});
 }
 

@@ -46,9 +46,9 @@ public:
     }
     // Like merge(), but fetches the stay first, for actions whose reply doesn't contain it.
     void reload(const Callback<FMasterDto> &then = {}, Prefer preferred = Prefer::Mine);
-    // Calls `print` with the server's current version of the stay. The screen is only updated if a colleague has
-    // changed the stay.
-    void fetchLatest(const Callback<FMasterDto> &print);
+    // Calls `proceed` with the server's current version of the stay, for example to print it. The screen is only
+    // updated if a colleague has changed the stay.
+    void fetchLatest(const Callback<FMasterDto> &proceed);
     // Saves the user's edits first. Doesn't run `proceed` if that fails.
     void runWhenSaved(const Callback<> &proceed)
     {

@@ -24,8 +24,8 @@
 
 namespace {
 
-// Numbers the new records that have no name yet.
-int newIndex = 0;
+// The number in the tray label of the next new record that has neither a room nor a name.
+int nextLabelNumber = 0;
 
 const TrayData *findTrayItem(Num id)
 {
@@ -41,8 +41,9 @@ QString trayLabel(const FMasterDto &stay, const TrayData *trayItem)
         return stay.masterBase.rmno;
     if (!stay.masterGuest.name.isEmpty())
         return stay.masterGuest.name;
-    const auto numbered = Language::text("add_label");
-    return trayItem && trayItem->label.startsWith(numbered) ? trayItem->label : numbered + QString::number(newIndex++);
+    const auto labelPrefix = Language::text("add_label");
+    return trayItem && trayItem->label.startsWith(labelPrefix) ? trayItem->label
+                                                               : labelPrefix + QString::number(nextLabelNumber++);
 }
 
 } // namespace
@@ -112,13 +113,14 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
         showTitle();
     });
     connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::mergeRequested, this, [this](FMasterDto now, Prefer preferred) {
+    connect(&stay, &ShownStay::mergeRequested, this, [this](FMasterDto current, Prefer preferred) {
         getStepValues();
-        now.selectedStepName = steps->selectedStepName();
+        current.selectedStepName = steps->selectedStepName();
         if (stay.isChanged()) // replies to a running save recognise the edited record by this number
-            now.serialVersionUID = stay->serialVersionUID;
-        const auto typed = StayDesk::mergeUserEdits(now, *stay, stay.loaded(), preferred);
-        stay.replace(typed, preferred == Prefer::Mine ? StayDesk::nextMergeBase(now, *stay, stay.loaded()) : now);
+            current.serialVersionUID = stay->serialVersionUID;
+        const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loaded(), preferred);
+        stay.replace(merged,
+                     preferred == Prefer::Mine ? StayDesk::nextMergeBase(current, *stay, stay.loaded()) : current);
         resetView();
     });
     followLanguage(this, [this] { showTitle(); });
@@ -130,7 +132,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
                 side->ensureWidgetVisible(page.summary, 0, 0);
     };
     connect(steps, &StepContainer::stepSelected, side, showSummary, Qt::QueuedConnection);
-    // The summaries above it grow when the server replies.
+    // Scrolls again when the server's replies add lines to the summaries above.
     connect(side->verticalScrollBar(), &QScrollBar::rangeChanged, side, showSummary, Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
         if (openFlag()) // another screen may be open by now
@@ -186,11 +188,11 @@ void StayScreen::submitAndSave()
 
 void StayScreen::reloadAfterFailure(const Fault &fault)
 {
-    const bool givesWay = fault.isReported;
-    if (stay->isNew() || !(givesWay || PendingRequest::isOutcomeUnknown(fault)))
+    const bool prefersServerValues = fault.isReported;
+    if (stay->isNew() || !(prefersServerValues || PendingRequest::isOutcomeUnknown(fault)))
         return;
     const IgnoreFailures quiet;
-    stay.reload({}, givesWay ? Prefer::Theirs : Prefer::Mine);
+    stay.reload({}, prefersServerValues ? Prefer::Theirs : Prefer::Mine);
 }
 
 void StayScreen::setSaving(bool isOn)
@@ -212,7 +214,8 @@ void StayScreen::showTitle()
         text += QStringLiteral("    %1 %2")
                     .arg(Language::text("balance_colon"), balance.toString())
                     .replace(QStringLiteral("： "), QStringLiteral("："));
-    // Without a status, a reserved, departed or cancelled stay would look like one in the house.
+    // Shows every status except the usual one. Otherwise, a reserved, departed or cancelled stay would look like one
+    // in the house.
     if (!stay->isNew() && base.sta != (stay->isReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
         text += "    " + FrontDesk::stayStatusText(QVariant::fromValue(base)).toString();
     if (stay->valueMap.contains("mainGuest"))
@@ -287,9 +290,9 @@ void StayScreen::dealWithData(const QVariant &data)
         if (!trayItem && record.isNew())
             record = newRecord();
     } else if (data.metaType() == QMetaType::fromType<MTDetailTransVo>()) {
-        const auto handed = data.value<MTDetailTransVo>();
-        record = handed.dataSource;
-        record.selectedStepName = handed.selectStep;
+        const auto request = data.value<MTDetailTransVo>();
+        record = request.dataSource;
+        record.selectedStepName = request.selectStep;
     } else {
         record = toRecord<FMasterDto>(data);
     }
@@ -490,21 +493,21 @@ void StayScreen::refresh()
     });
 }
 
-void StayScreen::confirmSave(const char *otherwise, const std::function<void()> &giveUp)
+void StayScreen::confirmSave(const char *discardTextKey, const std::function<void()> &discard)
 {
     TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                    {openContext(),
-                    [this, giveUp](TheAlert::Button pressed) {
+                    [this, discard](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             save();
                         else if (pressed == TheAlert::NO)
-                            giveUp();
+                            discard();
                     }},
                    {.defaultButtonFlag = TheAlert::YES,
                     .cancelLabel = Language::text("cancelLabel"),
                     .yesLabel = Language::text("save"),
-                    .noLabel = Language::text(otherwise)});
+                    .noLabel = Language::text(discardTextKey)});
 }
 
 void StayScreen::load()

@@ -106,8 +106,8 @@ private:
     void goToStep(const QString &step);
     void closeScreen();
     void confirmAndLeave();
-    // Asks whether to save the changes. `otherwise` is the text key of the button that runs `giveUp` instead.
-    void confirmSave(const char *otherwise, const std::function<void()> &giveUp);
+    // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
+    void confirmSave(const char *discardTextKey, const std::function<void()> &discard);
     // Reloads the record from the server, without the user's edits.
     void load();
     // The tray contains unsaved edits of this stay. Asks whether to continue with them.
@@ -142,7 +142,7 @@ private:
     bool isOutdated = false;                      // a copy from the tray is shown, which opened() reloads
     QHash<QString, FocusPosition> focusPositions; // keyed by trayId()
     FocusPosition requestedFocus;
-    FMasterDto lastTrayRecord;      // as last saved to the tray
+    FMasterDto lastTrayRecord;      // the record as last saved to the tray
     bool isClosedUnchanged = false; // the user has closed the record without changes, so it isn't kept in the tray
     QList<Page> pages;
     StaleReplyFilter latestLoad;

@@ -105,7 +105,7 @@ StaySummary *guestSummary(ShownStay &stay)
 
 namespace {
 
-auto partner(char profile)
+auto partnerName(char profile)
 {
     return [profile](const FMasterDto &stay) {
         return RateKind::ofCategory(stay.masterBase.ratecodeCategory).profileType == profile ? stay.companyDes
@@ -121,11 +121,11 @@ public:
         : StayLines(stay, lines)
         , tonight(std::move(tonight))
     {
-        connect(&stay, &ShownStay::replaced, this, &RateSummary::askTonight);
+        connect(&stay, &ShownStay::replaced, this, &RateSummary::fetchTonightsPrice);
     }
 
 private:
-    void askTonight()
+    void fetchTonightsPrice()
     {
         *tonight = Money();
         latest.discardPending();
@@ -150,9 +150,9 @@ private:
 
 QList<SummaryLine> partnerLines()
 {
-    return {{"cmp_colon", partner('C')},
-            {"form_group_colon", partner('A')},
-            {"agent_colon", partner('S')},
+    return {{"cmp_colon", partnerName('C')},
+            {"form_group_colon", partnerName('A')},
+            {"agent_colon", partnerName('S')},
             {"vip_no_colon", [](const FMasterDto &stay) {
                  return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Member
                             ? stay.masterBase.memberNo
@@ -193,7 +193,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     : StaySummary(stay)
     , isFlat(isFlat)
 {
-    const auto preAuth = [this] {
+    const auto makePreAuthButton = [this] {
         auto *button = new QPushButton;
         setLook(button, "caption");
         setCaption(button, "pre_auth_colon");
@@ -209,7 +209,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     auto *table = summaryTable(content());
     const char *const captions[Rows] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
                                         isFlat ? "balance_with_auth_brief" : "balance_with_credit_auth"};
-    const auto add = [&](QWidget *caption, QWidget *figure) {
+    const auto addRow = [&](QWidget *caption, QWidget *figure) {
         const int row = table->rowCount();
         table->addWidget(caption, row, 0);
         if (figure)
@@ -222,11 +222,11 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
     for (int row = 0; row < Rows; ++row) {
-        const bool leadsOn = row == PreAuth && !isFlat && !stay.isOverview;
-        auto *caption = leadsOn ? static_cast<QWidget *>(preAuth()) : summaryCaption(captions[row]);
+        const bool opensPreAuthForm = row == PreAuth && !isFlat && !stay.isOverview;
+        auto *caption = opensPreAuthForm ? static_cast<QWidget *>(makePreAuthButton()) : summaryCaption(captions[row]);
         if (isFlat) // in the flat layout, captions aren't elided either
             caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
-        add(caption, figures[0][row]);
+        addRow(caption, figures[0][row]);
         if (row >= Balance)
             stayWidgets << caption << figures[0][row];
     }
@@ -234,15 +234,15 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     table->setColumnStretch(2, isFlat);
     linkedWidgets << summaryCaption("ar_link_colon");
     isFlat ? table->addWidget(linkedWidgets[0], top - 1, 1, 1, 2, Qt::AlignRight)
-           : void(add(linkedWidgets[0], nullptr));
+           : void(addRow(linkedWidgets[0], nullptr));
     for (int row = 0; row < Rows; ++row) {
         auto *figure = figures[1][row];
         linkedWidgets << figure;
         isFlat ? table->addWidget(figure, top + row, 2)
-               : void(linkedWidgets << add(summaryCaption(captions[row]), figure));
+               : void(linkedWidgets << addRow(summaryCaption(captions[row]), figure));
     }
-    for (auto *part : std::as_const(linkedWidgets))
-        part->hide();
+    for (auto *widget : std::as_const(linkedWidgets))
+        widget->hide();
     const auto reload = [this] {
         if (shownStayId.isSet() && shownStayId == this->stay->masterBase.id)
             fetchBalances();
@@ -273,8 +273,8 @@ void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 void StepReciveMoney::setPageValues()
 {
     // The account of a co-guest doesn't include the room's folio, so its balance would be misleading.
-    for (auto *part : std::as_const(stayWidgets))
-        part->setHidden(stay->isCoGuest());
+    for (auto *widget : std::as_const(stayWidgets))
+        widget->setHidden(stay->isCoGuest());
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
     if (shownStayId == id)
         return;
@@ -285,8 +285,8 @@ void StepReciveMoney::setPageValues()
     showFigures(0, {});
     singleAccount.reset();
     linkPreAccount.reset();
-    for (auto *part : std::as_const(linkedWidgets))
-        part->hide();
+    for (auto *widget : std::as_const(linkedWidgets))
+        widget->hide();
     if (id.isSet())
         fetchBalances();
 }
@@ -295,13 +295,13 @@ void StepReciveMoney::fetchBalances()
 {
     const IgnoreFailures background;
     // Clears the amounts if they can't be loaded, because outdated ones would be misleading.
-    const auto unknown = [this](int block) {
-        return Callback<Fault>{this, [this, block, asked = shownStayId](const Fault &) {
-                                   if (asked != shownStayId)
+    const auto clearColumn = [this](int column) {
+        return Callback<Fault>{this, [this, column, requestedStayId = shownStayId](const Fault &) {
+                                   if (requestedStayId != shownStayId)
                                        return;
-                                   for (auto *figure : figures[block])
+                                   for (auto *figure : figures[column])
                                        figure->setText({});
-                                   if (block == 0)
+                                   if (column == 0)
                                        Q_EMIT stay.balanceUpdated({});
                                }};
     };
@@ -309,15 +309,15 @@ void StepReciveMoney::fetchBalances()
                                                                singleAccount = FolioSummary::of(packed);
                                                                applyStayBalance();
                                                            })},
-                                             unknown(0));
+                                             clearColumn(0));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
         AccountFacadeService::findPreAccountInfoLink(shownStayId, {this, latestLinked([this](const QString &packed) {
                                                                        linkPreAccount = FolioSummary::of(packed);
                                                                        showFigures(1, *linkPreAccount);
-                                                                       for (auto *part : std::as_const(linkedWidgets))
-                                                                           part->show();
+                                                                       for (auto *widget : std::as_const(linkedWidgets))
+                                                                           widget->show();
                                                                    })},
-                                                     unknown(1));
+                                                     clearColumn(1));
 }
 
 void StepReciveMoney::applyStayBalance()
@@ -331,13 +331,13 @@ void StepReciveMoney::applyStayBalance()
     });
 }
 
-void StepReciveMoney::showFigures(int block, const FolioSummary &sum)
+void StepReciveMoney::showFigures(int column, const FolioSummary &sum)
 {
-    const auto counted = [](Money amount, int count) {
+    const auto amountWithCount = [](Money amount, int count) {
         return shortAmount(amount) + (count ? " (" + QString::number(count) + ')' : QString());
     };
-    const QString texts[] = {counted(sum.deposit, sum.deposits), counted(sum.preAuth, sum.preAuths),
+    const QString texts[] = {amountWithCount(sum.deposit, sum.deposits), amountWithCount(sum.preAuth, sum.preAuths),
                              shortAmount(sum.balance), shortAmount(sum.balanceLessPreAuth())};
     for (int row = 0; row < Rows; ++row)
-        figures[block][row]->setText(texts[row]);
+        figures[column][row]->setText(texts[row]);
 }

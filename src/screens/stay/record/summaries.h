@@ -62,8 +62,8 @@ private:
     enum Row { Deposit, PreAuth, Balance, LessPreAuth, Rows };
     void fetchBalances();
     void applyStayBalance();
-    // `block` is 0 for the stay and 1 for the linked rooms.
-    void showFigures(int block, const FolioSummary &sum);
+    // `column` is 0 for the totals of the stay, and 1 for those of the linked rooms.
+    void showFigures(int column, const FolioSummary &sum);
 
     const bool isFlat;
     ElidedLabel *figures[2][Rows];
