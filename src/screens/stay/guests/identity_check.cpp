@@ -151,8 +151,8 @@ void IdentityCheck::fetchOtherStays(const FMasterDto &guest, bool onlyInHouse)
                  return;
              if (rejectsDuplicateIds() && std::ranges::any_of(stays, isStayInHouse))
                  duplicateIdNos.insert(idNo);
-             const bool isRejected =
-                 isIdNoRejected(*currentGuest); // the guest's type of document may have changed since the request
+             // Uses the current data, because the guest's type of document may have changed since the request.
+             const bool isRejected = isIdNoRejected(*currentGuest);
              if (isRejected)
                  Q_EMIT idNoRejected(guest, Language::text(rejectionText(guest)));
              // Uses a notice, because the user is already typing in the next fields.

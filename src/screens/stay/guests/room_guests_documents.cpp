@@ -438,8 +438,8 @@ void RoomGuests::confirm(const Callback<> &allowed)
             isStillForThisRoom ? askUser(document, pending->needsConfirmation ? Confirming : Hidden) : confirm(allowed);
         });
     };
-    if (!StayDesk::mayBeCheckedInAlready(
-            *stay)) // otherwise, the lookup might find the stays of these guests themselves
+    // Otherwise, the lookup might find the stays of these guests themselves.
+    if (!StayDesk::mayBeCheckedInAlready(*stay))
         for (int i = 0; i < count(); ++i)
             identity->recheckOtherStays(at(i));
     identity->runWhenChecked({this, processNext});
