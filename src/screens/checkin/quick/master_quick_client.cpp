@@ -257,8 +257,8 @@ void MasterQuickClient::dealWithData(const QVariant &data)
     if (data.metaType() != QMetaType::fromType<QList<ResrvListDto>>())
         return;
     // If the user returns to the same rooms, keeps their state. opened() then shows the next one.
-    const auto before = std::exchange(resrvDetailList, data.value<QList<ResrvListDto>>());
-    if (std::ranges::equal(resrvDetailList, before, {}, &ResrvListDto::id, &ResrvListDto::id))
+    const auto previousLines = std::exchange(resrvDetailList, data.value<QList<ResrvListDto>>());
+    if (std::ranges::equal(resrvDetailList, previousLines, {}, &ResrvListDto::id, &ResrvListDto::id))
         return;
     guestStep->multiRoomBookers = multiRoomBookers(resrvDetailList);
     roomToReturnTo = {};
@@ -311,8 +311,8 @@ void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
         title->setText(Language::text("quick_pick_rooms"));
     const QSignalBlocker quiet(dgDetail);
     dgDetail->setRows(lines);
-    const int shown = currentLine();
-    dgDetail->select(shown < 0 ? QVariant() : QVariant::fromValue(lines[shown]));
+    const int shownLine = currentLine();
+    dgDetail->select(shownLine < 0 ? QVariant() : QVariant::fromValue(lines[shownLine]));
 }
 
 int MasterQuickClient::indexOfStay(Num stay) const

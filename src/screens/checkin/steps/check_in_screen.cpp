@@ -100,8 +100,8 @@ void CheckInScreen::print()
 {
     const auto &guest = guests->shownGuest();
     auto loaded = stay.loaded();
-    const auto *before = StayDesk::findGuest(loaded, guest.masterBase.id);
-    printRegistrationForm(guest, before ? *before : guest);
+    const auto *loadedGuest = StayDesk::findGuest(loaded, guest.masterBase.id);
+    printRegistrationForm(guest, loadedGuest ? *loadedGuest : guest);
 }
 
 FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(); }
@@ -195,9 +195,10 @@ void CheckInScreen::confirmNights(const Callback<> &proceed)
     getStepValues();
     MasterUtil::prepareData(*stay);
     stay->stayRsvRate.clear(); // otherwise the nights of a rejected save would be sent again
-    const auto &before = stay.loaded();
+    const auto &loadedStay = stay.loaded();
     const auto &base = stay->masterBase;
-    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= before.masterBase.dep.date())
+    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT ||
+        base.dep.date() <= loadedStay.masterBase.dep.date())
         return proceed();
     const auto applyExtension = [this, proceed](const StayExtension &extension) {
         stay->masterBase.dep = extension.dep;
@@ -205,21 +206,22 @@ void CheckInScreen::confirmNights(const Callback<> &proceed)
         proceed();
     };
     // Another user may have changed the rate or added these nights meanwhile.
-    const auto confirmExtension = [this, applyExtension, proceed](const FMasterDto &typed, const FMasterDto &current) {
+    const auto confirmExtension = [this, applyExtension, proceed](const FMasterDto &editedStay,
+                                                                  const FMasterDto &current) {
         // Another guest may stay in this room for longer. The room is already sold for these nights, so they aren't
         // added again.
         const auto askUser = [=, this](const FMasterDto &room) {
             const auto occupiedUntil = StayDesk::roomOccupancyPeriod(room).dep;
-            if (typed.masterBase.dep.date() <= occupiedUntil.date())
+            if (editedStay.masterBase.dep.date() <= occupiedUntil.date())
                 return proceed();
-            auto extendedStay = typed;
+            auto extendedStay = editedStay;
             if (current.isCoGuest())
                 extendedStay.masterBase.realRate = room.masterBase.realRate;
             (new StayLiveView(current, extendedStay, occupiedUntil))->open(nullptr, {saveContext, applyExtension});
         };
         StayDesk::loadMainStay(current, {saveContext, askUser}, showFault(openContext()));
     };
-    StayDesk::fetchCurrentStay(*stay, before, {saveContext, confirmExtension}, showFault(openContext()));
+    StayDesk::fetchCurrentStay(*stay, loadedStay, {saveContext, confirmExtension}, showFault(openContext()));
 }
 
 void CheckInScreen::send()

@@ -96,12 +96,12 @@ void FMasterClient::showSaved(const FMasterDto &answer, bool isAutomatic)
     const bool isDepositNewlyRequired = StayMark::requiresDeposit(answer.masterBase.extraFlag) &&
                                         !StayMark::requiresDeposit(stay.loaded().masterBase.extraFlag);
     QStringList newcomers;
-    auto typed = *stay, before = stay.loaded();
-    StayDesk::reconcileGuests(typed, before, answer);
+    auto editedStay = *stay, loadedStay = stay.loaded();
+    StayDesk::reconcileGuests(editedStay, loadedStay, answer);
     if (wasNew)
         newcomers << answer.displayName();
     else if (answer.masterBase.sta == StaySta::IN_HOUSE) // the save has checked in all added guests
-        for (const auto &sharer : std::as_const(typed.masterLiveList))
+        for (const auto &sharer : std::as_const(editedStay.masterLiveList))
             if (sharer.isNew())
                 newcomers << sharer.displayName();
     auto record = answer;

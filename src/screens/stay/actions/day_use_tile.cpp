@@ -63,15 +63,16 @@ void DayUseToNormalTile::doOk()
 
 void DayUseToNormalTile::confirmLostNights()
 {
-    const auto &base = changedStay->masterBase, &before = changedStay.loaded().masterBase;
-    const bool losesNights = changedStay->isDayuse() && StayTime{base.arr, before.dep}.nights() > 0;
+    const auto &base = changedStay->masterBase, &loadedBase = changedStay.loaded().masterBase;
+    const bool losesNights = changedStay->isDayuse() && StayTime{base.arr, loadedBase.dep}.nights() > 0;
     const bool leavesWithinHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
     auto stayWithSharers = *changedStay;
     StayDesk::applyChangesToSharers(stayWithSharers, changedStay.loaded());
     QStringList earlyLeavers; // names of co-guests who would leave earlier than planned
     for (const auto &sharer : changedStay.loaded().masterLiveList) {
         const auto *changedSharer = StayDesk::findGuest(stayWithSharers, sharer.masterBase.id);
-        if (changedSharer && sharer.masterBase.dep.date() > std::max(before.dep, changedSharer->masterBase.dep).date())
+        if (changedSharer &&
+            sharer.masterBase.dep.date() > std::max(loadedBase.dep, changedSharer->masterBase.dep).date())
             earlyLeavers << sharer.masterGuest.name;
     }
     if (earlyLeavers.isEmpty() && (!losesNights || (isEdited && leavesWithinHours)))

@@ -44,9 +44,9 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     Column{fields->form(), stretch}.attachTo(content());
     trackUnsavedChanges([this] { return fields->isModified(); });
     connect(room, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
-        const auto showConflict = [=, this](const RoomToopTip &found) {
+        const auto showConflict = [=, this](const RoomToopTip &roomInfo) {
             const StayTime days{DateUtils::serverTime(), this->stay->masterBase.dep};
-            if (const auto fault = roomConflict(rmno, found, days, {}); !fault.isEmpty())
+            if (const auto fault = roomConflict(rmno, roomInfo, days, {}); !fault.isEmpty())
                 showFieldHint(room, fault);
         };
         const IgnoreFailures quiet;

@@ -87,52 +87,54 @@ void discardOutdatedCards(const FMasterDto &stay)
 
 // Returns a handler for the reply to a cancellation, which contains the changed stay. The handler shows this stay,
 // updates the notices about it, and calls `done`.
-auto makeReplyHandler(ShownStay &shown, const CompletionHandler &done)
+auto makeReplyHandler(ShownStay &shownStay, const CompletionHandler &done)
 {
-    return done.after([&shown](const FMasterDto &current) {
-        shown.merge(current);
+    return done.after([&shownStay](const FMasterDto &current) {
+        shownStay.merge(current);
         discardOutdatedCards(current);
         current.masterBase.sta == StaySta::CANCELLED ? CardHolds::notifyHoldsOfCancelled(current)
                                                      : CardHolds::dismissNotices(current);
     });
 }
 
-void checkIn(ShownStay &shown, const Stay &context, const CompletionHandler &done)
+void checkIn(ShownStay &shownStay, const Stay &context, const CompletionHandler &done)
 {
     CheckIns::checkInReserved(
         context.stay.masterBase.rsvId, {context.stay.masterBase.id.toString()}, {context.stay.masterBase.rmno},
         context.stay.masterBase.arr,
-        {&shown,
-         [&shown, done](const std::optional<FMasterDto> &reservation) {
-             shown.reload({&shown, [&shown](const FMasterDto &current) {
-                               if (current.masterBase.sta != StaySta::IN_HOUSE)
-                                   return;
-                               Q_EMIT shown.messageRequested(
-                                   LanguageUtil::getMessage(Language::text("stay_checked_in"), current.displayName()));
-                               shown.runWhenSaved({&shown, [] {}}); // saves guests who were scanned meanwhile
-                           }});
+        {&shownStay,
+         [&shownStay, done](const std::optional<FMasterDto> &reservation) {
+             shownStay.reload(
+                 {&shownStay, [&shownStay](const FMasterDto &current) {
+                      if (current.masterBase.sta != StaySta::IN_HOUSE)
+                          return;
+                      Q_EMIT shownStay.messageRequested(
+                          LanguageUtil::getMessage(Language::text("stay_checked_in"), current.displayName()));
+                      shownStay.runWhenSaved({&shownStay, [] {}}); // saves guests who were scanned meanwhile
+                  }});
              if (reservation)
-                 offerDepositTransfer(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
+                 offerDepositTransfer(*reservation, "vad_if_together",
+                                      {&shownStay, [&shownStay] { shownStay.reload(); }});
              done();
          }},
         done);
 }
 
-void checkInAgain(ShownStay &shown, const Stay &context, const CompletionHandler &done)
+void checkInAgain(ShownStay &shownStay, const Stay &context, const CompletionHandler &done)
 {
-    const auto handleCheckedIn = [shown = QPointer(&shown), done, before = context.stay](const FMasterDto &) {
+    const auto handleCheckedIn = [shownStay = QPointer(&shownStay), done, before = context.stay](const FMasterDto &) {
         reportToPolice(before);
         CardHolds::dismissNotices(before);
-        if (!shown)
+        if (!shownStay)
             return;
-        shown->reload({sessionContext(), [done, before = before.masterBase](const FMasterDto &current) {
-                           if (current.isReservation())
-                               Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
-                           done();
-                           if (const auto nightsNotice = nightsSinceCheckOutNotice(before, before.dep);
-                               !nightsNotice.isEmpty())
-                               TheAlert::show(nightsNotice);
-                       }});
+        shownStay->reload({sessionContext(), [done, before = before.masterBase](const FMasterDto &current) {
+                               if (current.isReservation())
+                                   Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
+                               done();
+                               if (const auto nightsNotice = nightsSinceCheckOutNotice(before, before.dep);
+                                   !nightsNotice.isEmpty())
+                                   TheAlert::show(nightsNotice);
+                           }});
     };
     FMasterFacadeService::reCheckin({}, context.stay.masterBase.id, {sessionContext(), handleCheckedIn});
 }
@@ -140,29 +142,29 @@ void checkInAgain(ShownStay &shown, const Stay &context, const CompletionHandler
 // Returns a function that cancels a reserved room. If it is the last room of its reservation, the function cancels
 // the whole reservation, because a reservation without rooms could neither be found nor restored. If the user
 // restores the reservation later, its rooms are restored, too.
-CompletionHandler makeRoomCancellation(ShownStay &shown, const Stay &context, const CompletionHandler &done)
+CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context, const CompletionHandler &done)
 {
     const auto &base = context.stay.masterBase;
-    const Callback<FMasterDto> cancelled = makeReplyHandler(shown, done);
+    const Callback<FMasterDto> cancelled = makeReplyHandler(shownStay, done);
     const auto updateReservation = [=, id = base.rsvId](const FMasterDto &current) {
         StayDesk::updateReservationDates(id, {sessionContext(), [cancelled, current] { cancelled(current); }}, done);
     };
     const auto cancelRoomOnly = [=, id = base.id] {
         FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {sessionContext(), updateReservation}, done);
     };
-    const auto handleReservation = [=, &shown, id = base.id](std::optional<FMasterDto> reservation) {
+    const auto handleReservation = [=, &shownStay, id = base.id](std::optional<FMasterDto> reservation) {
         if (!reservation || reservation->masterBase.sta != StaySta::RESERVED)
             return cancelRoomOnly();
         reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
         if (hasActiveRooms(*reservation))
             return cancelRoomOnly();
         const auto allCancelled =
-            done.after([&shown, cancelledReservation = *reservation,
+            done.after([&shownStay, cancelledReservation = *reservation,
                         depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::totalDeposit(*reservation))] {
-                discardOutdatedCards(*shown);
-                CardHolds::notifyHoldsOfCancelled(*shown);
+                discardOutdatedCards(*shownStay);
+                CardHolds::notifyHoldsOfCancelled(*shownStay);
                 CardHolds::notifyHoldsOfCancelled(cancelledReservation);
-                shown.reload();
+                shownStay.reload();
                 if (!depositNotice.isEmpty())
                     TheAlert::show(depositNotice);
             });
@@ -174,18 +176,18 @@ CompletionHandler makeRoomCancellation(ShownStay &shown, const Stay &context, co
     return {sessionContext(), cancel, done.failed()};
 }
 
-Call makeCheckInCancellation(ShownStay &shown, bool backToReservation)
+Call makeCheckInCancellation(ShownStay &shownStay, bool backToReservation)
 {
-    return [&shown, backToReservation](const Stay &context, const CompletionHandler &done) {
-        const Callback<FMasterDto> show = makeReplyHandler(shown, done);
+    return [&shownStay, backToReservation](const Stay &context, const CompletionHandler &done) {
+        const Callback<FMasterDto> show = makeReplyHandler(shownStay, done);
         if (backToReservation || !isReserved(context))
             return FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, backToReservation, show, done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
         // left meanwhile.
-        const auto handleCancelled = [show,
-                                      cancel = makeRoomCancellation(shown, context, done)](const FMasterDto &current) {
-            current.masterBase.sta == StaySta::RESERVED ? cancel() : show(current);
-        };
+        const auto handleCancelled =
+            [show, cancel = makeRoomCancellation(shownStay, context, done)](const FMasterDto &current) {
+                current.masterBase.sta == StaySta::RESERVED ? cancel() : show(current);
+            };
         FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
                                             done);
     };
@@ -211,18 +213,18 @@ auto questionForGuestsOfRoom(const char *question, bool givesUpRoom = false)
 bool canCancelReservedRoom(const Stay &context) { return isReserved(context) && !context.stay.isCoGuest(); }
 
 // Removes the stay from its group. The stay loses the group's rate, so the step with the rate is shown next.
-void leaveGroup(ShownStay &shown, const CompletionHandler &done)
+void leaveGroup(ShownStay &shownStay, const CompletionHandler &done)
 {
-    const auto showRates = [&shown, done] {
-        shown.reload({&shown, [&shown, done](const FMasterDto &) {
-                          Q_EMIT shown.stepRequested(StaticConst::MASTER_STEP3);
-                          done();
-                      }});
+    const auto showRates = [&shownStay, done] {
+        shownStay.reload({&shownStay, [&shownStay, done](const FMasterDto &) {
+                              Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP3);
+                              done();
+                          }});
     };
-    const auto removeFromGroup = [&shown, showRates](const FMasterDto &current) {
-        FMasterFacadeService::outGroup({}, current, {&shown, showRates});
+    const auto removeFromGroup = [&shownStay, showRates](const FMasterDto &current) {
+        FMasterFacadeService::outGroup({}, current, {&shownStay, showRates});
     };
-    StayDesk::fetchCurrentStay(shown.loaded(), {&shown, removeFromGroup}, done.failed());
+    StayDesk::fetchCurrentStay(shownStay.loaded(), {&shownStay, removeFromGroup}, done.failed());
 }
 
 // Lists the groups that are reserved or in the house.
@@ -242,44 +244,44 @@ void listGroups(const SuggestCallback &answer)
                                         }});
 }
 
-Tile *joinGroupForm(ShownStay &shown)
+Tile *joinGroupForm(ShownStay &shownStay)
 {
     return new StayForm(
-        shown,
+        shownStay,
         {{"group", "group", new SuggestDataInput(SuggestGroupAccnt, listGroups), {.check = required("group_missing")}}},
         [](const FMasterDto &) {
             return QVariant(QVariantMap{{"group", ""}});
         },
-        [&shown](const FormEdits &typed, const CompletionHandler &done) {
-            const auto joinGroup = [&shown, done,
-                                    group = Num(value(typed.record, "group").toDouble())](const FMasterDto &current) {
-                FMasterFacadeService::inGroup({}, group, current, {&shown, [&shown, done](const QVariant &) {
-                                                                       shown.reload();
+        [&shownStay](const FormEdits &input, const CompletionHandler &done) {
+            const auto joinGroup = [&shownStay, done,
+                                    group = Num(value(input.record, "group").toDouble())](const FMasterDto &current) {
+                FMasterFacadeService::inGroup({}, group, current, {&shownStay, [&shownStay, done](const QVariant &) {
+                                                                       shownStay.reload();
                                                                        done();
                                                                    }});
             };
-            StayDesk::fetchCurrentStay(shown.loaded(), {&shown, joinGroup}, done.failed());
+            StayDesk::fetchCurrentStay(shownStay.loaded(), {&shownStay, joinGroup}, done.failed());
         });
 }
 
-void payNights(ShownStay &shown, const CardChange &payment, const CompletionHandler &done)
+void payNights(ShownStay &shownStay, const CardChange &payment, const CompletionHandler &done)
 {
-    payment(done.after([&shown] { shown.reload(); }), done);
+    payment(done.after([&shownStay] { shownStay.reload(); }), done);
 }
 
 // Pays nights with the points of a member's card. The server chooses the nights, the card holder has to agree.
-Tile *payWithPointsForm(ShownStay &shown)
+Tile *payWithPointsForm(ShownStay &shownStay)
 {
     return new StayForm(
-        shown, {{"card", "vip_no_colon", new QLabel}},
+        shownStay, {{"card", "vip_no_colon", new QLabel}},
         [](const FMasterDto &stay) {
             return QVariant(QVariantMap{{"card", stay.memberCards().join(u'，')}});
         },
-        [&shown](const FormEdits &, const CompletionHandler &done) {
-            const Callback<> pay{&shown, [&shown, done] {
-                                     payNights(shown, CardChange::payNightsWithPoints(shown.loaded(), newTimestamp()),
-                                               done);
-                                 }};
+        [&shownStay](const FormEdits &, const CompletionHandler &done) {
+            const Callback<> pay{
+                &shownStay, [&shownStay, done] {
+                    payNights(shownStay, CardChange::payNightsWithPoints(shownStay.loaded(), newTimestamp()), done);
+                }};
             const auto confirmPayment = [=](const std::optional<MemberWithCardDto> &member) {
                 if (!member)
                     return void(TheAlert::show(Language::text("card_unavailable")));
@@ -289,8 +291,8 @@ Tile *payWithPointsForm(ShownStay &shown)
                                                            card.points().toString()),
                                   {sessionContext(), [=] { verifyCardHolder(*member, PaymentKind::Points, {}, pay); }});
             };
-            CardFacadeService::findPersonWithCardByCardNo(shown.loaded().memberCards().value(0), "F",
-                                                          {&shown, confirmPayment}, done.failed());
+            CardFacadeService::findPersonWithCardByCardNo(shownStay.loaded().memberCards().value(0), "F",
+                                                          {&shownStay, confirmPayment}, done.failed());
         });
 }
 
@@ -300,14 +302,16 @@ bool hasMember(const Stay &context) { return !context.stay.memberCards().isEmpty
 
 StayContext StayContext::fromStay(const FMasterDto &stay) { return {stay, stay.isHistory()}; }
 
-QList<Action<StayContext>> stayActions(ShownStay &shown)
+QList<Action<StayContext>> stayActions(ShownStay &shownStay)
 {
     return {
         {.caption = "account",
          .icon = "bill",
          .isEnabledInHistory = true,
-         .call = [&shown](const Stay &,
-                          const CompletionHandler &) { Q_EMIT shown.stepRequested(StaticConst::MASTER_STEP6); }},
+         .call =
+             [&shownStay](const Stay &, const CompletionHandler &) {
+                 Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP6);
+             }},
         {.caption = "in_live",
          .icon = "walkIn",
          .isShown = hasStatus("R"),
@@ -315,28 +319,30 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
          .permission = "recept!fit!ci",
          .refusalReason = [](const Stay &context) { return earlyCheckInRefusalReason(context.stay); },
          .prepare =
-             [&shown](const Stay &, const CompletionHandler &proceed) {
-                 shown.runWhenSaved({&shown, [&shown, proceed] {
-                                         MasterIdNoLiving::confirmDuplicateIdNo(
-                                             shown->masterBase, shown->masterGuest.idNo,
-                                             {sessionContext(), [proceed](bool isConfirmed) {
-                                                  if (isConfirmed)
-                                                      proceed();
-                                              }});
-                                     }});
+             [&shownStay](const Stay &, const CompletionHandler &proceed) {
+                 shownStay.runWhenSaved({&shownStay, [&shownStay, proceed] {
+                                             MasterIdNoLiving::confirmDuplicateIdNo(
+                                                 shownStay->masterBase, shownStay->masterGuest.idNo,
+                                                 {sessionContext(), [proceed](bool isConfirmed) {
+                                                      if (isConfirmed)
+                                                          proceed();
+                                                  }});
+                                         }});
              },
-         .call = [&shown](const Stay &context, const CompletionHandler &done) { checkIn(shown, context, done); }},
+         .call = [&shownStay](const Stay &context,
+                              const CompletionHandler &done) { checkIn(shownStay, context, done); }},
         {.caption = "re_in_live",
          .icon = "walkIn",
          .isShown = hasStatus("STOXD"),
          .isEnabled = hasStatus("STO"),
-         .call = [&shown](const Stay &context, const CompletionHandler &done) { checkInAgain(shown, context, done); },
+         .call = [&shownStay](const Stay &context,
+                              const CompletionHandler &done) { checkInAgain(shownStay, context, done); },
          .successMessage = "re_inlive_succ"},
         {.caption = "change_house_title",
          .icon = "move",
          .keys = 'H',
          .isShown = [](const Stay &context) { return context.hasStatus(u"I") && !context.history; },
-         .makeForm = [&shown]() -> Tile * { return new ChangeRoomTile(shown); }},
+         .makeForm = [&shownStay]() -> Tile * { return new ChangeRoomTile(shownStay); }},
         {.caption = "wakeup",
          .icon = "alarm",
          .keys = 'W',
@@ -345,23 +351,23 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
                  return context.hasStatus(u"I") && !context.stay.isNew() && !context.stay.isReservation();
              },
          .isEnabled = isGuestWithStatus("I"),
-         .makeForm = makeRecordsTile(shown, wakeUpCalls)},
+         .makeForm = makeRecordsTile(shownStay, wakeUpCalls)},
         {.caption = "message",
          .icon = "message",
          .keys = 'M',
          .isEnabled = isGuestWithStatus("RI"),
-         .makeForm = makeRecordsTile(shown, guestMessages)},
+         .makeForm = makeRecordsTile(shownStay, guestMessages)},
         {.caption = "remark",
          .icon = "note",
          .isEnabled = hasStatus("RISTO"),
          .isEnabledInHistory = true,
-         .makeForm = [&shown]() -> Tile * { return remarkForm(shown); }},
+         .makeForm = [&shownStay]() -> Tile * { return remarkForm(shownStay); }},
         {.caption = "join_house",
          .icon = "link",
          .isEnabled = [](const Stay &context) { return context.hasStatus(u"RIST") && !isInGroup(context); },
          .permission = "rmlink!q",
          .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_linked"),
-         .makeForm = makeRecordsTile(shown, linkedRooms)},
+         .makeForm = makeRecordsTile(shownStay, linkedRooms)},
         {.caption = "linked_change",
          .icon = "edit",
          .keys = 'N',
@@ -374,11 +380,12 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
          .call =
-             [&shown](const Stay &context, const CompletionHandler &done) {
-                 BatchModifyMasterView::open(BatchModifyDto::fromLinkedStays(context.stay), {&shown, [&shown, done] {
-                                                                                                 shown.reload();
-                                                                                                 done();
-                                                                                             }});
+             [&shownStay](const Stay &context, const CompletionHandler &done) {
+                 BatchModifyMasterView::open(BatchModifyDto::fromLinkedStays(context.stay),
+                                             {&shownStay, [&shownStay, done] {
+                                                  shownStay.reload();
+                                                  done();
+                                              }});
              }},
         {.caption = "door_card",
          .icon = "key",
@@ -389,39 +396,39 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
          .icon = "luggage",
          .keys = 'R',
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shown, rentals)},
+         .makeForm = makeRecordsTile(shownStay, rentals)},
         {.caption = "roomCheck",
          .icon = "search",
          .keys = 'K',
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shown, roomChecks)},
+         .makeForm = makeRecordsTile(shownStay, roomChecks)},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',
          .isEnabled = isGuestWithStatus("RI"),
-         .makeForm = makeRecordsTile(shown, fixedCharges)},
+         .makeForm = makeRecordsTile(shownStay, fixedCharges)},
         {.caption = "attachment",
          .icon = "picture",
          .keys = 'U',
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shown, attachments)},
+         .makeForm = makeRecordsTile(shownStay, attachments)},
         {.caption = "e_coupons",
          .icon = "gift",
          .keys = 'Q',
          .isShown = hasStatus("IR"),
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shown, coupons)},
+         .makeForm = makeRecordsTile(shownStay, coupons)},
         {.caption = "list_mem_point_label",
          .icon = "member",
          .isShown = [](const Stay &context) { return hasMember(context) && context.hasStatus(u"RI"); },
          .permission = "member!pointchange",
-         .makeForm = [&shown] { return payWithPointsForm(shown); }},
+         .makeForm = [&shownStay] { return payWithPointsForm(shownStay); }},
         {.caption = "stay_day_use",
          .icon = "clock",
          .keys = 'D',
          .isEnabled = hasStatus("RI"),
          .refusalReason = [](const Stay &context) { return MivoUtil::mainGuestNotice(context.stay); },
-         .makeForm = [&shown]() -> Tile * { return new DayUseToNormalTile(shown); }},
+         .makeForm = [&shownStay]() -> Tile * { return new DayUseToNormalTile(shownStay); }},
         {.caption = "part_time",
          .icon = "clock",
          .isShown =
@@ -429,8 +436,8 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
                  return context.stay.isDayuse() && context.stay.valueMap.value("memberParttime") == "T";
              },
          .isEnabledInHistory = true,
-         .makeForm = [&shown]() -> Tile * {
-             return stayForm(shown, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
+         .makeForm = [&shownStay]() -> Tile * {
+             return stayForm(shownStay, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
          }},
         {.caption = "tour_plan",
          .icon = "luggage",
@@ -457,7 +464,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
                  return !isInGroup(context) && !context.hasStatus(u"XN") && !isPaidByMarketplace(context);
              },
          .permission = "recept!fit!mem",
-         .makeForm = [&shown] { return joinGroupForm(shown); }},
+         .makeForm = [&shownStay] { return joinGroupForm(shownStay); }},
         {.caption = "out_group",
          .icon = "group",
          .isShown = isInGroup,
@@ -466,7 +473,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
          .refusalReason =
              [](const Stay &context) { return context.hasStatus(u"R") ? "vad_order_state_unavailable" : ""; },
          .question = "ok_house_out",
-         .call = [&shown](const Stay &, const CompletionHandler &done) { leaveGroup(shown, done); }},
+         .call = [&shownStay](const Stay &, const CompletionHandler &done) { leaveGroup(shownStay, done); }},
         {.caption = "resrv_cancel",
          .icon = "close",
          .isShown =
@@ -480,8 +487,8 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
                  return MivoUtil::appendDepositNotice(questionForGuestsOfRoom("ok_cancel_master")(context),
                                                       MivoUtil::totalDeposit(context.stay));
              },
-         .call = [&shown](const Stay &context,
-                          const CompletionHandler &done) { makeRoomCancellation(shown, context, done)(); }},
+         .call = [&shownStay](const Stay &context,
+                              const CompletionHandler &done) { makeRoomCancellation(shownStay, context, done)(); }},
         {.caption = "cancel_inlive",
          .icon = "undo",
          .isShown = hasStatus("I"),
@@ -500,17 +507,17 @@ QList<Action<StayContext>> stayActions(ShownStay &shown)
                  return canCancelReservedRoom(context) ? QString()
                                                        : questionForGuestsOfRoom("ok_cancel_inlive")(context);
              },
-         .call = makeCheckInCancellation(shown, false)},
+         .call = makeCheckInCancellation(shownStay, false)},
         {.caption = "renew_res",
          .icon = "reservation",
          .isShown = [](const Stay &context) { return context.hasStatus(u"I") && isReserved(context); },
          .permission = "resrv!fit!back",
          .question = questionForGuestsOfRoom("ok_renew_res"),
-         .call = makeCheckInCancellation(shown, true)},
+         .call = makeCheckInCancellation(shownStay, true)},
         {.caption = "log",
          .icon = "history",
          .isShown = [](const Stay &context) { return !context.stay.isNew(); },
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shown, changeLog)},
+         .makeForm = makeRecordsTile(shownStay, changeLog)},
     };
 }

@@ -17,4 +17,4 @@ struct StayContext
     }
 };
 
-QList<Action<StayContext>> stayActions(ShownStay &shown);
+QList<Action<StayContext>> stayActions(ShownStay &shownStay);

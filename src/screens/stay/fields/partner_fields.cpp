@@ -39,9 +39,9 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     // A member's rate requires the member's card. But if the stay was saved with such a rate and without a card, it
     // may stay so, because the other guests may arrive before the member.
     const auto hasRequiredCard = [this] {
-        const auto &before = this->stay.loaded().masterBase;
-        const bool keepsRateWithoutCard = !this->stay->isNew() && before.memberNo.isEmpty() &&
-                                          before.ratecodeCategory == this->stay->masterBase.ratecodeCategory;
+        const auto &loadedBase = this->stay.loaded().masterBase;
+        const bool keepsRateWithoutCard = !this->stay->isNew() && loadedBase.memberNo.isEmpty() &&
+                                          loadedBase.ratecodeCategory == this->stay->masterBase.ratecodeCategory;
         return keepsRateWithoutCard || !vipnoInput->text().isEmpty();
     };
     // On the one-page form, a group needs no company that has organised the stay.

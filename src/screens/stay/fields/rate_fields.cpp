@@ -191,11 +191,11 @@ void RateFields::opened()
 
 SuggestDataInput *RateFields::input(QByteArrayView name) const
 {
-    QWidget *found = nullptr;
+    QWidget *control = nullptr;
     for (const auto *table : tables())
-        if (!found)
-            found = table->control(name);
-    return static_cast<SuggestDataInput *>(found);
+        if (!control)
+            control = table->control(name);
+    return static_cast<SuggestDataInput *>(control);
 }
 
 void RateFields::showRecord()

@@ -345,14 +345,14 @@ void RoomFields::departureChanged()
     auto days = selectedTime();
     if (!days.dep.isValid())
         return;
-    const auto before = pricing.pricedFields().stayTime();
-    if (days.dep.date() != before.dep.date())
+    const auto previousTime = pricing.pricedFields().stayTime();
+    if (days.dep.date() != previousTime.dep.date())
         chosenLength = {};
-    if (before.nights() == 0 && days.nights() > 0)
+    if (previousTime.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDeparture(stay.loaded().masterBase.dep.time());
     if (startsToday())
         days.setNextDepartureTime(days.dep.time());
-    else if (days.dep.date() != before.dep.date())
+    else if (days.dep.date() != previousTime.dep.date())
         days.ensureDepartureAfterArrival();
     if (!checkFields(fieldChecks(days)))
         return;
@@ -362,32 +362,32 @@ void RoomFields::departureChanged()
 
 void RoomFields::rmtypeChanged()
 {
-    const auto before = selectedRoom;
+    const auto previousRoom = selectedRoom;
     const auto rmtype = rmtypeInput->text();
-    if (rmtype == before.rmtype)
+    if (rmtype == previousRoom.rmtype)
         return;
     // A fast user may already have selected or entered a room of the new type.
     const bool hasRoom = value(rmnoInput->selectedItem(), "rmtype").toString() == rmtype;
-    const bool isTyped = rmnoInput->text() != before.rmno;
+    const bool isTyped = rmnoInput->text() != previousRoom.rmno;
     setRoom({rmtype, hasRoom || isTyped ? rmnoInput->text() : QString()});
     if (!hasRoom)
         rmnoInput->invalidateSuggestDatas();
     if (stay->isNew())
         applySelection();
     else if (stay->masterBase.sta == StaySta::RESERVED)
-        confirmUpgrade(before);
+        confirmUpgrade(previousRoom);
     else if (!roomBeforeTypeChange)
-        roomBeforeTypeChange = before;
+        roomBeforeTypeChange = previousRoom;
 }
 
 void RoomFields::rmnoChanged()
 {
-    const auto before = selectedRoom;
+    const auto previousRoom = selectedRoom;
     const auto type = value(rmnoInput->selectedItem(), "rmtype").toString();
-    const bool otherType = !type.isEmpty() && type != before.rmtype;
-    setRoom({otherType ? type : before.rmtype, rmnoInput->text()});
+    const bool otherType = !type.isEmpty() && type != previousRoom.rmtype;
+    setRoom({otherType ? type : previousRoom.rmtype, rmnoInput->text()});
     if (otherType || roomBeforeTypeChange)
-        confirmUpgrade(std::exchange(roomBeforeTypeChange, {}).value_or(before));
+        confirmUpgrade(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
     getPageValues(); // other parts of the page read the room from the record
     Q_EMIT stay.roomChosen();
 }
@@ -407,18 +407,18 @@ void RoomFields::setUpgrade(const QString &paidRmtype)
     roomChangeFields->updateVisibility();
 }
 
-void RoomFields::confirmUpgrade(const StayRoom &before)
+void RoomFields::confirmUpgrade(const StayRoom &previousRoom)
 {
-    if (!upRmtypeInput->text().isEmpty() || selectedRoom.rmtype == before.rmtype)
+    if (!upRmtypeInput->text().isEmpty() || selectedRoom.rmtype == previousRoom.rmtype)
         return;
     if (stay->isNew() || (!isOptionOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
         return applySelection();
     const auto newRoom = selectedRoom;
-    setRoom(before);
-    auto *question = new RmnoChangeUpgradeView(before, newRoom, pricing);
+    setRoom(previousRoom);
+    auto *question = new RmnoChangeUpgradeView(previousRoom, newRoom, pricing);
     question->open(nullptr, {this, [=, this](bool isFree) {
                                  setRoom(newRoom);
-                                 setUpgrade(isFree ? before.rmtype : QString());
+                                 setUpgrade(isFree ? previousRoom.rmtype : QString());
                                  applySelection();
                                  (newRoom.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
                              }});
@@ -455,8 +455,8 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
 {
     const IgnoreFailures quiet;
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {}, {this, latestRoomQuery([=, this](const RoomToopTip &found) {
-                       auto conflict = roomConflict(rmno, found, selectedTime(), stay.loaded());
+        rmno, {}, {this, latestRoomQuery([=, this](const RoomToopTip &roomInfo) {
+                       auto conflict = roomConflict(rmno, roomInfo, selectedTime(), stay.loaded());
                        if (isSelected && (conflict.isEmpty() || rmnoInput->text() != rmno))
                            return;
                        if (isSelected) {
@@ -470,26 +470,26 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
                                steps->showStepOf(rmnoInput);
                            return rmnoInput->setFocus(Qt::TabFocusReason);
                        }
-                       if (conflict.isEmpty() && found.roomType == rmtypeInput->text()) {
+                       if (conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text()) {
                            // The room became free after the list was loaded.
                            rmnoInput->invalidateSuggestDatas();
-                           setRoom({found.roomType, rmno});
+                           setRoom({roomInfo.roomType, rmno});
                            return applySelection();
                        }
                        if (conflict.isEmpty())
-                           conflict = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, found.roomType);
+                           conflict = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, roomInfo.roomType);
                        showFieldHint(rmnoInput, conflict);
                    })});
 }
 
 QList<FieldCheck> RoomFields::fieldChecks(const StayTime &days) const
 {
-    const auto &before = stay.loaded().masterBase.dep;
+    const auto &loadedDeparture = stay.loaded().masterBase.dep;
     const int minNights = StayDesk::minNights(stay.loaded());
     const auto nightError = minNights ? nightArrivalError(days.arr, stay.loaded()) : QString(),
                arrivalError = arrivalDateError(days.arr.date()),
                departureError = departureDateError(days, livedayNum->maximum()),
-               pastError = stay.sharedRecord()->isNew() ? QString() : pastDepartureError(days.dep, before);
+               pastError = stay.sharedRecord()->isNew() ? QString() : pastDepartureError(days.dep, loadedDeparture);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, arrivalError.isEmpty(), arrivalError},
@@ -497,7 +497,7 @@ QList<FieldCheck> RoomFields::fieldChecks(const StayTime &days) const
             {depDf, days.nights() >= minNights, "outhotel_no_lg_inlivetime"},
             {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
             {depDf, pastError.isEmpty(), pastError},
-            {depDf, departureError.isEmpty() || days.dep.date() == before.date(), departureError}};
+            {depDf, departureError.isEmpty() || days.dep.date() == loadedDeparture.date(), departureError}};
 }
 
 bool RoomFields::isValid() const

@@ -63,8 +63,8 @@ private:
     void departureChanged();
     void rmtypeChanged();
     void rmnoChanged();
-    // Asks whether the move to another room type is a free upgrade. `before` is the previous room.
-    void confirmUpgrade(const StayRoom &before);
+    // Asks whether the move to another room type is a free upgrade.
+    void confirmUpgrade(const StayRoom &previousRoom);
     void cancelUpgrade();
     void setRoom(const StayRoom &room);
     void setUpgrade(const QString &paidRmtype);

@@ -25,9 +25,9 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
     const RecordStore<Account> lines{
         .find =
             [=](const Account &account, const Callback<std::optional<Account>> &done) {
-                const auto handleAccount = [=](const Account &found) {
-                    *remark = LineRemark::of(found.taRemark);
-                    done(maskRemark(found));
+                const auto handleAccount = [=](const Account &currentAccount) {
+                    *remark = LineRemark::of(currentAccount.taRemark);
+                    done(maskRemark(currentAccount));
                 };
                 (isHistory ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById)(
                     account.id, {UserManager::sessionContext(), handleAccount});

@@ -225,11 +225,11 @@ void CheckinInfo::opened()
 // the previous guest.
 void CheckinInfo::moveFocusToList()
 {
-    auto *last = focusWidget();
-    if (!last || last == list)
+    auto *focusedWidget = focusWidget();
+    if (!focusedWidget || focusedWidget == list)
         return;
-    const bool hadFocus = last->hasFocus();
-    last->clearFocus();
+    const bool hadFocus = focusedWidget->hasFocus();
+    focusedWidget->clearFocus();
     if (hadFocus)
         list->setFocus(Qt::OtherFocusReason);
 }
@@ -437,20 +437,20 @@ void CheckinInfo::updateSelection()
 
 void CheckinInfo::showTotals(const FolioTotals &sum)
 {
-    const auto all = isWholeReservation() ? FolioTotals::ofRooms(rooms).lines : int(lines.size());
+    const auto lineCount = isWholeReservation() ? FolioTotals::ofRooms(rooms).lines : int(lines.size());
     const auto amountWithCount = [](Money amount, int count) {
         return amount.toString() + " (" + QString::number(count) + ')';
     };
-    const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(all), amountWithCount(sum.charge, sum.charges),
+    const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(lineCount), amountWithCount(sum.charge, sum.charges),
                              amountWithCount(sum.pay, sum.payments), amountWithCount(sum.balance(), sum.lines)};
     for (int i = 0; i < totals.size(); ++i)
         totals[i]->setText(texts[i]);
     pages->showTotalRecords(pages->getTotalPage() > 1); // a single page already shows all lines
     // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
     const bool isPage = !isWholeReservation() && pages->getTotalPage() > 1;
-    balanceCaption->setText(sum.lines == all
+    balanceCaption->setText(sum.lines == lineCount
                                 ? Language::text(isPage ? "folio_page_balance" : "balance")
-                                : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lines, all));
+                                : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lines, lineCount));
 }
 
 FolioView CheckinInfo::folioView() const

@@ -95,24 +95,24 @@ int RoomGuests::indexOfIdNo(const QString &idNo)
     return -1;
 }
 
-void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
+void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex)
 {
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
         const ActionScope scope({}, fieldChangeToken(idNo));
-        handleIdNoEdited(shown());
+        handleIdNoEdited(shownIndex());
     });
     connect(card, &CardNumberInput::entered, this, [=, this](bool isTyped) {
         const ActionScope scope({}, fieldChangeToken(card));
-        handleCardEdited(shown(), card->text().trimmed(), isTyped);
+        handleCardEdited(shownIndex(), card->text().trimmed(), isTyped);
     });
     const auto isShown = [=, this](const FMasterDto &snapshot) {
         const int guest = indexOfUnchangedIdNo(snapshot);
-        return guest >= 0 && guest == shown();
+        return guest >= 0 && guest == shownIndex();
     };
     // The type of document may have changed since the check started, and the number may be valid for the new
     // type.
     const auto hasOtherDocumentType = [=, this](const FMasterDto &snapshot) {
-        const auto &currentGuest = at(shown());
+        const auto &currentGuest = at(shownIndex());
         return currentGuest.masterGuest.idCode != snapshot.masterGuest.idCode &&
                !identity->isIdNoRejected(currentGuest);
     };
@@ -122,7 +122,7 @@ void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std:
             showFieldHint(idNo, reason);
     });
     connect(identity, &IdentityCheck::idNoReleased, idNo, [=, this](const QString &number) {
-        if (isValidIndex(shown()) && at(shown()).masterGuest.idNo == number)
+        if (isValidIndex(shownIndex()) && at(shownIndex()).masterGuest.idNo == number)
             showFieldHint(idNo, {});
     });
     connect(identity, &IdentityCheck::guestFound, idNo, [=](const FMasterDto &snapshot) {
@@ -131,7 +131,7 @@ void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std:
     });
     if (options.showsReturningGuests)
         connect(identity, &IdentityCheck::guestFound, idNo, [=, this](const FMasterDto &snapshot) {
-            if (isShown(snapshot) && !identity->isIdNoRejected(at(shown())) &&
+            if (isShown(snapshot) && !identity->isIdNoRejected(at(shownIndex())) &&
                 visitCounts.value(snapshot.masterGuest.idNo).toInt() > 0)
                 showFieldHint(idNo,
                               LanguageUtil::getMessage(Language::text("guest_was_here"), snapshot.masterGuest.idNo));
@@ -154,7 +154,7 @@ int RoomGuests::indexOfUnchangedIdNo(const FMasterDto &snapshot)
     return guest >= 0 && at(guest).masterGuest.idNo == snapshot.masterGuest.idNo ? guest : -1;
 }
 
-void RoomGuests::initializeFacts(int guest, const GuestFactLog &earlier)
+void RoomGuests::initializeFacts(int guest, const GuestFactLog &previousFacts)
 {
     const auto &current = at(guest);
     const auto &person = current.masterGuest;
@@ -165,11 +165,12 @@ void RoomGuests::initializeFacts(int guest, const GuestFactLog &earlier)
                              (person.idNo.isEmpty() || !isKnownGuest);
     const auto loadedGuest = isEmptyForm ? current : serverGuest(guest);
     auto &facts = stateOf(current).facts = GuestFactLog(loadedGuest);
-    const auto before = earlier.currentIdentity();
+    const auto previousIdentity = previousFacts.currentIdentity();
     if (!current.isNew() && person.name == loadedGuest.masterGuest.name && person.idNo == loadedGuest.masterGuest.idNo)
         return; // unchanged since the last save
-    if (earlier.isInitialized() && before.value("name") == person.name && before.value("idNo") == person.idNo)
-        facts = earlier; // also keeps the user's answers about the name
+    if (previousFacts.isInitialized() && previousIdentity.value("name") == person.name &&
+        previousIdentity.value("idNo") == person.idNo)
+        facts = previousFacts; // also keeps the user's answers about the name
     else if (!isEmptyForm) {
         facts.setTypedIdNo(person);
         facts.setTypedName(person.name);
@@ -184,20 +185,20 @@ void RoomGuests::updateFacts(int guest, const std::function<void(GuestFactLog &)
     auto &facts = stateOf(at(guest)).facts;
     const auto country = facts.currentIdentity().value("nation").toString();
     facts.addEditedFields(at(guest), guest == 0 && at(0).isNew() ? stay.loaded() : serverGuest(guest));
-    const auto before = facts.currentIdentity();
+    const auto previousIdentity = facts.currentIdentity();
     addToLog(facts);
     const auto bookingGuest = serverGuest(0);
     if (guest > 0 && at(guest).isNew() && bookingGuest.masterBase.sta == StaySta::RESERVED &&
         !MasterUtil::isPartialName(bookingGuest.masterGuest, at(0).masterGuest))
         facts.addBookingGuest(bookingGuest.masterGuest);
     updateLanguage(guest, country);
-    const auto after = facts.currentIdentity();
-    GuestFactLog::applyChanges(at(guest), before, after);
+    const auto newIdentity = facts.currentIdentity();
+    GuestFactLog::applyChanges(at(guest), previousIdentity, newIdentity);
     auto &base = at(guest).masterBase;
-    const auto cardNo = after.value("masterBase.memberNo").toString();
-    if (cardNo != before.value("masterBase.memberNo") && cardNo != base.memberNo)
+    const auto cardNo = newIdentity.value("masterBase.memberNo").toString();
+    if (cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo)
         updateCard(guest, cardNo);
-    if (base.isSend == u'T' && !after.isFromStayOrBooking()) // only the previous guest was reported to the police
+    if (base.isSend == u'T' && !newIdentity.isFromStayOrBooking()) // only the previous guest was reported to the police
         base.isSend = 'F';
     removeStaleOffer();
 }
@@ -228,15 +229,15 @@ void RoomGuests::handleCountryEdited(int guest)
     if (!isValidIndex(guest))
         return;
     options.applyInput();
-    const auto before = at(guest).masterGuest.language;
+    const auto previousLanguage = at(guest).masterGuest.language;
     updateFacts(guest, [](GuestFactLog &) {});
-    if (at(guest).masterGuest.language != before)
+    if (at(guest).masterGuest.language != previousLanguage)
         Q_EMIT changed(guest);
 }
 
 void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
 {
-    const auto before = at(guest).masterGuest;
+    const auto previousPerson = at(guest).masterGuest;
     updateFacts(guest, [&](GuestFactLog &facts) {
         if (const auto cardNo = newFacts.values.value("masterBase.memberNo").toString(); !cardNo.isEmpty()) {
             // If the guest isn't the card's holder, removes data from an earlier use of this card.
@@ -246,17 +247,17 @@ void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCard
         }
         facts.add(newFacts);
     });
-    const auto after = at(guest);
-    const auto &person = after.masterGuest;
+    const auto updatedGuest = at(guest);
+    const auto &person = updatedGuest.masterGuest;
     if (newFacts.source == FactSource::IdNumber)
-        showIdNoHolder(person, before.name);
+        showIdNoHolder(person, previousPerson.name);
     Q_EMIT changed(guest);
     stay.notifyEdited();
     // An ID number from a member's card is checked like one that the user has entered. It is also checked if only
     // the type of document has changed, because some types allow duplicate numbers.
-    if (person.idNo != before.idNo || person.idCode != before.idCode)
-        identity->fetchOtherStays(after);
-    if (person.idNo != before.idNo)
+    if (person.idNo != previousPerson.idNo || person.idCode != previousPerson.idCode)
+        identity->fetchOtherStays(updatedGuest);
+    if (person.idNo != previousPerson.idNo)
         fetchPreferences(guest);
     if (person.name2.isEmpty())
         fetchLatinName(guest);
@@ -426,10 +427,10 @@ void RoomGuests::handleIdNoEdited(int guest)
         return;
     options.applyInput();
     auto &person = at(guest).masterGuest;
-    const auto before = stateOf(at(guest)).facts.currentIdentity().value("idNo").toString();
-    const bool isIdNoChanged = person.idNo != before;
+    const auto previousIdNo = stateOf(at(guest)).facts.currentIdentity().value("idNo").toString();
+    const bool isIdNoChanged = person.idNo != previousIdNo;
     if (isIdNoChanged) {
-        discardIdNoNotices(before);
+        discardIdNoNotices(previousIdNo);
         const auto name = person.name;
         updateFacts(guest, [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.isOneLinePerGuest); });
         // If the user has entered the number of the previous guest, that guest is restored, possibly with

@@ -107,9 +107,9 @@ public:
     void setIdentity(int guest, const QVariant &row);
     void handleNameEdited(int guest);
     void handleCountryEdited(int guest);
-    // Handles input in the fields for the ID number and the card, and shows their errors. `shown` returns the
+    // Handles input in the fields for the ID number and the card, and shows their errors. `shownIndex` returns the
     // index of the guest in these fields. A card number is only stored once the server has found its member.
-    void attachFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown);
+    void attachFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex);
     // Assigns a card that the user has searched for. `action` is "self" if the guest is its holder, or "notSelf".
     void applyCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
     void applyCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard);
@@ -178,7 +178,7 @@ private:
     void applyFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
     // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
     void showIdNoHolder(const MasterGuest &person, const QString &enteredName);
-    void initializeFacts(int guest, const GuestFactLog &earlier);
+    void initializeFacts(int guest, const GuestFactLog &previousFacts);
     void updateLanguage(int guest, const QString &formerCountry);
     void fetchLatinName(int guest);
     // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a

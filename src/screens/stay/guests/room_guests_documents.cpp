@@ -371,8 +371,8 @@ void RoomGuests::keepNamedGuests()
 DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formState,
                                     const std::shared_ptr<ScanRequest> &scan)
 {
-    const int shown = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuest();
-    if (shown < 0)
+    const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuest();
+    if (shownIndex < 0)
         return {};
     options.applyInput();
     const auto scannedPerson = MasterUtil::guestFromSource(GuestSource::SelectedRow, document);
@@ -384,11 +384,11 @@ DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formS
         guests[i].isKeptByUser = formState == Confirming;
         guests[i].hasSwappedIdNo = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
-    auto &guest = guests[shown];
+    auto &guest = guests[shownIndex];
     guest.isDocumentRequested = scan && !options.isSequentialScan;
-    guest.isNameBeingTyped =
-        formState == NameBeingTyped && stateOf(at(shown)).facts.currentIdentity().value("name") != guest.person.name;
-    return DocumentOwner::find(scannedPerson, guests, shown);
+    guest.isNameBeingTyped = formState == NameBeingTyped &&
+                             stateOf(at(shownIndex)).facts.currentIdentity().value("name") != guest.person.name;
+    return DocumentOwner::find(scannedPerson, guests, shownIndex);
 }
 
 void RoomGuests::confirm(const Callback<> &allowed)
