@@ -92,9 +92,12 @@ void Control::onEdited(QWidget *control, QObject *owner, std::function<void()> h
 
 QAbstractItemView *Control::tableOf(const QWidget *field)
 {
-    const auto *viewport = field ? field->parentWidget() : nullptr;
-    auto *table = qobject_cast<QAbstractItemView *>(viewport ? viewport->parentWidget() : nullptr);
-    return table && table->viewport() == viewport ? table : nullptr;
+    // In a drop-down field, a part of the cell editor has the focus.
+    for (const auto *parent = field ? field->parentWidget() : nullptr; parent; parent = parent->parentWidget())
+        if (auto *table = qobject_cast<QAbstractItemView *>(parent->parentWidget());
+            table && table->viewport() == parent)
+            return table;
+    return nullptr;
 }
 
 #include "control.moc"

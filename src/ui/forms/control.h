@@ -24,7 +24,7 @@ bool isStoredUnchanged(QVariant record, const QByteArray &name, const QWidget *c
 // Calls `handler` when the user has changed the value and finished typing.
 void onEdited(QWidget *control, QObject *owner, std::function<void()> handler);
 
-// Returns the table if `field` is the editor of one of its cells, otherwise null.
+// Returns the table if `field` is the editor of one of its cells or a part of it, otherwise null.
 QAbstractItemView *tableOf(const QWidget *field);
 
 } // namespace Control

@@ -1,6 +1,7 @@
 #include "ui/grids/grid_delegate.h"
 
 #include "base/record.h"
+#include "ui/fields/drop_field.h"
 #include "ui/forms/control.h"
 #include "ui/forms/field_error.h"
 
@@ -152,9 +153,10 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
         // Enter closes the cell editor immediately. Qt would do that later, and the next keys would be typed into the
         // old cell.
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
-        auto *line = qobject_cast<QLineEdit *>(object);
+        auto *editor = static_cast<QWidget *>(object);
+        const bool isText = qobject_cast<QLineEdit *>(object) || qobject_cast<DropField *>(object);
         // If the text is invalid, the cell editor stays open. Only Esc closes it.
-        if (!Control::inputError(static_cast<QWidget *>(object)).isEmpty()) {
+        if (!Control::inputError(editor).isEmpty()) {
             static constexpr int leaving[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
                                               Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
             if (event->type() == QEvent::FocusOut)
@@ -162,10 +164,10 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
             if (std::ranges::count(leaving, key) > 0)
                 return focusInvalidField(viewport);
         }
-        if (!line || (key != Qt::Key_Return && key != Qt::Key_Enter))
+        if (!isText || (key != Qt::Key_Return && key != Qt::Key_Enter))
             return QStyledItemDelegate::eventFilter(object, event);
-        Q_EMIT commitData(line);
-        Q_EMIT closeEditor(line, SubmitModelCache);
+        Q_EMIT commitData(editor);
+        Q_EMIT closeEditor(editor, SubmitModelCache);
         return true;
     }
     if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) &&
