@@ -596,6 +596,53 @@ private Q_SLOTS:
         }
     }
 
+    // Enter fills the columns one after the other, Tab the rows. The third room has a number already.
+    void typingFillsEmptyCells()
+    {
+        const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
+        GridColumn vip{"vip", "room_no"}, name{"name", "name"};
+        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        vip.editor = [](QWidget *parent, const QVariant &) {
+            const auto rooms = [](const SuggestCallback &show) {
+                show(QVariantList{QVariantMap{{"code", "1"}}, QVariantMap{{"code", "2"}}});
+            };
+            return new SuggestDataInput(SuggestRmno, rooms, parent);
+        };
+        const auto fill = [&](Qt::Key key, const char *letters) {
+            Grid grid({{"balance", "balance"}, vip, name});
+            grid.isToFill = [](const QVariant &row, const QByteArray &field) {
+                return field != "balance" && value(row, field).toString().isEmpty();
+            };
+            auto rows = guests({"", "", ""});
+            for (auto &row : rows)
+                row.vip.clear();
+            rows[2].vip = "x";
+            grid.setRows(rows);
+            grid.show();
+            [[maybe_unused]] const bool isActive = QTest::qWaitForWindowActive(&grid);
+            grid.setFocus();
+            grid.selectRow(0);
+            for (; *letters; ++letters) {
+                QTest::keyClick(QApplication::focusWidget(), *letters);
+                QTest::keyClick(QApplication::focusWidget(), key);
+            }
+            // A correction doesn't go on to another row.
+            grid.setCurrentIndex(grid.model()->index(1, 2));
+            grid.setRowChosen(true);
+            for (const char letter : {'y', 'z'}) {
+                QTest::keyClick(QApplication::focusWidget(), letter);
+                QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+            }
+            QString all;
+            for (const auto &guest : grid.rows<Guest>())
+                all += guest.vip + guest.name + u' ';
+            return all;
+        };
+        // The sixth letter must not replace another one.
+        QCOMPARE(fill(Qt::Key_Return, "12abc3"), "1a 2y xc ");
+        QCOMPARE(fill(Qt::Key_Tab, "1a2bc3"), "1a 2y xc ");
+    }
+
     // The user types four names for three rooms, or types the last name again.
     void typingAfterLastRowOverwritesNothing()
     {

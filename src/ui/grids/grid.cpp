@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QPainter>
 #include <QScrollBar>
 
 Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *parent)
@@ -257,7 +258,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     const auto isEditable = [this](const QModelIndex &cell) { return bool(records->flags(cell) & Qt::ItemIsEditable); };
     const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
     const QPersistentModelIndex typed = currentIndex();
-    QTableView::closeEditor(editor, hint);
+    QTableView::closeEditor(editor, isToFill ? QAbstractItemDelegate::NoHint : hint);
     // Tab has found no other cell that can be edited.
     const bool isPassed = step && (!isEditable(currentIndex()) || currentIndex() == typed);
     if (isPassed)
@@ -268,6 +269,8 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
+    if (isToFill)
+        return leaveFilledCell(step);
     const int columns = records->columnCount();
     auto next = currentIndex();
     do { // Enter goes to the cell below, Tab to the next cell that can be edited
@@ -280,6 +283,52 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     } else if (rowOrigin == GoneOn) {
         rowOrigin = Ended;
     }
+}
+
+// Goes on after Enter, or after Tab if `step` is 1, or -1 with Shift. After a correction, stays in the row.
+void Grid::leaveFilledCell(int step)
+{
+    rowOrigin = GoneOn;
+    if ((step == 0 || !selectNextInRow(step)) && !isCorrecting && step >= 0)
+        selectCellToFill(step == 0);
+}
+
+// Selects the next cell at the right or, if `step` is -1, at the left that can be edited. Returns false if there is
+// none.
+bool Grid::selectNextInRow(int step)
+{
+    auto next = editableCell();
+    do
+        next = next.siblingAtColumn(next.column() + step);
+    while (next.isValid() && !(records->flags(next) & Qt::ItemIsEditable));
+    if (next.isValid())
+        setCurrentIndex(next);
+    return next.isValid();
+}
+
+bool Grid::isCellToFill(const QModelIndex &cell) const
+{
+    return !isToFill || (cell.isValid() && isToFill(records->row(cell.row()), records->columns[cell.column()].field));
+}
+
+void Grid::selectCellToFill(bool inSameColumn)
+{
+    const int columns = records->columnCount();
+    const auto find = [&](int first, int step) {
+        auto cell = records->index(first / columns, first % columns);
+        for (int i = first; cell.isValid() && !isCellToFill(cell); cell = records->index(i / columns, i % columns))
+            i += step;
+        return cell;
+    };
+    const auto from = editableCell();
+    const int column = std::max(0, from.column()), place = from.row() * columns + column;
+    auto next = inSameColumn ? find(place + columns, columns) : find(place + 1, 1);
+    // If cells above were skipped, the user may not have noticed that this was the last row.
+    if (!next.isValid() && inSameColumn && !find(column, columns).isValid())
+        next = find(0, 1);
+    if (next.isValid())
+        setCurrentIndex(next);
+    rowOrigin = GoneOn;
 }
 
 // Some cell editors don't handle Tab, so Qt would move the focus out of the grid. Moves it to the next cell instead.
@@ -301,6 +350,8 @@ bool Grid::rejectsTyping() const
         TypeAhead::rejectTyping(Language::text("list_ended"));
     else if (canEdit && !canEdit(currentIndex().isValid() ? records->row(currentIndex().row()) : QVariant()))
         TypeAhead::rejectTyping({}); // ignores the following keys, so that canEdit isn't called again for each of them
+    else if (rowOrigin == GoneOn && !isCellToFill(editableCell()))
+        TypeAhead::rejectTyping(Language::text("list_row_unchosen"));
     else
         return false;
     return true;
@@ -308,17 +359,24 @@ bool Grid::rejectsTyping() const
 
 bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
 {
-    return (trigger == AnyKeyPressed && rejectsTyping()) || QTableView::edit(cell, trigger, event);
+    if (trigger == AnyKeyPressed && rejectsTyping())
+        return true;
+    if (state() != EditingState)
+        isCorrecting = !isCellToFill(cell);
+    return QTableView::edit(cell, trigger, event);
 }
 
-// Returns the cell that receives typed text: the current one, or if it can't be edited, the first one in its row that
-// can.
 QModelIndex Grid::editableCell() const
 {
-    auto cell = currentIndex();
-    for (int column = 0; !(records->flags(cell) & Qt::ItemIsEditable) && column < records->columnCount(); ++column)
-        cell = cell.siblingAtColumn(column);
-    return editTriggers() & AnyKeyPressed && records->flags(cell) & Qt::ItemIsEditable ? cell : currentIndex();
+    const auto current = currentIndex();
+    if (!(editTriggers() & AnyKeyPressed) || records->flags(current) & Qt::ItemIsEditable)
+        return current;
+    auto found = current;
+    for (int column = records->columnCount() - 1; column >= 0; --column)
+        if (const auto cell = current.siblingAtColumn(column);
+            records->flags(cell) & Qt::ItemIsEditable && (found == current || isCellToFill(cell)))
+            found = cell;
+    return found;
 }
 
 // Opens the cell editor for text from an input method, such as Chinese names. Qt does that only for key presses.
@@ -356,6 +414,18 @@ void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previou
 {
     QTableView::currentChanged(current, previous);
     enableInputMethod();
+    if (isToFill)
+        viewport()->update(); // moves the frame
+}
+
+void Grid::paintEvent(QPaintEvent *event)
+{
+    QTableView::paintEvent(event);
+    if (const auto cell = editableCell();
+        isToFill && state() != EditingState && records->flags(cell) & Qt::ItemIsEditable) {
+        QPainter painter(viewport());
+        drawCellFrame(painter, visualRect(cell), hasFocus());
+    }
 }
 
 // Toggles the checkbox in a cell. Returns false if there is none.
@@ -417,9 +487,10 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const auto cell = currentIndex();
     const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    const bool changesColumn = isToFill && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
     if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
         OCContainer::endFocusParking(this);
-        rowOrigin = Chosen;
+        rowOrigin = changesColumn ? rowOrigin : Chosen;
     }
     if (isArrow && hasNoModifier && std::exchange(isPreselected, false))
         return;
@@ -440,6 +511,12 @@ void Grid::keyPressEvent(QKeyEvent *event)
                  // The user has paused before this Enter, so it isn't an accidental repetition.
                  TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause)
             TypeAhead::rejectTyping(Language::text("list_row_unchosen"));
+        return;
+    }
+    if (changesColumn && state() != EditingState) {
+        if (selectNextInRow(event->key() == Qt::Key_Left ? -1 : 1) && rowOrigin == GoneOn &&
+            !isCellToFill(currentIndex()))
+            selectCellToFill();
         return;
     }
     switch (cell.isValid() && hasNoModifier && state() != EditingState ? event->key() : 0) {

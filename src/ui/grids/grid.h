@@ -90,6 +90,16 @@ public:
     bool isRowChosen() const { return rowOrigin == Chosen; }
     void setRowChosen(bool chosen) { rowOrigin = chosen ? Chosen : GoneOn; }
 
+    // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell is still to be
+    // filled. A frame shows the cell that receives typed text. Enter goes on to the next cell to fill in the same
+    // column, and when that is complete to the other columns. Tab goes to the next cell of the row, then to a row
+    // below. Other cells can be edited only after the user has selected them, so that no value is replaced by mistake.
+    std::function<bool(const QVariant &row, const QByteArray &field)> isToFill;
+    bool isCellToFill(const QModelIndex &cell) const;
+    void selectCellToFill(bool inSameColumn = true);
+    // Returns the cell that receives typed text: the current one, or if it can't be edited, another one in its row.
+    QModelIndex editableCell() const;
+
     // Whether the last click was on the arrow of a branch, or on a checkbox or link.
     bool isArrowPressed() const { return pressedRow.isEmpty(); }
     // Opens a branch, or closes it if `open` is false. Does nothing if canExpand returns false.
@@ -130,13 +140,15 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
     void updateGeometries() override;
     void scrollContentsBy(int dx, int dy) override;
+    void paintEvent(QPaintEvent *event) override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
     bool rejectsTyping() const;
-    QModelIndex editableCell() const;
+    void leaveFilledCell(int step);
+    bool selectNextInRow(int step);
     void enableInputMethod();
     bool toggleCell(const QModelIndex &cell);
     void pick(const QModelIndex &cell);
@@ -151,6 +163,7 @@ private:
     std::optional<QVariantList> rowsAfterEditing; // rows that have arrived while the user was typing
     bool isReplacingRows = false;
     bool isPreselected = false; // the selected row wasn't chosen by the user
+    bool isCorrecting = false;  // the open cell editor replaces a value of a cell that wasn't to be filled
     // Whether the column widths are being computed, were computed, or were set by the user.
     bool fitting = false, isFitted = false, isFitByUser = false;
     bool hasMultilineCells = false;

@@ -119,12 +119,16 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
 
     // In a sheet, the current cell has a frame, even if the focus is on a button.
-    if (isSheet && index == view->currentIndex()) {
-        const double width = Theme::size(2);
-        painter->setPen(QPen(Theme::colour(view->hasFocus() ? Theme::Accent : Theme::Border), width, Qt::SolidLine,
-                             Qt::SquareCap, Qt::MiterJoin));
-        painter->drawRect(QRectF(given.rect).adjusted(width / 2, width / 2, -width / 2, -width / 2));
-    }
+    if (isSheet && index == view->currentIndex())
+        drawCellFrame(*painter, given.rect, view->hasFocus());
+}
+
+void drawCellFrame(QPainter &painter, const QRect &cell, bool hasFocus)
+{
+    const double width = Theme::size(2);
+    painter.setPen(QPen(Theme::colour(hasFocus ? Theme::Accent : Theme::Border), width, Qt::SolidLine, Qt::SquareCap,
+                        Qt::MiterJoin));
+    painter.drawRect(QRectF(cell).adjusted(width / 2, width / 2, -width / 2, -width / 2));
 }
 
 QSize GridDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const

@@ -44,6 +44,9 @@ private:
     int hoveredRow = -1;
 };
 
+// Draws the frame that marks the cell in which the user types.
+void drawCellFrame(QPainter &painter, const QRect &cell, bool hasFocus);
+
 // Whether a cell editor is open only because its text is invalid, while the focus is elsewhere. New rows may replace
 // such a cell. In any other case, they have to wait until the user has finished typing.
 bool isInvalidCellOpen(const QAbstractItemView *view);
