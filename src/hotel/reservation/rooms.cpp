@@ -2,7 +2,22 @@
 
 #include "hotel/reservation/blocks.h"
 
-bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
+#include "moc_rooms.cpp"
+
+RECORDS(RoomLine)
+
+RoomQueryDto freeRoomsQuery(const ResrvListDto &room)
+{
+    RoomQueryDto query;
+    query.staOcc = "V";
+    query.rmtype = room.rmtype;
+    query.arr = room.arr;
+    query.dep = room.dep;
+    return query;
+}
+
+// Whether the same free rooms are suitable for both.
+static bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
 {
     return a.rmtype == b.rmtype && a.arr.date() == b.arr.date() && a.dep.date() == b.dep.date();
 }
@@ -75,24 +90,55 @@ QList<ResrvListDto> ChosenRooms::readyForCheckIn() const
     return ready;
 }
 
-void assignTemporaryIds(QList<ResrvListDto> &rooms)
-{
-    // The ids depend on the number of rooms. Otherwise, if a selected room disappears, another room would get its id
-    // and be selected instead.
-    double next = -1e6 * double(rooms.size());
-    for (auto &room : rooms) {
-        --next;
-        if (room.id.orZero() <= 0)
-            room.id = next;
-    }
-}
-
 QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms)
 {
     for (auto &room : rooms)
         if (room.id < 0)
             room.id = 0;
     return rooms;
+}
+
+static bool isInSameBlock(const ResrvListDto &line, const ResrvListDto &room)
+{
+    return line.masterRsvSrcId == room.masterRsvSrcId;
+}
+
+// A room gets its record together with its number or guest. The line already shows this value, because the user has
+// typed it there.
+static bool isSameRoom(const ResrvListDto &line, const ResrvListDto &room)
+{
+    if (line.id.orZero() > 0)
+        return line.id == room.id;
+    return isInSameBlock(line, room) && line.rmno == room.rmno && (!line.rmno.isEmpty() || line.name == room.name);
+}
+
+QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms, const QString &booker)
+{
+    const auto bookers = multiRoomBookers(rooms, booker) << QString();
+    std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {
+        return std::tuple(room.masterRsvSrcId.toLongLong(), room.id.orZero() <= 0, room.id.orZero());
+    });
+    QList<std::optional<ResrvListDto>> found(lines.size());
+    for (const auto isMeant : {isSameRoom, isInSameBlock})
+        for (qsizetype i = 0; i < lines.size(); ++i)
+            if (const auto room = std::ranges::find_if(rooms, std::bind_front(isMeant, lines[i]));
+                !found[i] && room != rooms.end()) {
+                found[i] = *room;
+                rooms.erase(room);
+            }
+    QList<RoomLine> updated;
+    int last = 0;
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        last = std::max(last, lines[i].line);
+        if (!found[i])
+            continue;
+        const auto &name = found[i]->name;
+        updated << RoomLine{*found[i], lines[i].line,
+                            name == lines[i].name ? lines[i].isNamed : name != booker && !bookers.contains(name)};
+    }
+    for (const auto &room : rooms)
+        updated << RoomLine{room, ++last, !bookers.contains(room.name)};
+    return updated;
 }
 
 QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &booker)

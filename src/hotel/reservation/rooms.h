@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hotel/room/room.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
@@ -37,13 +38,22 @@ struct ChosenRooms
     QList<ResrvListDto> readyForCheckIn() const;
 };
 
-// Whether both rows need a room of the same type for the same days, so that the same free rooms are suitable.
-bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b);
+// Searches the rooms that are free for a reserved room: of the same type, on all nights.
+RoomQueryDto freeRoomsQuery(const ResrvListDto &room);
 
-// Sets a negative id for each room without an id, because lists select their rows by id. toServerFormat() removes these
-// ids.
-void assignTemporaryIds(QList<ResrvListDto> &rooms);
+// Removes the negative ids with which lists identify rooms that have no record yet.
 QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms);
+
+// A line of the list in which the user types room numbers and guests.
+struct RoomLine : ResrvListDto
+{
+    Q_GADGET
+    FIELD(int, line)     // identifies the line, even if the room gets a record or loses it
+    FIELD(bool, isNamed) // whether the room has a guest of its own; otherwise, `name` is empty or the booker's name
+};
+// Updates the lines with the server's current `rooms`. Each room stays in its line, so that the user can type on
+// without looking. New rooms are added at the end, in the order in which they got a number or a guest.
+QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms, const QString &booker);
 
 // Returns the names of guests who are entered for several rooms of the same reservation, although they can only stay in
 // one. If a room has no name, the name of the `booker` counts.

@@ -17,6 +17,7 @@
 #include "remote/call_context.h"
 #include "screens/reservation/booker_names.h"
 #include "screens/reservation/reservation_actions.h"
+#include "screens/stay/lists/arrange_rooms.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_error.h"
@@ -27,29 +28,41 @@
 #include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
-#include "ui/panels/toast.h"
 #include "ui/theme/theme.h"
 #include "ui/tiles/tile.h"
 
 #include <QLabel>
 #include <QLineEdit>
-#include <QRegularExpression>
 #include <QScrollArea>
 
 namespace {
 
-// Who is in house already, or cancelled, keeps the name.
-QWidget *nameEditor(QWidget *parent, const QVariant &room)
+// Guests in house and cancelled rooms keep their number and name.
+bool isExpected(const QVariant &room) { return value(room, "sta").toString() == StaySta::RESERVED; }
+
+QWidget *numberEditor(QWidget *parent, const QVariant &room)
 {
-    return value(room, "sta").toString() == StaySta::RESERVED ? new QLineEdit(parent) : nullptr;
+    return isExpected(room) ? makeFreeRoomEditor(parent, room) : nullptr;
 }
 
-// An input method may write wide digits: ５０６ is room 506.
-bool isSame(const QString &number, const QString &other)
+QWidget *nameEditor(QWidget *parent, const QVariant &room)
 {
-    const auto plain = [](const QString &text) { return text.normalized(QString::NormalizationForm_KC); };
-    return !number.isEmpty() && plain(number).compare(plain(other), Qt::CaseInsensitive) == 0;
+    return isExpected(room) ? new QLineEdit(parent) : nullptr;
 }
+
+// Tells why a room can't be filled any more, because a colleague was faster.
+QString takenMessage(const QVariant &room)
+{
+    const auto field = [&room](const char *name) { return value(room, name).toString(); };
+    if (!room.isValid())
+        return Language::text("stay_gone");
+    if (!isExpected(room))
+        return FrontDesk::notExpectedMessage(field("name"), field("sta"));
+    return LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
+                                    field("rmno").isEmpty() ? field("rmtype") : field("rmno"), field("name"));
+}
+
+constexpr int numberColumn = 1, nameColumn = 2;
 
 } // namespace
 
@@ -63,7 +76,7 @@ ResrvList::ResrvList(ShownStay &stay)
                     {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {"realRate", "house_price", 90}}))
     , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
-                         {"rmno", "room_no", 73},
+                         {.field = "rmno", .title = "room_no", .width = 73, .editor = numberEditor},
                          {.field = "name", .title = "name", .width = 102, .editor = nameEditor},
                          {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
@@ -81,10 +94,11 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {dgSumery, dgDetail, freeRooms})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     freeRooms->setIdentity("code");
-    // Those that were only a count have an id as soon as they have a number, or a name of their own.
-    dgDetail->isReplacementOf = [](const QVariant &room, const QVariant &before) {
-        return value(before, "id").toDouble() <= 0 && !value(room, "rmno").toString().isEmpty() &&
-               value(room, "masterRsvSrcId") == value(before, "masterRsvSrcId");
+    dgDetail->setIdentity("line");
+    dgDetail->isToFill = [](const QVariant &room, const QByteArray &field) {
+        if (field == "name")
+            return isExpected(room) && !value(room, "isNamed").toBool();
+        return field == "rmno" && isExpected(room) && value(room, "rmno").toString().isEmpty();
     };
     freeRooms->setFixedWidth(Theme::size(142));
     setLook(count, "muted");
@@ -118,7 +132,7 @@ ResrvList::ResrvList(ShownStay &stay)
         showFieldHint(dgDetail, FrontDesk::notExpectedMessage(value(room, "name").toString(), sta));
         return false;
     };
-    connect(dgDetail, &Grid::edited, this, &ResrvList::applyTypedValue);
+    connect(dgDetail, &Grid::edited, this, &ResrvList::saveTypedValue);
     connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
             openStay(id, this->stay->isHistory() ? OpenStay::History : OpenStay::Any);
@@ -129,14 +143,6 @@ ResrvList::ResrvList(ShownStay &stay)
                 requestedArrangement = {
                     int(selectedRooms().withStatus(StaySta::RESERVED).size() - selectedRooms().arranged().size()),
                     countRooms(rooms).arranged};
-            if (const auto room = selectedRooms().rooms.value(0);
-                caption == u"resrv_arrange" && !typedRoomNumber.isEmpty()) {
-                dgDetail->setRowChosen(false);
-                selectsNext = isUnnamed(room);
-                // A name typed next may be meant for this room, too, if its guest was known before. It is refused then.
-                if (selectsNext || namedRooms.contains(room.id))
-                    typedRoomNumber.clear();
-            }
             // A button that is switched off hands the focus on, out of this step.
             focusView();
             Q_EMIT reservationChanged();
@@ -146,9 +152,10 @@ ResrvList::ResrvList(ShownStay &stay)
 void ResrvList::opened()
 {
     stay->selectedStepName = stepName;
-    numberedRooms << Num();
-    namedRooms << Num();
     showRows();
+    if (!rooms.isEmpty())
+        selectFirstCell();
+    typedCell.line = -1; // no line yet, but the user may type at once
     load();
     focusView();
 }
@@ -182,9 +189,7 @@ void ResrvList::setPageValues()
         latestFree.discardPending();
         rooms.clear();
         requestedArrangement = {};
-        numberedRooms.clear();
-        namedRooms.clear();
-        typedRoomNumber.clear();
+        typedCell = {};
         count->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
@@ -193,8 +198,6 @@ void ResrvList::setPageValues()
     }
     if (openFlag())
         load();
-    else
-        rooms.clear();
 }
 
 void ResrvList::load()
@@ -207,79 +210,61 @@ void ResrvList::load()
     const auto &lines = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
                                           : FMasterFacadeService::listDetailResrvListDtoByAccnt;
     blocks({}, id, {openContext(), latestBlocks([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
-    lines({}, id, {openContext(), latest([this](const QList<ResrvListDto> &rows) {
-                       const auto known = std::exchange(rooms, rows);
-                       assignTemporaryIds(rooms);
-                       const auto former = dgDetail->selectedItems<ResrvListDto>().value(0);
-                       bool isChosen = !known.isEmpty() && dgDetail->isRowChosen();
-                       freeRoomsKey.clear();
-                       dgDetail->setRows(rooms);
-                       const auto [all, arranged] = countRooms(rooms);
-                       if (const auto [most, before] = std::exchange(requestedArrangement, {});
-                           arranged - before < most)
-                           TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), most,
-                                                                   std::max(0, arranged - before)));
-                       count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
-                       if (!rooms.isEmpty() && dgDetail->selectedItems().isEmpty()) {
-                           isChosen = false;
-                           // Whose number was taken back is one of its block's again, and may get another.
-                           const auto same = std::ranges::find_if(rooms, [former](const ResrvListDto &room) {
-                               return former.id > 0 && room.id < 0 && room.masterRsvSrcId == former.masterRsvSrcId;
-                           });
-                           dgDetail->selectRow(same != rooms.end() ? int(same - rooms.begin())
-                                                                   : qMax(0, dgDetail->currentIndex().row()));
-                       }
-                       // The last room with the booker's name counts as unnamed only if it is queued.
-                       for (const auto &room : std::as_const(rooms)) {
-                           const bool isNew =
-                               !known.isEmpty() && std::ranges::find(known, room.id, &ResrvListDto::id) == known.end();
-                           if (!room.rmno.isEmpty() && !numberedRooms.contains(room.id) && (isNew || isUnnamed(room)))
-                               numberedRooms << room.id;
-                       }
-                       if (known.isEmpty())
-                           numberedRooms << Num();
-                       if (const auto next = roomsWithoutGuest() + roomsWithoutNumber();
-                           std::exchange(selectsNext, false) && !isChosen && !next.isEmpty())
-                           dgDetail->select(QVariant::fromValue(next.first()));
-                       dgDetail->setRowChosen(isChosen || all == 1);
-                       updateSelection();
-                   })});
+    // If the lines can't be loaded, at least typed values that weren't saved don't stay there.
+    const Callback<Fault> failed{openContext(), [this](const Fault &fault) {
+                                     MivoUtil::showFaultMessage(fault);
+                                     showRooms();
+                                 }};
+    lines({}, id,
+          {openContext(), latest([this](const QList<ResrvListDto> &rows) {
+               rooms = rows;
+               freeRoomsKey.clear();
+               const auto [all, arranged] = countRooms(rooms);
+               if (const auto [most, before] = std::exchange(requestedArrangement, {}); arranged - before < most)
+                   TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), most,
+                                                           std::max(0, arranged - before)));
+               count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
+               showRooms();
+               updateSelection();
+           })},
+          failed);
 }
 
-// Whether the room has no guest of its own. The booker stands in each room until a guest is named there.
-bool ResrvList::isUnnamed(const ResrvListDto &room) const
+// Starts with the first cell to fill, unless the user has selected a row or was filling another cell.
+void ResrvList::selectFirstCell()
 {
-    const auto &booker = stay->masterGuest.name;
-    const bool isBooker =
-        multiRoomBookers(rooms, booker).contains(room.name) || (room.name == booker && numberedRooms.contains(room.id));
-    return room.name.isEmpty() || (isBooker && !namedRooms.contains(room.id));
+    if (!dgDetail->currentIndex().isValid()) {
+        dgDetail->selectRow(0);
+        dgDetail->setRowChosen(false);
+    }
+    if (!dgDetail->isRowChosen() && !dgDetail->isCellToFill(dgDetail->editableCell()))
+        dgDetail->selectCellToFill();
+    dgDetail->setRowChosen(rooms.size() == 1);
 }
 
-// Returns the rooms without a guest, beginning with the one that takes the next name. Names go on after the room that
-// was named last.
-QList<ResrvListDto> ResrvList::roomsWithoutGuest() const
+void ResrvList::showRooms()
 {
-    const auto last = numberedRooms.lastIndexOf(namedRooms.value(namedRooms.size() - 1));
-    return findRooms(std::bind_front(&ResrvList::isUnnamed, this), numberedRooms.mid(last + 1) + numberedRooms);
-}
-
-// Returns the rooms without a number, beginning with the one that takes the next number.
-QList<ResrvListDto> ResrvList::roomsWithoutNumber() const
-{
-    return findRooms([](const ResrvListDto &room) { return room.rmno.isEmpty(); },
-                     namedRooms.mid(namedRooms.lastIndexOf(Num()) + 1));
-}
-
-// Returns the reserved rooms that match: those in the queue, then the others from the current line on.
-QList<ResrvListDto> ResrvList::findRooms(const std::function<bool(const ResrvListDto &room)> &matches,
-                                         const QList<Num> &queue) const
-{
-    auto found = dgDetail->rows<ResrvListDto>();
-    std::rotate(found.begin(), found.begin() + std::max(0, dgDetail->currentIndex().row()), found.end());
-    found.removeIf([&](const ResrvListDto &room) { return room.sta != StaySta::RESERVED || !matches(room); });
-    // Rooms outside the queue have the index -1, which is the highest one without a sign.
-    std::ranges::stable_sort(found, {}, [&](const ResrvListDto &room) { return size_t(queue.indexOf(room.id)); });
-    return found;
+    const auto *model = dgDetail->model();
+    const auto cell = dgDetail->editableCell();
+    const bool isFirst = !cell.isValid(), wasToFill = !isFirst && dgDetail->isCellToFill(cell);
+    const int line = isFirst ? 0 : value(model->row(cell.row()), "line").toInt();
+    dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomLine>(), rooms, stay->masterGuest.name));
+    if (isFirst)
+        return selectFirstCell();
+    const auto find = [model](int line, int column) {
+        return model->index(model->findKey(QString::number(line)), column);
+    };
+    const auto typed = std::exchange(typedCell, {});
+    if (const auto refused = find(typed.line, typed.column); refused.isValid() && dgDetail->isCellToFill(refused)) {
+        dgDetail->setCurrentIndex(refused);
+        return dgDetail->setRowChosen(false);
+    }
+    const auto now = find(line, cell.column());
+    if (typed.line == 0 || !wasToFill || dgDetail->isCellToFill(now))
+        return;
+    // The user may be typing already. That was meant for this room, and must not get into the next one.
+    TypeAhead::rejectTyping(takenMessage(now.isValid() ? model->row(now.row()) : QVariant()));
+    dgDetail->selectCellToFill();
 }
 
 void ResrvList::showRows()
@@ -311,8 +296,11 @@ ChosenRooms ResrvList::selectedRooms() const
     const int left = countRooms(rooms).all;
     chosen.isWholeReservation = chosen.withStatus(StaySta::RESERVED).size() == left;
     chosen.cancelledCount = int(rooms.size()) - left;
-    for (const auto &room : freeRooms->selectedItems())
-        chosen.numbers.append(value(room, "code").toString());
+    if (!typedNumber.isEmpty())
+        chosen.numbers = {typedNumber};
+    else
+        for (const auto &room : freeRooms->selectedItems())
+            chosen.numbers.append(value(room, "code").toString());
     return chosen;
 }
 
@@ -321,31 +309,6 @@ void ResrvList::updateSelection()
     fetchFreeRooms();
     actions->refresh();
     wholeActions->refresh();
-}
-
-static void queryFreeRooms(const ResrvListDto &room, const Callback<QVariantList> &answer)
-{
-    RoomQueryDto query;
-    query.staOcc = "V";
-    query.rmtype = room.rmtype;
-    query.arr = room.arr;
-    query.dep = room.dep;
-    FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
-}
-
-// For the first of the lines that can have the room; for none of them it is the first one again.
-static void findFreeRoom(const QList<ResrvListDto> &lines, const std::function<bool(const QString &number)> &isMeant,
-                         const Callback<ResrvListDto, QVariantList> &answer, int asked = 0)
-{
-    const auto line = lines[asked % lines.size()];
-    queryFreeRooms(line, {answer, [=](const QVariantList &free) {
-                              const bool isFree = std::ranges::any_of(
-                                  free, [&](const QVariant &room) { return isMeant(value(room, "code").toString()); });
-                              if (isFree || lines.size() == 1 || asked == lines.size())
-                                  answer(line, free);
-                              else
-                                  findFreeRoom(lines, isMeant, answer, asked + 1);
-                          }});
 }
 
 // Of the type of the first chosen room that can have one.
@@ -360,122 +323,77 @@ void ResrvList::fetchFreeRooms()
         return;
     freeRooms->setRows({}); // those of another type or other days
     const IgnoreFailures quiet;
-    queryFreeRooms(room, {openContext(), latestFree([this](const QVariantList &free) {
-                              freeRooms->setRows(free);
-                              actions->refresh();
-                          })});
+    FRoomFacadeService::listByRoomQuery({}, {}, freeRoomsQuery(room),
+                                        {openContext(), latestFree([this](const QVariantList &free) {
+                                             freeRooms->setRows(free);
+                                             actions->refresh();
+                                         })});
 }
 
-// The same for all that differ in their digits alone: "A101" and "a102".
-static QString numberPattern(QString number) { return number.replace(QRegularExpression("\\d"), "0").toUpper(); }
-
-// Takes a name or a room number that was typed in a line. Text that is written like a number counts as one. The server
-// is asked whether the room is free, as the list of free rooms may not be loaded yet. A refused number changes nothing.
-void ResrvList::applyTypedValue(int row)
+void ResrvList::saveTypedValue(int row, const QByteArray &field)
 {
-    auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
-    const auto former = std::ranges::find(rooms, room.id, &ResrvListDto::id);
-    const auto typed = std::exchange(room.name, former == rooms.end() ? QString() : former->name);
-    dgDetail->model()->setValue(row, "name", room.name);
-    const bool isChosen = dgDetail->isRowChosen();
-    dgDetail->setRowChosen(false); // The line takes only one name or number.
-    const bool hasLetters = std::ranges::any_of(typed, [](QChar c) { return c.isLetter(); });
-    const auto isNumber = [=, form = numberPattern(typed)](const QSet<QString> &free) {
-        return !hasLetters ||
-               std::ranges::any_of(free, [&](const auto &number) { return numberPattern(number) == form; });
-    };
-    if (typed.isEmpty() || !(numberPattern(typed).contains('0') || isNumber(freeRooms->keys())))
-        return nameGuest(room, typed, isChosen);
-    const auto isTyped = std::bind_front(isSame, typed);
-    const auto findTyped = [=, this] {
-        return findRooms([&](const ResrvListDto &line) { return isTyped(line.rmno); });
-    };
-    QList<ResrvListDto> lines;
-    for (const auto &line : isChosen ? QList{room} : roomsWithoutNumber())
-        if (std::ranges::none_of(lines, std::bind_front(hasSameTypeAndDates, line)))
-            lines << line;
-    if (lines.isEmpty()) // All rooms have numbers, and this one may get another.
-        lines << room;
-    else if (!findTyped().isEmpty()) // a new one may be for a later line, of another type or for other days
-        lines = lines.mid(0, 1);
-    findFreeRoom(lines, isTyped,
-                 {openContext(), [=, this](const ResrvListDto &line, const QVariantList &free) {
-                      QSet<QString> numbers;
-                      for (const auto &one : free)
-                          numbers.insert(value(one, "code").toString());
-                      const auto number = std::ranges::find_if(numbers, isTyped);
-                      const bool isFree = number != numbers.end();
-                      const auto known = isFree ? QList<ResrvListDto>() : findTyped();
-                      if (!isFree && known.isEmpty() && !isNumber(numbers))
-                          return nameGuest(room, typed, isChosen);
-                      typedRoomNumber = typed;
-                      const auto meant = known.value(0, line);
-                      dgDetail->select(QVariant::fromValue(meant));
-                      dgDetail->setRowChosen(isChosen && meant.id == room.id);
-                      freeRooms->setRows(free);
-                      if (isFree) {
-                          freeRooms->selectKey(*number);
-                          actions->run("resrv_arrange");
-                      } else if (known.isEmpty()) {
-                          showFieldHint(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
-                      }
-                  }});
-}
-
-// Saves the name for this room if the user has chosen it, or else for the next one without a guest.
-void ResrvList::nameGuest(ResrvListDto room, const QString &typed, bool isChosen)
-{
-    const auto number = std::exchange(typedRoomNumber, {});
-    if (!isChosen && !typed.isEmpty()) {
-        auto lines = roomsWithoutGuest();
-        if (!number.isEmpty())
-            lines.removeIf([&](const ResrvListDto &line) { return !isSame(line.rmno, number); });
-        if (lines.isEmpty() && !number.isEmpty()) {
-            load(); // which lets a number follow also at the end of the list
-            return showToast(Language::text("list_row_unchosen") + u'\n' + typed, ToastKind::Error);
-        }
-        room = lines.value(0);
+    auto *model = dgDetail->model();
+    auto line = toRecord<RoomLine>(model->row(row));
+    // Rooms without a record have neither a number nor a name.
+    const auto known = std::ranges::find(rooms, line.id, &ResrvListDto::id);
+    const auto before = known == rooms.end() ? ResrvListDto() : *known;
+    const bool isName = field == "name";
+    if (isName) {
+        line.name = line.name.simplified();
+        model->setValue(row, "name", line.name);
+        model->setValue(row, "isNamed", !line.name.isEmpty());
+        if (line.name == before.name) // perhaps the booker, who is now known to stay in this room
+            return;
     }
-    const int row = dgDetail->model()->find(QVariant::fromValue(room));
-    if (row < 0)
-        return TypeAhead::rejectTyping(Language::text("list_ended"));
-    const bool isOnlyBooked = isUnnamed(room);
-    const auto before = std::exchange(room.name, typed);
-    dgDetail->model()->setValue(row, "name", typed);
-    // A new room would have the type, the days and the price from before.
-    if (room.id.orZero() > 0 || !stay.isChanged())
-        return saveName(room, before, isOnlyBooked);
-    load();
-    TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
-                   {openContext(), [this](TheAlert::Button) { focusView(); }});
+    // Each room stays where the user sees it, even if they have sorted the list.
+    dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
+    if (isName ? !line.isNamed : before.rmno.isEmpty())
+        typedCell = {line.line, isName ? nameColumn : numberColumn};
+    if (stay.isChanged()) { // a new room would have the type, the days and the price from before
+        load();
+        TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
+                       {openContext(), [this](TheAlert::Button) { focusView(); }});
+    } else if (isName) {
+        saveName(line, before.name);
+    } else {
+        dgDetail->selectionModel()->select(model->index(row, 0),
+                                           QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+        model->setValue(row, "rmno", before.rmno); // the action asks before it replaces a number
+        typedNumber = line.rmno;
+        actions->run(typedNumber.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
+        typedNumber.clear();
+        actions->refresh();
+        if (before.rmno.isEmpty())
+            model->setValue(row, "rmno", line.rmno);
+    }
 }
 
 // Also when the user has gone on to another screen.
-void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool isOnlyBooked)
+void ResrvList::saveName(const RoomLine &room, const QString &before)
 {
     auto *login = UserManager::sessionContext();
     const QPointer shown(openContext());
-    // Nobody was named there, or nobody knows; what is typed next may be for the same line.
-    const auto goBack = [=, this](bool isChosen) {
-        if (!shown)
-            return;
-        typedRoomNumber = room.rmno;
-        dgDetail->setRows(rooms);
-        dgDetail->select(QVariant::fromValue(room));
-        dgDetail->setRowChosen(isChosen);
-        load();
+    const auto goBack = [=, this] {
+        if (shown)
+            load();
     };
+    const auto rejectNumber = [=] {
+        if (shown)
+            TypeAhead::rejectTyping(Language::text("simple_r_guestNotNull") + u'\n' + room.name);
+        goBack();
+    };
+    const auto has = [&room](auto isKind) { return std::ranges::any_of(room.name, isKind); };
+    const bool hasDigits = has([](QChar c) { return c.isDigit(); });
+    if (hasDigits && !has([](QChar c) { return c.isLetter(); }))
+        return rejectNumber();
     const Callback<Fault> failed{login, [=](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
-                                     goBack(false);
+                                     goBack();
                                  }};
     const auto save = [=, this](const FMasterDto &guest) {
-        const auto saved = [this, shown](const FMasterDto &guest) {
-            if (!shown)
-                return;
-            namedRooms << guest.masterBase.id;
-            selectsNext = true;
-            stay.reload(); // They may be the guest of the reservation now.
+        const auto saved = [this, shown](const FMasterDto &) {
+            if (shown)
+                stay.reload(); // They may be the guest of the reservation now.
         };
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
                                                         {login, saved}, failed);
@@ -487,32 +405,36 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
                                            save(guest);
                                        }});
     };
+    const auto check = [=](const FMasterDto &guest) {
+        if (!hasDigits)
+            return split(guest);
+        SuggestLists::fetchRoomExists(room.name, {login, [=](bool isRoom) { isRoom ? rejectNumber() : split(guest); }});
+    };
     // Who booked several rooms lives in one of them at most; a slip in their name may be put right there.
     const auto &booker = stay->masterGuest.name;
     const bool isSlip = room.id > 0 && MasterUtil::isTypo(room.name, booker);
     auto bookers = multiRoomBookers(rooms, isSlip ? QString() : booker);
-    if (isOnlyBooked && !isSlip && countRooms(rooms).all > 1)
+    if (!room.isNamed && !isSlip && countRooms(rooms).all > 1)
         bookers << booker;
-    const auto giveUp = [=] { goBack(!isOnlyBooked); };
     const auto name = [=](const FMasterDto &former) {
         auto renamed = former;
         renamed.masterGuest.name = room.name;
         if (bookers.contains(former.masterGuest.name)) {
             MasterUtil::resetFormerGuest(renamed, former);
-            return split(renamed);
+            return check(renamed);
         }
-        BookerNames::confirmRename(renamed, former, {login, split}, {login, giveUp});
+        BookerNames::confirmRename(renamed, former, {login, check}, {login, goBack});
     };
     if (room.id > 0) {
         const auto compare = [=](const std::optional<FMasterDto> &known) {
             if (!known) {
                 TheAlert::show(Language::text("stay_gone"));
-                return goBack(false);
+                return goBack();
             }
             const auto &now = known->masterGuest.name;
             if (now == before || now == room.name)
                 return name(*known);
-            confirmOverwrite(u'\n' + now, {login, [=] { name(*known); }}, {login, giveUp});
+            confirmOverwrite(u'\n' + now, {login, [=] { name(*known); }}, {login, goBack});
         };
         StayDesk::load(room.id, false, {login, compare}, failed);
         return;

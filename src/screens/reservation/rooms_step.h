@@ -10,7 +10,7 @@ class Grid;
 class QLabel;
 
 // The rooms of a reservation: which are arranged, who comes into them, and what can be done with them. Beside them
-// stand the free rooms of their type.
+// stand the free rooms of their type. The user types room numbers and guests into the lines of their rooms.
 class ResrvList : public StayStep
 {
     Q_OBJECT
@@ -33,18 +33,14 @@ Q_SIGNALS:
 private:
     enum View { Blocks, Rooms, WholeReservation };
     void load();
-    bool isUnnamed(const ResrvListDto &room) const;
-    QList<ResrvListDto> roomsWithoutGuest() const;
-    QList<ResrvListDto> roomsWithoutNumber() const;
-    QList<ResrvListDto> findRooms(const std::function<bool(const ResrvListDto &room)> &matches,
-                                  const QList<Num> &queue = {}) const;
+    void showRooms();
+    void selectFirstCell();
     void showRows();
     void updateSelection();
     void focusView();
     void fetchFreeRooms();
-    void applyTypedValue(int row);
-    void nameGuest(ResrvListDto room, const QString &typed, bool isChosen);
-    void saveName(const ResrvListDto &room, const QString &before, bool isOnlyBooked);
+    void saveTypedValue(int row, const QByteArray &field);
+    void saveName(const RoomLine &room, const QString &before);
     ChosenRooms selectedRooms() const;
 
     ButtonBar *allBtnBar;
@@ -57,12 +53,12 @@ private:
     RoomCount requestedArrangement; // by those that were to get their numbers, and by all before
     Num shownReservationId;         // the reservation
     QString freeRoomsKey;           // type and days
-    // IDs of rooms, in the order in which they got a number or a guest. The next name goes to the first numbered room
-    // without a guest, and the next number to the first named room without a number. So the first name belongs to the
-    // first number, whichever is typed first. An unset ID marks each time the list was opened: what was left incomplete
-    // before comes last.
-    QList<Num> numberedRooms, namedRooms;
-    QString typedRoomNumber;  // until a room gets it; the next name is for no other room
-    bool selectsNext = false; // whether reading the list again selects the line for the next name
+    QString typedNumber;            // set while it is passed to the action that assigns it
+    // The cell that the user has just filled, until the lines are loaded again. If it is still empty then, they can
+    // type the value again. The cell where they type now may be filled by a colleague meanwhile.
+    struct
+    {
+        int line = 0, column = 0;
+    } typedCell;
     StaleReplyFilter latest, latestBlocks, latestFree;
 };

@@ -640,17 +640,48 @@ private Q_SLOTS:
         QCOMPARE(std::pair(count.arranged, count.all), std::pair(1, 3));
     }
 
-    // After cancellations the temporary ids change, so that no other room is selected by mistake.
-    void selectedRoomSurvivesReload()
+    // The server sorts the rooms again after each change, and colleagues change them, too.
+    void roomsStayInTheirLines()
     {
-        QList<ResrvListDto> before(3), named(3), fewer(2);
-        named[0].id = 10125;
-        for (auto *rooms : {&before, &named, &fewer})
-            assignTemporaryIds(*rooms);
-        QCOMPARE(named[0].id, Num(10125));
-        QVERIFY(named[1].id == before[1].id && named[2].id == before[2].id && before[1].id != before[2].id);
-        for (const auto &room : fewer)
-            QVERIFY(std::ranges::find(before, room.id, &ResrvListDto::id) == before.end());
+        // Each room is written as id, number and name. A star marks a guest of its own.
+        const auto read = [](const QString &text) {
+            QList<RoomLine> lines;
+            for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {
+                const auto parts = room.split(u':');
+                auto &line = lines.emplaceBack();
+                line.line = int(lines.size());
+                line.sta = StaySta::RESERVED;
+                line.id = parts[0].toDouble();
+                line.rmno = parts[1];
+                line.isNamed = parts[2].endsWith(u'*');
+                line.name = QString(parts[2]).remove(u'*');
+            }
+            return lines;
+        };
+        for (const auto &[typed, server, shown] : {
+                 // The last line was named, and a colleague named another room.
+                 std::tuple("0:: 0:: 0::Anna*", "12::Anna 11::Eve 0::", "1=0:: 2=11::Eve* 3=12::Anna*"),
+                 // The second room got a number, and with it the booker's name.
+                 {"0:: 0:706: 0::", "11:703:Guo 12:706:Guo 0::", "1=0:: 2=12:706:Guo 3=11:703:Guo"},
+                 // The number was taken back.
+                 {"11:703:Guo 12:706:Anna*", "12:706:Anna 0::", "1=0:: 2=12:706:Anna*"},
+                 // The name wasn't saved.
+                 {"11:703:Anna* 12:706:Bert*", "11:703:Guo 12:706:Bert", "1=11:703:Guo 2=12:706:Bert*"},
+                 // The booker was named for one room, and is still in the other one without a guest.
+                 {"11:703:Guo* 12:706:Guo", "12:706:Guo 11:703:Guo", "1=11:703:Guo* 2=12:706:Guo"},
+                 // A room was cancelled, and another one added.
+                 {"11:703:Anna* 12:706:Bert*", "12:706:Bert 13:709:Cora", "1=13:709:Cora* 2=12:706:Bert*"},
+                 {"", "12:703:Bert 11:706:Anna 0::", "1=11:706:Anna* 2=12:703:Bert* 3=0::"},
+             }) {
+            const auto rooms = read(server);
+            QStringList found;
+            for (const auto &line : updateRoomLines(read(typed), {rooms.begin(), rooms.end()}, "Guo"))
+                found << QString("%1=%2:%3:%4%5")
+                             .arg(line.line)
+                             .arg(line.id.orZero())
+                             .arg(line.rmno, line.name, line.isNamed ? "*" : "");
+            QCOMPARE(found.join(u' '), shown);
+        }
     }
 
     // While some rooms have no guest yet, the booker could be in any of them.

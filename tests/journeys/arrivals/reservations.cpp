@@ -173,12 +173,15 @@ private Q_SLOTS:
         };
         // The first name is typed into the last row. It must stay there when the next row is clicked.
         journey.pressKey("End");
+        journey.pressKey("Right");
         journey.type(all = "Anna One");
         QVERIFY(journey.click("FA") && journey.waitForText(all));
+        journey.pressKey("Right");
         Journey colleague("names-beside", journey);
         QVERIFY(colleague.logIn("admin") && colleague.click("郭小雨"));
         colleague.type("\n");
         QVERIFY(colleague.waitForText("Anna One"));
+        colleague.pressKey("Right");
         QVERIFY(comes(colleague, "Eve") && comes(journey, "Bert Two") && comes(journey, "Cora Three"));
         journey.takeScreenshot("typed");
         // The selected guest may also have been renamed by a colleague.
@@ -209,41 +212,41 @@ private Q_SLOTS:
         QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
     }
 
-    // One room has no guest yet, two are listed twice, one has another type than the next free row, and the first
-    // number was wrong.
+    // A receptionist types without looking. A room of another type is refused, and with it the name that belongs to it.
     void roomsAndGuestsAreTypedAlternately()
     {
         Journey journey("in-turn");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        // The first room is a separate block.
-        const QString same = "accnt, arr_date, dep_date, rsv_arr_date, rsv_dep_date, ratecode, real_rate";
-        for (const QString block : {"3, 'FA'", "1, 'DK'"})
-            hotel.run("insert into rsv_src(rmnum, rmtype, " + same + ") select " + block + ", " + same +
-                      " from rsv_src where accnt = 10108 limit 1");
-        hotel.run("update rsv_src set rmnum = 1 where id = (select min(id) from rsv_src where accnt = 10108)");
+        hotel.run("update rsv_src set rmnum = 3, rmtype = 'ST' where accnt = 10108");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
-        QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
-        journey.type("709\n");
-        QVERIFY(journey.waitForText("1 of 5 rooms assigned") && journey.click("709"));
-        journey.type("209\n");
+        QVERIFY(journey.waitForText("0 of 3 rooms assigned"));
+        const auto guests = [&] {
+            return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
+                              "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
+        };
+        journey.type(" 605 \t  Anna   One \t208\tEve\t");
+        QVERIFY(journey.waitForText("208 isn't in the list."));
+        QTest::qWait(1500);   // the user reads the message
+        journey.type("20\n"); // a digit is missing
+        QVERIFY(journey.waitForText("20 isn't in the list."));
+        QTest::qWait(1500);
+        journey.type("206\tBert Two\t506\tCora Three\t");
+        QTRY_COMPARE(guests(), "206Bert Two,506Cora Three,605Anna One");
+        // Another number for a room has to be confirmed.
+        QVERIFY(journey.click("206"));
+        journey.type("305\n");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
-        journey.type("Anna One\n709\n208\n209\nEve\n208\nBert Two\n");
-        QTRY_COMPARE(hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
-                                "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)"),
-                     "208Bert Two,209Anna One,709郭小雨");
+        QTRY_COMPARE(guests(), "305Bert Two,506Cora Three,605Anna One");
     }
 
-    // Room numbers and guests are matched in the order in which they were typed, even if one guest was known before.
-    void roomNumbersAndGuestsAreTypedInAnyOrder()
+    // The first column is filled, then the list is left, then the other column is filled. One guest was known before.
+    void roomNumbersAndGuestsAreTypedInColumns()
     {
         const QString numbers = "605\n206\n506\n", names = "Anna One\nBert Two\nCora Three\n";
-        for (const auto &[count, known, typed] : {std::tuple(3, QString(), numbers + names),
-                                                  {3, "", names + numbers},
-                                                  {4, "Dora", "604\n" + numbers + names},
-                                                  {6, "", names + numbers},
-                                                  {6, "", "Anna One\n605\n206\n506\nBert Two\nCora Three\n"}}) {
+        for (const auto &[count, known, isNumberFirst] :
+             {std::tuple(3, QString(), true), {3, "", false}, {4, "Dora", true}, {6, "", false}}) {
             Journey journey("columns");
             HotelDatabase hotel(journey.folder.filePath("hotel.db"));
             hotel.run("update rsv_src set rmnum = ?, rmtype = 'ST' where accnt = 10108", {count});
@@ -251,11 +254,22 @@ private Q_SLOTS:
             QVERIFY(journey.click("郭小雨"));
             journey.type("\n");
             QVERIFY(journey.waitForText(QString("0 of %1 rooms assigned").arg(count)));
+            if (!isNumberFirst || !known.isEmpty())
+                journey.pressKey("Right");
             if (!known.isEmpty()) {
                 journey.type(known + '\n');
-                QVERIFY(journey.waitForText(known) && journey.click(known));
+                QVERIFY(journey.waitForText(known));
+                journey.pressKey("Home");
+                journey.type("604\n");
             }
-            journey.type(typed);
+            journey.type(isNumberFirst ? numbers : names);
+            QVERIFY(journey.waitForText(isNumberFirst ? "506" : "Cora Three"));
+            journey.pressKey("Alt+2");
+            QVERIFY(journey.waitForText(journey.uiText("res_p_colon")));
+            journey.pressKey("Alt+5");
+            if (!isNumberFirst)
+                journey.pressKey("Home");
+            journey.type(isNumberFirst ? names : numbers);
             const auto guests = [&] {
                 return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
                                   "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 and name <> "
@@ -270,6 +284,28 @@ private Q_SLOTS:
             journey.type("Hanna\n");
             QTRY_COMPARE(guests(), "206Bert Two,506Carla,605Hanna");
         }
+    }
+
+    // The receptionist types on while a colleague checks in the next room.
+    void nameForTakenRoomIsRefused()
+    {
+        Journey journey("taken");
+        HotelDatabase hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update rsv_src set rmnum = 3, rmtype = 'ST' where accnt = 10108");
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.click("郭小雨"));
+        journey.type("\n");
+        QVERIFY(journey.waitForText("0 of 3 rooms assigned"));
+        journey.type("605\n206\n506\n");
+        QVERIFY(journey.waitForText("3 of 3 rooms assigned"));
+        hotel.run("update master_base set sta = 'I' where rsv_id = 10108 and rmno = '206'");
+        journey.type("Anna One\nBert Two\n");
+        QVERIFY(journey.waitForText("郭小雨 isn't due any more: In-house."));
+        QTest::qWait(1500);
+        journey.type("Cora Three\n");
+        QTRY_COMPARE(hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
+                                "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)"),
+                     "206郭小雨,506Cora Three,605Anna One");
     }
 
     // Either a letter of the name was wrong, or another guest will come.
@@ -295,6 +331,8 @@ private Q_SLOTS:
                                                {"Alt+2", "Sue Reed", " CN"}}) {
             const bool inList = step == QLatin1String("Alt+5");
             journey.pressKey(step);
+            if (inList)
+                journey.pressKey("Right");
             journey.type(inList ? QString(name) + '\n' : '\t' + QString(name) + '\t');
             if (!inList)
                 journey.pressKey("Alt+S");
@@ -485,7 +523,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
         journey.type("a201\n"); // the room number is typed without a name
         QVERIFY(journey.waitForText("a201 isn't in the list."));
-        journey.type("a209\n");
+        QTest::qWait(1500); // the user reads the message
+        journey.type("a209\t");
         QVERIFY(journey.waitForText("1 of 5 rooms assigned"));
         journey.pressKey("Alt+4");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));

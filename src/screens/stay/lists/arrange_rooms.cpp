@@ -18,21 +18,6 @@
 
 namespace {
 
-// Creates the field for a room number. It lists the rooms that are free on all nights of the reservation.
-QWidget *createRoomField(QWidget *parent, const QVariant &row)
-{
-    RoomQueryDto query;
-    query.staOcc = "V";
-    query.rmtype = value(row, "rmtype").toString();
-    query.arr = value(row, "arr").toDateTime();
-    query.dep = value(row, "dep").toDateTime();
-    auto *rmno = new SuggestDataInput(
-        SuggestRmno,
-        [query](const SuggestCallback &answer) { FRoomFacadeService::listByRoomQuery({}, {}, query, answer); }, parent);
-    rmno->waitsForRecord = true; // the row's room type may change with the room
-    return rmno;
-}
-
 // Returns the name of the room's guest. If no name was entered yet, returns that of the reservation.
 QVariant guestOrBookerName(const QVariantList &lines, const QVariant &room)
 {
@@ -54,6 +39,19 @@ void fetchRoomsToArrange(const QVariantList &lines, const std::function<void(con
 
 } // namespace
 
+QWidget *makeFreeRoomEditor(QWidget *parent, const QVariant &room)
+{
+    const auto fetch = [query = freeRoomsQuery(toRecord<ResrvListDto>(room))](const SuggestCallback &answer) {
+        FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
+    };
+    // Enter must not replace an incomplete number by the first room that begins with it.
+    auto rooms = SuggestRmno;
+    rooms.exists = [](const QString &, const Callback<bool> &answer) { answer(true); };
+    auto *rmno = new SuggestDataInput(rooms, fetch, parent);
+    rmno->waitsForRecord = true; // the row's room type may change with the room
+    return rmno;
+}
+
 void ArrangeRooms::open(const QVariantList &lines, const Callback<> &proceed)
 {
     auto reservations = lines;
@@ -74,7 +72,7 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                       .title = "room_no",
                       .width = 150,
                       .icon = [](const QVariant &) { return icon("down"); },
-                      .editor = createRoomField},
+                      .editor = makeFreeRoomEditor},
                      {.field = "name",
                       .title = "name",
                       .width = 150,
