@@ -5,12 +5,7 @@ class ArticleSaleJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void saleIsPaidWithTwoPaymentMethods_data()
-    {
-        QTest::addColumn<QString>("outlet");
-        QTest::addRow("en_US") << "Minibar";
-        QTest::addRow("zh_CN") << "迷你吧";
-    }
+    void saleIsPaidWithTwoPaymentMethods_data() { addLanguageRows(); }
     void saleIsPaidWithTwoPaymentMethods()
     {
         const QString language = QTest::currentDataTag();
@@ -65,7 +60,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone("45.00"));
         journey.takeScreenshot("undone");
 
-        // A closed shift is reported before the user has typed much.
+        // If the shift is closed, a message appears as soon as a new sale is begun.
         HotelDatabase(journey.folder.filePath("hotel.db")).run("delete from open_cashier");
         journey.pressKey("Alt+N");
         QVERIFY(journey.waitForText(journey.uiText("books_are_closed")));
@@ -100,30 +95,30 @@ private Q_SLOTS:
 
     void powerFailureDoesNotChargeCardTwice_data()
     {
-        QTest::addColumn<QString>("terminal");
-        QTest::addColumn<QString>("then");
-        QTest::addColumn<QString>("said");
-        QTest::addColumn<QString>("booked");
-        QTest::addRow("before the terminal answers") << "lose"
-                                                     << "2"
-                                                     << "card_unsold_alike"
-                                                     << "0.0/10.0";
-        QTest::addRow("before the hotel answers") << "works"
-                                                  << "2"
-                                                  << "underway_arrived"
-                                                  << "10.0/10.0";
-        QTest::addRow("and the customer wants it back") << "lose"
-                                                        << "-2"
-                                                        << "card_back"
-                                                        << "0.0/10.0";
+        QTest::addColumn<QString>("terminalState");
+        QTest::addColumn<QString>("nextQuantity");
+        QTest::addColumn<QString>("message");
+        QTest::addColumn<QString>("expectedSums");
+        QTest::addRow("before the reply of the terminal") << "lose"
+                                                          << "2"
+                                                          << "card_unsold_alike"
+                                                          << "0.0/10.0";
+        QTest::addRow("before the reply of the hotel") << "works"
+                                                       << "2"
+                                                       << "underway_arrived"
+                                                       << "10.0/10.0";
+        QTest::addRow("before a refund") << "lose"
+                                         << "-2"
+                                         << "card_back"
+                                         << "0.0/10.0";
     }
     void powerFailureDoesNotChargeCardTwice()
     {
-        QFETCH(QString, terminal);
-        QFETCH(QString, then);
-        QFETCH(QString, said);
-        QFETCH(QString, booked);
-        Journey journey("sale-power-" + said);
+        QFETCH(QString, terminalState);
+        QFETCH(QString, nextQuantity);
+        QFETCH(QString, message);
+        QFETCH(QString, expectedSums);
+        Journey journey("sale-power-" + message);
         const auto sell = [&](const QString &count) {
             journey.pressKey("F9");
             if (!journey.waitForText(journey.uiText("sale_new")))
@@ -134,21 +129,22 @@ private Q_SLOTS:
             journey.type("9100\t\n");
             return true;
         };
-        const auto isBooked = [&] {
+        const auto isPosted = [&] {
             return HotelDatabase(journey.folder.filePath("hotel.db"))
-                       .cell("select total(charge) || '/' || total(pay) from account where accnt = 10091") == booked;
+                       .cell("select total(charge) || '/' || total(pay) from account where accnt = 10091") ==
+                   expectedSums;
         };
-        QVERIFY(journey.simulateDevice("301", terminal) && journey.logIn("zhou") && sell("2"));
+        QVERIFY(journey.simulateDevice("301", terminalState) && journey.logIn("zhou") && sell("2"));
         journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=stall");
         QVERIFY(journey.click(journey.uiText("card_as_usual")));
-        QVERIFY(terminal == "lose" ? journey.waitForText(journey.uiText("okLabel")) : journey.waitUntil(isBooked));
+        QVERIFY(terminalState == "lose" ? journey.waitForText(journey.uiText("okLabel")) : journey.waitUntil(isPosted));
         journey.restart();
         QVERIFY(journey.simulateDevice("301", "works") && journey.logIn("zhou"));
-        QVERIFY(journey.waitUntil(isBooked) && sell(then));
-        const auto end = journey.uiText(said).section("{1}", -1);
-        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(end).isEmpty(); }));
+        QVERIFY(journey.waitUntil(isPosted) && sell(nextQuantity));
+        const auto endOfMessage = journey.uiText(message).section("{1}", -1);
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(endOfMessage).isEmpty(); }));
         journey.takeScreenshot("told");
-        QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")) && isBooked());
+        QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")) && isPosted());
     }
 
     // A sale of two bottles of water never reached the server. The next customer buys three.
@@ -179,12 +175,12 @@ private Q_SLOTS:
                      "15.0/15.0 0002");
     }
 
-    // A wrong code, a rejection, and a card that requires a password.
+    // The article code is wrong, the server rejects the sale, and the member's card requires a password.
     void refusedSaleCanBeCorrected_data()
     {
-        QTest::addColumn<QString>("byPayCode");
-        QTest::addColumn<QString>("title");
-        QTest::addColumn<QString>("secret");
+        QTest::addColumn<QString>("usesPaymentPassword");
+        QTest::addColumn<QString>("prompt");
+        QTest::addColumn<QString>("password");
         QTest::addColumn<QString>("refusal");
         QTest::addRow("en_US") << "F"
                                << "check_card_pwd"
@@ -197,13 +193,13 @@ private Q_SLOTS:
     }
     void refusedSaleCanBeCorrected()
     {
-        QFETCH(QString, byPayCode);
-        QFETCH(QString, title);
-        QFETCH(QString, secret);
+        QFETCH(QString, usesPaymentPassword);
+        QFETCH(QString, prompt);
+        QFETCH(QString, password);
         QFETCH(QString, refusal);
         const QString language = QTest::currentDataTag();
         Journey journey("bar-" + language, language);
-        journey.setOption("member/use_pay_code_validate", byPayCode);
+        journey.setOption("member/use_pay_code_validate", usesPaymentPassword);
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F9");
         QVERIFY(journey.waitForText(journey.uiText("sale_new")));
@@ -222,7 +218,8 @@ private Q_SLOTS:
         journey.type("3\n");
         QVERIFY(journey.waitForText("￥15.00"));
 
-        // A member's card can't be used with cash, so the search opens the card's account.
+        // The payment method is cash, so searching for a member opens the account of the card instead of paying with
+        // it.
         journey.pressKey("Ctrl+K");
         QVERIFY(journey.waitForText(journey.uiText("list_mem_account_label")));
         journey.pressKey("Escape");
@@ -233,28 +230,28 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("V80002"));
         QVERIFY(journey.waitForTextGone("V80005"));
         journey.type("\n\n");
-        QVERIFY(journey.waitForText(journey.uiText(title)));
+        QVERIFY(journey.waitForText(journey.uiText(prompt)));
         journey.type("1\n");
         QVERIFY(journey.waitForText(journey.uiText("password_error")));
         journey.takeScreenshot("member");
         journey.pressKey("Escape");
         QVERIFY(journey.click(journey.uiText("sale_pay")));
-        QVERIFY(journey.waitForText(journey.uiText(title)));
+        QVERIFY(journey.waitForText(journey.uiText(prompt)));
         journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
-        journey.type(secret + '\n');
+        journey.type(password + '\n');
         QVERIFY(journey.waitForText(refusal));
         journey.pressKey("Return");
-        journey.type("4\t"); // the card pays a part of the sale
+        journey.type("4\t"); // the card pays only a part at first
         QVERIFY(journey.waitForText("4.00") && journey.focusField(journey.uiText("money_colon")));
         journey.type("15\t");
-        QVERIFY(journey.click(journey.uiText("sale_pay")) && journey.waitForText(journey.uiText(title)));
-        journey.type(secret + '\n');
+        QVERIFY(journey.click(journey.uiText("sale_pay")) && journey.waitForText(journey.uiText(prompt)));
+        journey.type(password + '\n');
         QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
         QVERIFY(journey.waitForText("15.00"));
         journey.takeScreenshot("sold");
-        const auto left = HotelDatabase(journey.folder.filePath("hotel.db"))
-                              .cell("select pay - charge from card_sum where card_no = 'V80002'");
-        QCOMPARE(left.toInt(), 785);
+        const auto cardBalance = HotelDatabase(journey.folder.filePath("hotel.db"))
+                                     .cell("select pay - charge from card_sum where card_no = 'V80002'");
+        QCOMPARE(cardBalance.toInt(), 785);
     }
 };
 

@@ -7,7 +7,7 @@ class BillsJourney : public QObject
 {
     Q_OBJECT
 
-    // Returns a line of the last printed document; by default, the number of its type.
+    // Returns a line of the last printed document. By default, this is the line with the code of the document type.
     static QString printedLine(const Journey &journey, int line = 7)
     {
         const auto prints = journey.printedFiles();
@@ -106,13 +106,13 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         journey.setOption("interface/fserver_use_wacom", "T");
         journey.setOption("interface/wacom_share_path", journey.folder.path());
-        QFile left(journey.folder.filePath("wacom_temp_preview.pdf")); // a previous crash left this file behind
-        QVERIFY(left.open(QFile::WriteOnly));
+        QFile oldPreview(journey.folder.filePath("wacom_temp_preview.pdf")); // a previous crash left this file behind
+        QVERIFY(oldPreview.open(QFile::WriteOnly));
         QVERIFY(journey.openFolio());
         journey.pressKey("Alt+P");
         QVERIFY(journey.click(journey.uiText("preview")));
         QVERIFY(journey.waitForText(journey.uiText("bill_sign")));
-        QVERIFY(!left.exists());
+        QVERIFY(!oldPreview.exists());
         QTest::qWait(500);
         QVERIFY(journey.click(journey.uiText("bill_sign")));
         QVERIFY(journey.waitForText(journey.uiText("sign_preview_close")));

@@ -13,34 +13,34 @@ private Q_SLOTS:
         Journey journey("busy-hour");
         QVERIFY(journey.logIn("zhou"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto theRest = journey.keysToCheckIn();
+        const auto keysToDeposit = journey.keysToCheckIn();
         hotel.run("create table earlier as select id, sta, rmno, dep, charge, pay from master_base");
         const auto lastLine = hotel.cell("select max(id) from account");
-        const auto lose = [&](const char *call) {
+        const auto loseReplyTo = [&](const char *call) {
             journey.sendHotelCommand(QStringLiteral("trouble?kind=cut&call=") + call);
         };
         journey.sendHotelCommand("slow?ms=4000");
         journey.timeoutMs = 180000;
-        const auto open = [&](const QString &room, const QString &sign) {
+        const auto openStay = [&](const QString &room, const QString &expectedText) {
             journey.pressKey("F1");
             journey.type(room + '\n');
-            return journey.waitForText(sign);
+            return journey.waitForText(expectedText);
         };
 
         // Two walk-ins are typed without a pause. The replies to the first guest's check-in and deposit are lost.
-        lose("saveWalkIn");
-        lose("saveAccount");
+        loseReplyTo("saveWalkIn");
+        loseReplyTo("saveAccount");
         const QStringList guests[] = {{"2", "506", "Ann Able", "P1230001", "500"},
                                       {"1", "605", "Bo Baker", "P1230002", "450"}};
         for (const auto &guest : guests) {
             journey.pressKey("Ctrl+W");
-            journey.type(guest[0] + "\t\tST\t" + guest[1] + '\t' + guest[2] + "\t\t02\t" + guest[3] + '\t' + theRest +
-                         guest[4] + "\n\n");
+            journey.type(guest[0] + "\t\tST\t" + guest[1] + '\t' + guest[2] + "\t\t02\t" + guest[3] + '\t' +
+                         keysToDeposit + guest[4] + "\n\n");
         }
         QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "450.00")));
 
-        // She stays for five nights instead of fifteen.
-        QVERIFY(open("605", journey.uiText("folio_post")));
+        // The second guest's stay is changed to five nights.
+        QVERIFY(openStay("605", journey.uiText("folio_post")));
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("inlive_days_colon"), "Shift+Tab"));
         journey.pressKey("Alt+1");
@@ -49,45 +49,46 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.click(journey.uiText("okLabel"))); // the price per night stays the same
 
-        // A wrong key is pressed, and the amount that follows must be ignored. Afterwards it is charged once, although
-        // the reply is lost.
-        QVERIFY(open("201", "3000.00 (3)"));
+        // The user presses a wrong key and types a charge, which must be ignored. Then the charge is entered correctly
+        // and posted once, although the reply is lost.
+        QVERIFY(openStay("201", "3000.00 (3)"));
         const QString charge = "2020\t58\n\n";
         journey.pressKey("Alt+9");
         journey.type(charge);
         QVERIFY(journey.waitForText(journey.uiText("key_refused").replace("{0}", "Alt+9")));
         journey.takeScreenshot("refused");
         QTest::qWait(1500); // the user reads the message and doesn't type
-        lose("saveAccount");
+        loseReplyTo("saveAccount");
         journey.pressKey("Alt+E");
         journey.type(charge);
         QVERIFY(journey.waitForText("103.00 (2)")); // the total includes an earlier charge
 
         // The next guest pays and checks out, but the reply is lost. Pressing the key again reports that the check-out
         // is done.
-        QVERIFY(open("210", "523.00"));
+        QVERIFY(openStay("210", "523.00"));
         journey.pressKey("Alt+O");
         QVERIFY(journey.waitForText(journey.uiText("settle_owed")));
-        lose("checkOut");
+        loseReplyTo("checkOut");
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("fault_in_doubt")));
         journey.takeScreenshot("leaving");
         QVERIFY(journey.click(journey.uiText("settle_leave")));
         QVERIFY(journey.waitForText("B8;"));
 
-        const auto all = [&](const char *lines, const QVariantList &values = {}) {
+        const auto joinLines = [&](const char *lines, const QVariantList &values = {}) {
             return hotel.cell(QStringLiteral("select group_concat(line, '; ') from (%1)").arg(lines), values)
                 .toString();
         };
-        QCOMPARE(all("select m.rmno || ' ' || a.ta_code || ' ' || (a.charge + a.pay) as line from account a join "
-                     "master_base m on m.id = a.accnt where a.id > ? order by a.id",
-                     {lastLine}),
+        QCOMPARE(joinLines("select m.rmno || ' ' || a.ta_code || ' ' || (a.charge + a.pay) as line from account a join "
+                           "master_base m on m.id = a.accnt where a.id > ? order by a.id",
+                           {lastLine}),
                  "506 9000 500; 605 9000 450; 201 2020 58; 210 9000 523");
         // No other guest has arrived, left, moved or paid.
-        QCOMPARE(all("select rmno || ' ' || sta || ' ' || cast(julianday(date(dep)) - julianday(date(biz_date)) as "
-                     "int) || ' ' || (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from "
-                     "master_base except select * from earlier), business_day order by rmno"),
-                 "201 I 1 -897; 210 O 0 0; 506 I 2 -500; 605 I 5 -450");
+        QCOMPARE(
+            joinLines("select rmno || ' ' || sta || ' ' || cast(julianday(date(dep)) - julianday(date(biz_date)) as "
+                      "int) || ' ' || (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from "
+                      "master_base except select * from earlier), business_day order by rmno"),
+            "201 I 1 -897; 210 O 0 0; 506 I 2 -500; 605 I 5 -450");
     }
 };
 

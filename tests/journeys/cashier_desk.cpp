@@ -29,7 +29,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("invoice_new")));
         for (const auto &[number, amount] : {std::pair("10070001", "700"), std::pair("10070002", "500")}) {
             journey.pressKey("Alt+N");
-            // Types ahead of the program, up to the button after the remark.
+            // Types all fields up to the OK button without waiting for the program.
             journey.type(QStringLiteral("\n%1\nsum\n%2\n\n\n\t\n").arg(number, amount));
             QVERIFY(journey.waitForText(number));
             QVERIFY(journey.waitForTextGone(journey.uiText("invoice_rest")));
@@ -123,7 +123,7 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.waitForText("500.00"));
         journey.takeScreenshot("lines");
-        // After another guest's folio was opened, the search continues at its previous place.
+        // Returning from a guest's folio shows the search result again, with the same line selected.
         for (int guest = 0; guest < 2; ++guest) {
             journey.pressKey("Down");
             journey.pressKey("Return");
@@ -160,7 +160,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("search_label")));
         QVERIFY(journey.waitForText("188.00"));
         journey.takeScreenshot("listed");
-        // The result of the posting is unknown. The later search must not show an old message.
+        // The query for the result of the posting fails. A later search must not show an outdated message.
         journey.sendHotelCommand("trouble?call=listScanPayLogDto&kind=fail");
         QVERIFY(journey.click(journey.uiText("scan_log_mend")));
         QVERIFY(journey.waitForText("Trouble, as ordered"));

@@ -12,7 +12,8 @@ class CheckOutJourney : public QObject
         journey.type(code + '\t' + amount + "\n\n");
         return journey.waitForText(amount + " (1)"); // the new line is selected
     }
-    // Opens the payment and confirms the question about an early departure.
+    // Opens the payment with the given keys and confirms that the guest leaves early. Alt+M opens it for several rooms,
+    // where this question comes later.
     static bool openPayment(Journey &journey, const QString &keys = "Alt+O")
     {
         journey.pressKey(keys);
@@ -27,8 +28,7 @@ class CheckOutJourney : public QObject
 
 private Q_SLOTS:
     void aGuestPaysAndLeaves_data() { addLanguageRows(); }
-    // A charge for two nights and a wrong minibar charge, which is corrected. Half of the bill is paid by cheque, half
-    // by card.
+    // A wrong minibar charge is corrected. One part of the bill is paid by cheque, the rest by card.
     void aGuestPaysAndLeaves()
     {
         QFETCH(QString, language);
@@ -39,7 +39,7 @@ private Q_SLOTS:
         // The sum of the selected line is shown separately from the balance.
         QVERIFY(journey.waitForText(journey.uiText("folio_selected").replace("{0}", "1").replace("{1}", "3")));
         journey.takeScreenshot("posted");
-        // The lines are selected with the mouse. The second Enter comes before the reply and must not open anything.
+        // The user presses Enter twice. The second press arrives before the reply and must not open another dialog.
         QVERIFY(journey.click("1200.00") && journey.click("85.00"));
         journey.pressKey("Alt+R");
         QVERIFY(journey.focusField(journey.uiText("folio_reason")));
@@ -84,8 +84,8 @@ private Q_SLOTS:
         journey.takeScreenshot("back");
     }
 
-    // After lost replies, the folio shows whether a charge or a check-out was done.
-    void uncertainRequestsAreVerifiedInFolio()
+    // If the reply to a charge or a check-out is lost, the folio shows whether it was successful.
+    void folioShowsResultOfLostReplies()
     {
         Journey journey("lost-charge");
         QVERIFY(journey.openFolio());
@@ -140,7 +140,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("preview")) && journey.waitForText("125%"));
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone("125%") && journey.waitForText("1000.00 (1)"));
-        // A rejected line can be corrected in its place.
+        // If the server rejects a new charge, the user can correct it in the form and post it.
         journey.sendHotelCommand("trouble?call=saveAccount&kind=refuse");
         journey.pressKey("Alt+E");
         QVERIFY(journey.focusField(journey.uiText("charge_code_colon")));
@@ -189,7 +189,8 @@ private Q_SLOTS:
         QVERIFY2(journey.waitForText("B9"), "the bill of the joint settlement must be selected, not an earlier one");
     }
 
-    // At first the balance can't be loaded. Then a colleague takes the amount that is refunded here.
+    // The guest gets refunds in several parts. Meanwhile the balance can't be loaded, and a colleague posts another
+    // payment.
     void splitPaymentsSettleBill()
     {
         Journey journey("parts");
@@ -225,23 +226,24 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("-900.00"));
         QCOMPARE(hotel.cell("select group_concat(pay) from account where rmno = '807' and ta_code = '9001'"),
                  "-100,-100");
-        // A different amount is refunded to the selected card, even after the first attempt was rejected. A partial
-        // amount that was typed since is kept.
+        // The balance changes after the server has rejected a refund. The selected payment method and the amount that
+        // the user has typed since are kept.
         journey.pressKey("Shift+Tab");
         journey.type("9110\t");
         journey.sendHotelCommand("trouble?call=saveAccount&kind=refuse");
         QVERIFY(journey.click(journey.uiText("settle_return")) && journey.waitForText("The hotel says no"));
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("70");
-        const auto arrives = [&](const char *amount) {
+        const auto changePaidAmount = [&](const char *amount) {
             hotel.run(QStringLiteral("update account set pay = pay + %1 where rmno = '807' and ta_code = '9000'")
                           .arg(QLatin1String(amount)));
             return journey.click(journey.uiText("settle_return")) &&
                    journey.waitForText(journey.uiText("settle_changed_back"));
         };
-        QVERIFY(arrives("50"));
+        QVERIFY(changePaidAmount("50"));
         QVERIFY(journey.waitForText("9110") && journey.waitForText("70.00"));
-        // Amounts that wait behind a lost payment are also refunded.
+        // The first refund is lost, so the second one isn't sent either. After another change of the balance, the form
+        // still contains its amount.
         journey.sendHotelCommand("trouble?call=saveAccount&kind=lost");
         for (const auto *amount : {"20", "60"}) {
             QVERIFY(journey.focusField(journey.uiText("money_colon")));
@@ -251,12 +253,13 @@ private Q_SLOTS:
             QVERIFY(journey.click(journey.uiText("close_label")) &&
                     journey.waitForTextGone(journey.uiText("underway_look")));
         }
-        QVERIFY(arrives("-20"));
+        QVERIFY(changePaidAmount("-20"));
         QVERIFY(journey.waitForText("9110") && journey.waitForText("60.00"));
     }
 
-    // Two rooms check out. A guest who shares the third room stays, and so does the amount held on that guest's card.
-    void onlyDepartingGuestSeesHeldAmount()
+    // Two rooms check out, and a guest in the third one stays. The amount that is held on that guest's card must be
+    // neither released nor offered for release.
+    void onlyHeldAmountsOfDepartingGuestsAreShown()
     {
         Journey journey("some-rooms");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
@@ -293,7 +296,7 @@ private Q_SLOTS:
 
     // The guest pays a part by phone, then with the pre-authorisation from the check-in, and the rest with the same
     // card.
-    void preauthorisationPaysFirst()
+    void preauthorisationIsUsedBeforeNewCardPayment()
     {
         Journey journey("held");
         QVERIFY(journey.openFolio());
@@ -376,8 +379,9 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select ta_code || pay from account order by id desc"), "9100-150");
     }
 
-    // A user who opens the folio while the terminal is working returns to the pending payment.
-    void depositIsTakenOnceDuringSlowPayment()
+    // The user opens the folio while the terminal is working, and then enters the same pre-authorisation again. The
+    // program reports that the first one is still pending.
+    void pendingPreauthorisationIsNotRepeated()
     {
         Journey journey("deposit-once");
         QVERIFY(journey.openFolio());
@@ -392,14 +396,15 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         journey.pressKey("Alt+4");
         journey.type("\n\n");
-        const auto taken = journey.uiText("hold_of").replace("{0}", "80.00");
-        QVERIFY(journey.waitForText(journey.uiText("taking_open").replace("{0}", taken)));
+        const auto pendingHold = journey.uiText("hold_of").replace("{0}", "80.00");
+        QVERIFY(journey.waitForText(journey.uiText("taking_open").replace("{0}", pendingHold)));
         journey.takeScreenshot("again");
         QVERIFY(journey.simulateDevice("301", "done"));
         QVERIFY(journey.waitForText(journey.uiText("preauth_taken").replace("{0}", "80.00")));
         QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")));
 
-        // The cash deposit would be refunded, but the card's pre-authorisation would remain.
+        // After the cash deposit is refunded at the check-out, the program offers to release the pre-authorisation,
+        // too.
         QTest::qWait(1100); // keys that directly follow a rejected key are discarded with it
         journey.pressKey("Alt+6");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
@@ -421,7 +426,7 @@ private Q_SLOTS:
         QVERIFY(!isRefundShown());
     }
 
-    // Otherwise the same amount could be refunded again in cash during a pending refund.
+    // During a refund to a card, the user can't select other rooms or refund the same amount in cash.
     void billIsLockedDuringPayment()
     {
         Journey journey("rooms-of-a-bill");
@@ -434,8 +439,8 @@ private Q_SLOTS:
         journey.type("9100\t\n\n");
         QVERIFY(confirmEarlyDeparture(journey) && journey.click(journey.uiText("card_back_now")));
         QVERIFY(journey.waitForText(journey.uiText("settle_taking")));
-        for (const auto &another : {QString("705 张小雨"), journey.uiText("settle_return")})
-            QVERIFY(!journey.tryClick(another));
+        for (const auto &blockedWidget : {QString("705 张小雨"), journey.uiText("settle_return")})
+            QVERIFY(!journey.tryClick(blockedWidget));
         journey.pressKey("Space");
         journey.pressKey("Escape");
         journey.takeScreenshot("paying");
@@ -445,8 +450,9 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select pay from account order by id desc").toInt(), -2955);
     }
 
-    // The refund for one room is still uncertain when another room settles the bill for all. Then the first room stays.
-    void refundIsPaidOnce()
+    // The result of a refund for room 705 is unknown when room 201 settles the bill of all linked rooms. The amount of
+    // room 705 must not be refunded again in cash.
+    void pendingRefundIsNotRepeatedInCash()
     {
         Journey journey("back-once");
         QVERIFY(journey.openFolio("705"));
@@ -561,27 +567,27 @@ private Q_SLOTS:
         QVERIFY2(journey.waitForText("B77"), "the bill of the partial payment must be selected");
     }
 
-    // The reply is lost, and the dialog is closed.
-    void repeatedChargeReportsDeliveredOne()
+    // The reply to a charge is lost. The user closes the dialog and posts the charge again.
+    void repeatedChargeIsReportedAsDuplicate()
     {
         Journey journey("typed-again");
         QVERIFY(journey.openFolio());
         for (const auto *trouble : {"saveAccount&kind=cut", "listAccountByAccnt&kind=fail"})
             journey.sendHotelCommand(QStringLiteral("trouble?call=") + trouble);
-        const auto charge = [&] {
+        const auto postCharge = [&] {
             journey.pressKey("Alt+E");
             const bool isOpen = journey.focusField(journey.uiText("charge_code_colon"));
             journey.type("2020\t58\n\n");
             return isOpen;
         };
-        QVERIFY(charge() && journey.click(journey.uiText("close_label")) &&
+        QVERIFY(postCharge() && journey.click(journey.uiText("close_label")) &&
                 journey.click(journey.uiText("cancelLabel")));
         // The part of the message after the time.
-        const auto arrived = journey.uiText("underway_arrived").section("{1}", 1);
+        const auto alreadyPostedText = journey.uiText("underway_arrived").section("{1}", 1);
         const auto isDuplicateReported = [&] {
-            return !journey.visibleTexts().filter(arrived).filter("58.00").isEmpty();
+            return !journey.visibleTexts().filter(alreadyPostedText).filter("58.00").isEmpty();
         };
-        QVERIFY(charge() && journey.waitUntil(isDuplicateReported));
+        QVERIFY(postCharge() && journey.waitUntil(isDuplicateReported));
         journey.takeScreenshot("arrived");
         journey.type("\n\n"); // Enter is pressed once more than necessary
         QVERIFY(journey.waitForTextGone(journey.uiText("charge_code_colon")) && !isDuplicateReported());
@@ -596,7 +602,7 @@ private Q_SLOTS:
         QTest::newRow("linked") << false;
         QTest::newRow("co-guest") << true;
     }
-    // The other guest's minibar charge is paid from this folio, and the hotel's server goes down meanwhile.
+    // The folio of room 705 also shows a minibar charge of room 201. While the charge is paid there, the server stops.
     void transferredChargeIsPaidOnce()
     {
         QFETCH(bool, isCoGuest);
@@ -611,16 +617,17 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=anticipatedCheckOut&kind=slow");
         QTest::qWait(1100);
         journey.type("\n\n");
-        const auto settled = "select group_concat(charge || ' ' || pay) from (select * from account where rmno = '201' "
-                             "and close_flag = 'B' order by id)";
-        QTRY_COMPARE(hotel.cell(settled), "45 0,0 45");
+        const auto settledLines =
+            "select group_concat(charge || ' ' || pay) from (select * from account where rmno = '201' "
+            "and close_flag = 'B' order by id)";
+        QTRY_COMPARE(hotel.cell(settledLines), "45 0,0 45");
         journey.stopHotel();
         QVERIFY(journey.waitForText(journey.uiText("underway_look")));
         journey.startHotel();
         QVERIFY(journey.click(journey.uiText("underway_look")) && journey.waitForPasswordPrompt());
         journey.type("mivo\n");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")) && journey.waitForTextGone("45.00"));
-        QCOMPARE(hotel.cell(settled), "45 0,0 45");
+        QCOMPARE(hotel.cell(settledLines), "45 0,0 45");
     }
 
     void marketplaceGuaranteeIsExtended()

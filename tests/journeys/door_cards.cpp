@@ -13,7 +13,7 @@ class DoorCardsJourney : public QObject
             .toInt();
     }
     // Waits until the card is written, and closes the message.
-    static bool makeCard(Journey &journey, const QString &step)
+    static bool waitUntilCardIsWritten(Journey &journey, const QString &step)
     {
         if (!journey.waitForText(journey.uiText("write_card_success")))
             return false;
@@ -29,13 +29,8 @@ class DoorCardsJourney : public QObject
     }
 
 private Q_SLOTS:
-    void twoGuestsGetTheirCards_data()
-    {
-        QTest::addColumn<QString>("room");
-        QTest::addRow("en_US") << "Std Twin";
-        QTest::addRow("zh_CN") << "标准双床房";
-    }
-    // Two cards for the main guest, and one for the guest who shares the room, which is lost.
+    void twoGuestsGetTheirCards_data() { addLanguageRows(); }
+    // The main guest gets two cards. The co-guest gets one card and loses it.
     void twoGuestsGetTheirCards()
     {
         const QString language = QTest::currentDataTag();
@@ -54,10 +49,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(question));
         journey.takeScreenshot("question");
         journey.pressKey("Return");
-        QVERIFY(makeCard(journey, "first"));
+        QVERIFY(waitUntilCardIsWritten(journey, "first"));
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 1)));
         journey.pressKey("Return");
-        QVERIFY(makeCard(journey, "second"));
+        QVERIFY(waitUntilCardIsWritten(journey, "second"));
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 2)));
         journey.takeScreenshot("window");
 
@@ -69,7 +64,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.takeScreenshot("lay");
         journey.pressKey("Return");
-        QVERIFY(makeCard(journey, "sharers"));
+        QVERIFY(waitUntilCardIsWritten(journey, "sharers"));
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 3)));
         QVERIFY(journey.click("Ben Berg"));
         journey.pressKey("Alt+L");
@@ -79,17 +74,17 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 2)));
         QCOMPARE(issuedCardCount(journey, "guest_name = 'Ada Berg'"), 2);
         QCOMPARE(issuedCardCount(journey, "guest_name = 'Ben Berg'"), 0);
-        // A copy would leave the lost card valid.
-        const int before = issuedCardCount(journey, "card_type = '1'");
+        // The next card must be a new one, because a copy would leave the lost card valid.
+        const int newCardsBefore = issuedCardCount(journey, "card_type = '1'");
         journey.pressKey("Escape");
         journey.pressKey("Alt+F12");
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 2)));
         journey.pressKey("Return");
-        QVERIFY(makeCard(journey, "replaced"));
-        QCOMPARE(issuedCardCount(journey, "card_type = '1'"), before + 1);
+        QVERIFY(waitUntilCardIsWritten(journey, "replaced"));
+        QCOMPARE(issuedCardCount(journey, "card_type = '1'"), newCardsBefore + 1);
 
-        // A new card for the guest who shares the room would invalidate that of the other guest. The dialog also warns
-        // that the departure time has passed.
+        // The co-guest gets a copy, because a new card would invalidate the main guest's. The dialog also warns that
+        // the departure time has passed.
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("update master_base set dep = datetime('now', 'localtime', '-1 hour') where id = (select id from "
                  "master_guest where name = 'Ben Berg')");
@@ -100,17 +95,19 @@ private Q_SLOTS:
         journey.pressKey("Alt+F12");
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 0)));
         journey.pressKey("Return");
-        const auto ended = [&] { return !journey.visibleTexts().filter(journey.uiText("door_card_ended")).isEmpty(); };
-        QVERIFY(journey.waitUntil(ended));
+        const auto isDepartureWarningShown = [&] {
+            return !journey.visibleTexts().filter(journey.uiText("door_card_ended")).isEmpty();
+        };
+        QVERIFY(journey.waitUntil(isDepartureWarningShown));
         journey.takeScreenshot("ended");
         QVERIFY(journey.click(journey.uiText("yesLabel")));
-        QVERIFY(makeCard(journey, "shared"));
-        QCOMPARE(issuedCardCount(journey, "card_type = '1'"), before + 1);
+        QVERIFY(waitUntilCardIsWritten(journey, "shared"));
+        QCOMPARE(issuedCardCount(journey, "card_type = '1'"), newCardsBefore + 1);
         QCOMPARE(issuedCardCount(journey, "guest_name = 'Ben Berg'"), 1);
     }
 
-    // If a deposit is being typed, the next keys complete it, and the door card waits.
-    void cardWaitsUntilDepositIsTaken()
+    // The program offers a door card while the user is typing a deposit. The next keys must complete the deposit.
+    void doorCardWaitsForDeposit()
     {
         Journey journey("door-cards-deposit");
         journey.setOption("reserve/auto_make_doorcard", "T");
@@ -124,7 +121,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "500.00")));
     }
 
-    void cardsAreMadeAfterEncoderFailure()
+    void cardsAreWrittenAfterEncoderFailure()
     {
         Journey journey("door-cards-dead");
         QVERIFY(journey.simulateDevice("206", "card"));
@@ -140,7 +137,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.takeScreenshot("lay");
         journey.pressKey("Return");
-        QVERIFY(makeCard(journey, "first"));
+        QVERIFY(waitUntilCardIsWritten(journey, "first"));
         QVERIFY(journey.simulateDevice("206", "close"));
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.pressKey("Return");
@@ -150,10 +147,10 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.pressKey("Return");
-        QVERIFY(makeCard(journey, "second"));
+        QVERIFY(waitUntilCardIsWritten(journey, "second"));
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.pressKey("Return");
-        QVERIFY(makeCard(journey, "third"));
+        QVERIFY(waitUntilCardIsWritten(journey, "third"));
         QVERIFY(journey.waitForText(cardCountText(journey, 3, 3)));
     }
 
@@ -169,7 +166,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+F12");
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 0)));
         journey.pressKey("Return");
-        QVERIFY(makeCard(journey, "before"));
+        QVERIFY(waitUntilCardIsWritten(journey, "before"));
         journey.pressKey("Esc");
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("room_no_colon")));
@@ -191,7 +188,7 @@ private Q_SLOTS:
         journey.takeScreenshot("cancelled");
         journey.pressKey("Return");
         journey.pressKey("Alt+M");
-        QVERIFY(makeCard(journey, "after"));
+        QVERIFY(waitUntilCardIsWritten(journey, "after"));
         QCOMPARE(issuedCardCount(journey, "rmno = '807'"), 0);
         QCOMPARE(issuedCardCount(journey, "rmno = '307'"), 1);
         // Reporting a lost card needs no permission.
@@ -200,14 +197,14 @@ private Q_SLOTS:
         QCOMPARE(issuedCardCount(journey, "rmno = '307'"), 0);
     }
 
-    // Tests the device gateway and a direct connection.
-    void foundCardLeadsToItsGuest_data()
+    // The English test uses an encoder with a direct connection, the Chinese one uses the device gateway.
+    void readCardOpensItsGuest_data()
     {
         QTest::addColumn<QString>("isDirect");
         QTest::addRow("en_US") << "T";
         QTest::addRow("zh_CN") << "F";
     }
-    void foundCardLeadsToItsGuest()
+    void readCardOpensItsGuest()
     {
         const QString language = QTest::currentDataTag();
         QFETCH(QString, isDirect);
@@ -235,14 +232,14 @@ private Q_SLOTS:
         journey.type("808");
         journey.takeScreenshot("temporary");
         QVERIFY(journey.click(journey.uiText("okLabel")));
-        QVERIFY(makeCard(journey, "temporary-made"));
+        QVERIFY(waitUntilCardIsWritten(journey, "temporary-made"));
         QCOMPARE(issuedCardCount(journey, "rmno = '808'"), 1);
         QVERIFY(journey.click(journey.uiText("door_card_log")));
         QVERIFY(journey.waitForText("C1001"));
         journey.takeScreenshot("log");
     }
 
-    void cardsOfTheStaff()
+    void staffCardIsWritten()
     {
         Journey journey("staff-cards");
         QVERIFY(journey.logIn("zhou"));
@@ -251,7 +248,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("staff_card_port")));
         journey.type("1\t8888\t");
         QVERIFY(journey.click(journey.uiText("door_card_make")));
-        QVERIFY(makeCard(journey, "made"));
+        QVERIFY(waitUntilCardIsWritten(journey, "made"));
         QVERIFY(journey.waitForText(journey.uiText("staff_card_made").replace("{0}", "1")));
         QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db"))
                      .cell("select count(*) from doorcard_manager_log")

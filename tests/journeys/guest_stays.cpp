@@ -31,7 +31,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(uiText("content_colon")));
         journey.type("Call home");
         journey.takeScreenshot("message");
-        // The list beside the form shows the result.
+        // The reply is lost, so the user checks in the list beside the form whether the message was saved.
         journey.sendHotelCommand("trouble?call=saveOrUpdateMsgLoc&kind=cut");
         journey.pressKey("Return");
         QVERIFY(journey.answerNotice(uiText("close_label")));
@@ -45,7 +45,7 @@ private Q_SLOTS:
 
         journey.pressKey("Alt+W");
         QVERIFY(journey.waitForText(uiText("wakeup_time")));
-        // An early time, so that the alarm appears during the test.
+        // The alarm is due in three minutes, so that it appears during the test.
         const auto soon = QDateTime::currentDateTime().addSecs(180);
         journey.type(soon.toString("yyyyMMdd") + '\n' + soon.toString("HHmm"));
         journey.takeScreenshot("wakeup");
@@ -55,9 +55,10 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select count(*) from alarm_clock where body like '%Lindqvist'").toInt(), 1);
         journey.takeScreenshot("wakeups");
         journey.pressKey("Escape");
-        const auto rings = uiText("notice_reminder").section("{1}", 0, 0).replace("{0}", soon.toString("MM-dd HH:mm")) +
-                           "205 Anna Lindqvist";
-        QVERIFY(journey.waitForText(rings));
+        const auto reminder =
+            uiText("notice_reminder").section("{1}", 0, 0).replace("{0}", soon.toString("MM-dd HH:mm")) +
+            "205 Anna Lindqvist";
+        QVERIFY(journey.waitForText(reminder));
 
         journey.pressKey("Alt+H");
         QVERIFY(journey.focusField(uiText("room_change_to")));
@@ -77,7 +78,7 @@ private Q_SLOTS:
         // The wake-up call is still set, for the new room.
         journey.restart();
         journey.type("lin\tmivo\n");
-        QVERIFY(journey.waitForText(QString(rings).replace("205", "506")));
+        QVERIFY(journey.waitForText(QString(reminder).replace("205", "506")));
     }
 
     // A member's card is read for the second guest, and one of the two guests asks for another room.
@@ -89,7 +90,7 @@ private Q_SLOTS:
         hotel.run("update master_base set rmno = '205', rmtype = 'ST', master_id = (select id from master_base where "
                   "rmno = '205' and "
                   "sta = 'I') where rmno = '201' and sta = 'I'");
-        const auto inRoom = [&](const char *room) {
+        const auto guestsInRoom = [&](const char *room) {
             return hotel
                 .cell("select group_concat(name, ', ') from (select name from master_base m join master_guest g on "
                       "g.id = "
@@ -97,7 +98,7 @@ private Q_SLOTS:
                       {room})
                 .toString();
         };
-        const auto names = inRoom("205").split(", ");
+        const auto names = guestsInRoom("205").split(", ");
         QCOMPARE(names.size(), 2);
         QVERIFY(journey.logIn("lin"));
         QVERIFY(openStay(journey, names[0]));
@@ -117,14 +118,14 @@ private Q_SLOTS:
         journey.takeScreenshot("everybody");
         journey.pressKey("Return"); // by default, no guest is moved
         QVERIFY(journey.waitForTextGone(question));
-        QCOMPARE(inRoom("205"), names.join(", "));
+        QCOMPARE(guestsInRoom("205"), names.join(", "));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(question) && journey.click(uiText("yesLabel")));
         QVERIFY(
             journey.waitForText(uiText("stay_moved").replace("{0}", names[1] + ", " + names[0]).replace("{1}", "506")));
-        QCOMPARE(inRoom("506"), names.join(", "));
+        QCOMPARE(guestsInRoom("506"), names.join(", "));
 
-        // A guest who stays longer than the main guest has the room alone on these nights.
+        // One of the two guests extends the stay by two nights and has the room alone then.
         QTRY_VERIFY(!journey.visibleTexts().filter(uiText("room_is_of").replace("{0}", names[1])).isEmpty());
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(uiText("inlive_days_colon")));
@@ -140,7 +141,7 @@ private Q_SLOTS:
             2);
     }
 
-    // A charge is typed without a pause. Then a reminder and a save occur while an address is being typed.
+    // The user types on while a reminder appears and while the stay is being saved.
     void remindersAndSavesDoNotInterruptTyping()
     {
         Journey journey("typed-on");
@@ -184,7 +185,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("comm_save_success")));
     }
 
-    // Two additional nights at the agreed price, then two more at the price of the rate code.
+    // The stay is extended by two nights at the agreed price, then by two more at the price of the rate code.
     void extendedStayIsPriced_data() { addLanguageRows(); }
     void extendedStayIsPriced()
     {
@@ -196,22 +197,22 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         // A colleague has changed the price.
         hotel.run("update master_base set real_rate = 300 where rmno = '205' and sta = 'I'");
-        for (const bool byCode : {false, true}) {
+        for (const bool isRateCodePrice : {false, true}) {
             journey.pressKey("Alt+1");
             QVERIFY(journey.focusField(uiText("inlive_days_colon")));
             journey.pressKey("Ctrl+A");
-            journey.type(byCode ? "6" : "4\t1400"); // the second stay also ends later in the day
+            journey.type(isRateCodePrice ? "6" : "4\t1400"); // the second stay also ends later in the day
             journey.pressKey("Alt+S");
             QVERIFY(journey.waitForText(uiText("stay_longer_until")));
-            if (!byCode) { // the form says that nothing is saved yet
+            if (!isRateCodePrice) { // the form says that nothing is saved yet
                 journey.pressKey("Escape");
                 QVERIFY(journey.waitForText(uiText("typed_not_saved")));
                 journey.pressKey("Alt+S");
                 QVERIFY(journey.waitForText(uiText("stay_longer_until")));
             }
-            if (byCode)
+            if (isRateCodePrice)
                 QVERIFY(journey.click(uiText("stay_longer_code_rates")));
-            journey.takeScreenshot(byCode ? "by-code" : "one-rate");
+            journey.takeScreenshot(isRateCodePrice ? "by-code" : "one-rate");
             QVERIFY(journey.click(uiText("okLabel")));
             QVERIFY(journey.waitForTextGone(uiText("stay_longer_until")));
         }
@@ -222,7 +223,7 @@ private Q_SLOTS:
                      "300 300 300.00 300.00 291 291");
         QCOMPARE(hotel.cell("select time(dep) from master_base where rmno = '205' and sta = 'I'"), "14:00:00");
 
-        // Additional hours may also conflict with the next guest.
+        // A later departure on the same day may also conflict with the next guest's arrival.
         hotel.run(
             "update master_base set rmno = '205', arr = date(s.dep) || ' 15:00:00', dep = date(s.dep, '+1 day') from "
             "(select dep from master_base where rmno = '205' and sta = 'I') s where rmno = '505' and sta = 'R'");
@@ -235,13 +236,13 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(uiText("typed_not_saved")));
     }
 
-    // The price also applies to additional nights.
-    void freeUpgradeKeepsPriceOfBookedRoom()
+    // Additional nights also have the price of the reserved room type.
+    void freeUpgradeKeepsPriceOfReservedRoom()
     {
         Journey journey("upgrade");
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto free = [&](const char *rmtype) {
+        const auto freeRoom = [&](const char *rmtype) {
             return hotel
                 .cell("select code from room_no r where rmtype = ? and room_sta = 'R' and not exists (select 1 from "
                       "master_base m where m.rmno = r.code and m.sta in ('I', 'R'))",
@@ -259,7 +260,7 @@ private Q_SLOTS:
         for (const auto *rmtype : {"SU", "DK"}) {
             journey.pressKey("Alt+H");
             QVERIFY(journey.focusField(uiText("room_change_to")));
-            journey.type(free(rmtype) + "\t2\t\n");
+            journey.type(freeRoom(rmtype) + "\t2\t\n");
             QVERIFY(journey.waitForText(rmtype == QByteArray("SU") ? "666.00" : "366.00"));
             journey.takeScreenshot(rmtype);
             journey.type("\n\n"); // Enter isn't accepted as an answer
@@ -279,23 +280,24 @@ private Q_SLOTS:
 
         // After a paid upgrade, moving back reduces the price.
         hotel.run("update room_no set room_sta = 'R' where code = '810'");
-        for (const auto &[rmtype, answer, pays] : {std::tuple("SU", "master_upgrade_paid", "SU  666.00"),
-                                                   std::tuple("DK", "master_upgrade_keep", "DK  366.00")}) {
+        for (const auto &[rmtype, answer, expectedStay] : {std::tuple("SU", "master_upgrade_paid", "SU  666.00"),
+                                                           std::tuple("DK", "master_upgrade_keep", "DK  366.00")}) {
             journey.pressKey("Alt+5");
             journey.pressKey("Alt+H");
             QVERIFY(journey.focusField(uiText("room_change_to")));
-            journey.type(free(rmtype) + "\t2\t\n");
+            journey.type(freeRoom(rmtype) + "\t2\t\n");
             QVERIFY(journey.waitForText(uiText(answer)));
             journey.takeScreenshot(answer);
             if (rmtype == QByteArray("SU")) // this question has no default; the second answer is selected
                 journey.pressKey("Right"), journey.pressKey("Right");
             journey.pressKey("Return");
-            QTRY_COMPARE(stay(), pays);
+            QTRY_COMPARE(stay(), expectedStay);
             QVERIFY(journey.waitForTextGone(uiText("room_change_to")));
         }
     }
 
-    // A guest whom a colleague has cancelled isn't checked in.
+    // A telephone number that isn't saved yet is saved with the check-in. The test also covers a stay that a colleague
+    // has cancelled meanwhile.
     void checkInIncludesUnsavedChanges()
     {
         Journey journey("as-typed");
@@ -304,18 +306,18 @@ private Q_SLOTS:
                              .rows("select m.id, m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
                                    "where m.sta = 'R' and m.rmno <> '' and date(m.arr) = date('now', 'localtime')")
                              .first();
-        const auto now = [&] {
+        const auto stateAndPhone = [&] {
             return hotel.cell("select m.sta || g.mobile from master_base m join master_guest g on g.id = m.id where "
                               "m.id = ?",
                               {value(row, "id")});
         };
-        const auto isIn = journey.uiText("stay_checked_in");
+        const auto checkedInNotice = journey.uiText("stay_checked_in");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(openStay(journey, "702"));
         hotel.run("update master_base set sta = 'X' where rmno = '702'");
         journey.pressKey("Alt+I");
         QVERIFY(journey.answerNotice(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("re_in_live")));
-        QVERIFY(journey.visibleTexts().filter(QString(isIn).remove("{0}")).isEmpty());
+        QVERIFY(journey.visibleTexts().filter(QString(checkedInNotice).remove("{0}")).isEmpty());
 
         QVERIFY(openStay(journey, value(row, "rmno").toString()));
         journey.pressKey("Alt+2");
@@ -323,9 +325,10 @@ private Q_SLOTS:
         journey.pressKey("Ctrl+A");
         journey.type("13800001111");
         journey.pressKey("Alt+I");
-        QTRY_COMPARE_WITH_TIMEOUT(now(), "I13800001111", 60000);
+        QTRY_COMPARE_WITH_TIMEOUT(stateAndPhone(), "I13800001111", 60000);
         QVERIFY(journey.waitForText(
-            QString(isIn).replace("{0}", value(row, "rmno").toString() + ' ' + value(row, "name").toString())));
+            QString(checkedInNotice)
+                .replace("{0}", value(row, "rmno").toString() + ' ' + value(row, "name").toString())));
 
         // The check-in of a guest who has checked out meanwhile can't be undone, so the reservation stays as it is.
         journey.pressKey("Alt+5");
@@ -388,47 +391,47 @@ private Q_SLOTS:
         journey.takeScreenshot("by-the-hour");
     }
 
-    // Each question is answered with Enter.
+    // Enter selects the default answer of each question, which must not change the stay. "Yes" changes it.
     void defaultAnswersTakeNoRoomFromOthers_data()
     {
         QTest::addColumn<QString>("room");
-        QTest::addColumn<QString>("begin");
-        QTest::addColumn<QString>("asked");
-        QTest::addColumn<QString>("before"); // state and class of the stay
-        QTest::addColumn<QString>("after");
-        QTest::newRow("due later") << "306"
-                                   << "in_live"
-                                   << "check_in_early"
-                                   << "RF"
-                                   << "IF";
-        QTest::newRow("reserved") << "702"
-                                  << "cancel_inlive"
-                                  << "ok_cancel_inlive_reserved"
-                                  << "IF"
-                                  << "XF";
-        QTest::newRow("nights") << "205"
-                                << "stay_day_use"
-                                << "stay_to_hours_ask"
-                                << "IF"
-                                << "ID";
-        QTest::newRow("a partner's nights") << "205"
-                                            << "stay_day_use"
-                                            << "stay_to_hours_ask"
-                                            << "IF"
-                                            << "ID";
-        QTest::newRow("an expected partner's nights") << "205"
-                                                      << "stay_day_use"
-                                                      << "stay_to_hours_ask"
-                                                      << "RF"
-                                                      << "RD";
+        QTest::addColumn<QString>("button");
+        QTest::addColumn<QString>("questionKey");
+        QTest::addColumn<QString>("stateBefore"); // state and class of the stay
+        QTest::addColumn<QString>("stateAfter");
+        QTest::newRow("early check-in") << "306"
+                                        << "in_live"
+                                        << "check_in_early"
+                                        << "RF"
+                                        << "IF";
+        QTest::newRow("undone check-in of a reserved guest") << "702"
+                                                             << "cancel_inlive"
+                                                             << "ok_cancel_inlive_reserved"
+                                                             << "IF"
+                                                             << "XF";
+        QTest::newRow("nights become a day use") << "205"
+                                                 << "stay_day_use"
+                                                 << "stay_to_hours_ask"
+                                                 << "IF"
+                                                 << "ID";
+        QTest::newRow("partner in house stays longer") << "205"
+                                                       << "stay_day_use"
+                                                       << "stay_to_hours_ask"
+                                                       << "IF"
+                                                       << "ID";
+        QTest::newRow("expected partner stays longer") << "205"
+                                                       << "stay_day_use"
+                                                       << "stay_to_hours_ask"
+                                                       << "RF"
+                                                       << "RD";
     }
     void defaultAnswersTakeNoRoomFromOthers()
     {
         QFETCH(QString, room);
-        QFETCH(QString, begin);
-        QFETCH(QString, asked);
-        QFETCH(QString, before);
-        QFETCH(QString, after);
+        QFETCH(QString, button);
+        QFETCH(QString, questionKey);
+        QFETCH(QString, stateBefore);
+        QFETCH(QString, stateAfter);
         Journey journey("hurry-" + room);
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set arr = datetime(arr, '+4 days'), dep = datetime(dep, '+4 days') where rmno = "
@@ -442,41 +445,41 @@ private Q_SLOTS:
         if (hasPartner) {
             hotel.run("update master_base set (rmno, master_id) = ('205', 10005), dep = datetime(dep, '+9 days') where "
                       "rmno = '302'");
-            hotel.run("update master_base set sta = ? where rmno = '205'", {before.first(1)});
+            hotel.run("update master_base set sta = ? where rmno = '205'", {stateBefore.first(1)});
         }
-        const auto now = [&] {
+        const auto currentState = [&] {
             return hotel.cell("select sta || rsv_class from master_base where rmno = ? order by id", {room}).toString();
         };
-        const auto question = journey.uiText(asked.toLatin1()).section(u'{', 0, 0);
-        const auto asks = [&](bool isAsked) {
-            return journey.waitUntil([&] { return journey.visibleTexts().filter(question).isEmpty() != isAsked; });
+        const auto question = journey.uiText(questionKey.toLatin1()).section(u'{', 0, 0);
+        const auto waitForQuestion = [&](bool isVisible) {
+            return journey.waitUntil([&] { return journey.visibleTexts().filter(question).isEmpty() != isVisible; });
         };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(openStay(journey, room));
-        QVERIFY(journey.click(journey.uiText(begin.toLatin1())));
-        if (begin == "stay_day_use")
+        QVERIFY(journey.click(journey.uiText(button.toLatin1())));
+        if (button == "stay_day_use")
             QVERIFY(journey.waitForText("136.00") && journey.click(journey.uiText("okLabel")));
-        QVERIFY(asks(true));
+        QVERIFY(waitForQuestion(true));
         if (room == "702" || hasPartner)
             QVERIFY(journey.visibleTexts().filter(question).first().endsWith(hasPartner ? "\n张思远" : "\n赵小雨"));
         journey.takeScreenshot("asked");
         QTest::qWait(500); // a new question ignores keys for a moment
         journey.pressKey("Return");
-        QVERIFY(asks(false));
-        QCOMPARE(now(), before);
+        QVERIFY(waitForQuestion(false));
+        QCOMPARE(currentState(), stateBefore);
         if (hasPartner) { // typing a letter doesn't confirm the question either
             QVERIFY(journey.focusField(journey.uiText("room_rate_code_colon")));
             journey.type("DAY\t");
-        } else if (begin == "stay_day_use") {
+        } else if (button == "stay_day_use") {
             QVERIFY(journey.focusField(journey.uiText("leaving_colon")));
             journey.type(QDate::currentDate().addDays(4).toString("yyyy-MM-dd") + '\t');
         }
-        QVERIFY(journey.click(journey.uiText(begin == "stay_day_use" ? "okLabel" : begin.toLatin1())));
+        QVERIFY(journey.click(journey.uiText(button == "stay_day_use" ? "okLabel" : button.toLatin1())));
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
-        QTRY_COMPARE(now(), after);
+        QTRY_COMPARE(currentState(), stateAfter);
     }
 
-    // The stay also gets a file attached.
+    // At the end, a file is attached to the stay.
     void memberUsesCouponAndPoints()
     {
         Journey journey("member-in-house");
@@ -547,10 +550,10 @@ private Q_SLOTS:
         journey.type(QDate::currentDate().addDays(21).toString("yyyyMMdd"));
         QVERIFY(journey.click(uiText("okLabel")));
         QVERIFY(journey.waitForText("803 郭建国: " + uiText("rmtype_full").replace("{0}", "SK")));
-        const auto stayed = [&] {
+        const auto extendedStays = [&] {
             return hotel.cell("select count(*) from master_base where link_id = 10001 and dep > ?", {day(21)}).toInt();
         };
-        QTRY_COMPARE(stayed(), 2);
+        QTRY_COMPARE(extendedStays(), 2);
         QVERIFY(journey.click(uiText("okLabel")));
 
         // A different rate needs a reason, and is limited.
@@ -597,9 +600,9 @@ private Q_SLOTS:
         QVERIFY(journey.click(uiText("delete_label")));
         QVERIFY(journey.waitForText(uiText("end_date")));
         journey.takeScreenshot("delete");
-        const int before = limits().size();
+        const int sizeBefore = limits().size();
         QVERIFY(journey.click(uiText("okLabel")));
-        QTRY_COMPARE(limits().size(), before - 2);
+        QTRY_COMPARE(limits().size(), sizeBefore - 2);
 
         QVERIFY(journey.click(uiText("super_res_set")));
         QVERIFY(journey.waitForText(uiText("overbooking_house")));
@@ -614,7 +617,7 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select group_concat(over_quan) from room_type where code in ('SK', 'ST')"), "3,5");
     }
 
-    void anAccountIsOpened()
+    void houseAccountIsOpenedOnce()
     {
         Journey journey("house-accounts");
         QVERIFY(journey.logIn("zhou"));
@@ -659,7 +662,7 @@ private Q_SLOTS:
         journey.takeScreenshot("rooms");
     }
 
-    // The forms that can be open while a group of linked rooms is in the hotel.
+    // Opens all forms of a stay with linked rooms.
     void linkedRoomsAreShownTogether_data() { addLanguageRows(); }
     void linkedRoomsAreShownTogether()
     {

@@ -80,16 +80,17 @@ private Q_SLOTS:
         journey.takeScreenshot("member");
     }
 
-    // The member's card still contains the number of an old passport.
+    // The member's profile still has the number of an old passport. The stay must get the number from the document, no
+    // matter which is read first.
     void memberCardAndDocumentAreReadInAnyOrder_data()
     {
-        QTest::addColumn<QByteArrayList>("order");
-        QTest::addRow("card") << QByteArrayList{"readCard", "scan_document"};
-        QTest::addRow("document") << QByteArrayList{"scan_document", "readCard"};
+        QTest::addColumn<QByteArrayList>("readers");
+        QTest::addRow("card first") << QByteArrayList{"readCard", "scan_document"};
+        QTest::addRow("document first") << QByteArrayList{"scan_document", "readCard"};
     }
     void memberCardAndDocumentAreReadInAnyOrder()
     {
-        QFETCH(QByteArrayList, order);
+        QFETCH(QByteArrayList, readers);
         Journey journey(QString("card-and-") + QTest::currentDataTag());
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update member set name = '周敏', id_code = '02', id_no = 'P-OLD' where id = 4");
@@ -98,7 +99,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
         journey.type("ST\t506\t");
         QVERIFY(journey.focusField(journey.uiText("name_colon")));
-        for (const auto &device : order) {
+        for (const auto &device : readers) {
             QVERIFY(journey.click(journey.uiText(device)));
             QVERIFY(journey.waitForText(device == "readCard" ? "8800001001" : "990101199005170220"));
         }
@@ -111,15 +112,15 @@ private Q_SLOTS:
     }
 
     // The document of a guest with a reservation is read before "Check in" is pressed, or shortly after.
-    void documentOfExpectedGuestIsReadAtCheckIn_data()
+    void documentReadAtCheckInReachesReservedGuest_data()
     {
         QTest::addColumn<bool>("isLate");
         QTest::addColumn<QString>("name");
-        QTest::addRow("before") << false << "周敏";
-        QTest::addRow("after") << true << "周敏";
-        QTest::addRow("after, booked in Latin letters") << true << "Zhou Min";
+        QTest::addRow("before the check-in") << false << "周敏";
+        QTest::addRow("during the check-in") << true << "周敏";
+        QTest::addRow("during the check-in, reserved in Latin letters") << true << "Zhou Min";
     }
-    void documentOfExpectedGuestIsReadAtCheckIn()
+    void documentReadAtCheckInReachesReservedGuest()
     {
         QFETCH(bool, isLate);
         QFETCH(QString, name);
@@ -154,8 +155,9 @@ private Q_SLOTS:
         QVERIFY(placeDocument(journey) && journey.waitForText("990101199005170220"));
         journey.sendHotelCommand("trouble?call=updateMaster&kind=slow");
         QVERIFY(journey.click(journey.uiText("in_live")) && placeDocument(journey));
-        const auto read = "select count(*) from master_guest where id_no <> '' and id in (select id" + room + "= 'I')";
-        QTRY_COMPARE(hotel.cell(read).toInt(), 2);
+        const auto documentCount =
+            "select count(*) from master_guest where id_no <> '' and id in (select id" + room + "= 'I')";
+        QTRY_COMPARE(hotel.cell(documentCount).toInt(), 2);
     }
 };
 

@@ -23,13 +23,13 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         journey.takeScreenshot("arrivals");
         QFETCH(QStringList, lists);
-        const QStringList seen{"204", "201", "206", "R10108"};
+        const QStringList expectedTexts{"204", "201", "206", "R10108"};
         for (int list = 0; list < lists.size(); ++list) {
             QVERIFY(journey.click(lists[list]));
-            QVERIFY(journey.waitForText(seen[list]));
+            QVERIFY(journey.waitForText(expectedTexts[list]));
             journey.takeScreenshot(QString::number(list));
         }
-        // The home screen follows the selected list of the front-desk screen, if it has the same one.
+        // If the list selected on the front-desk screen also exists on the home screen, it is selected there, too.
         journey.pressKey("F2");
         for (const auto *list : {"today_leave", "now_sta_in_S", "all_prebook", "history_note"})
             QVERIFY(journey.click(journey.uiText(list)));
@@ -54,7 +54,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("House status"));
         QVERIFY(journey.waitForText("Staying Overnight"));
         journey.takeScreenshot("house");
-        // The cash float counts as cash. Cancelled input doesn't.
+        // A cash float of 200 is added to the cash. An amount of 500 that the user cancels isn't.
         for (const auto &[typed, answer] : {std::pair("200\n", ""), {"500", "Cancel"}}) {
             QVERIFY(journey.click("Cash float"));
             QVERIFY(journey.waitForText("Cancel"));
@@ -95,7 +95,7 @@ private Q_SLOTS:
         QVERIFY(guests.open(QFile::ReadOnly) && guests.readAll().contains("204,"));
     }
 
-    void logsInByPhone()
+    void userLogsInByPhone()
     {
         Journey journey("phone");
         QVERIFY(journey.click("Log in by phone"));
@@ -133,7 +133,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("Lin Xiao"));
     }
 
-    void linksAPhone()
+    void phoneIsLinkedToUser()
     {
         Journey journey("staff-link");
         QVERIFY(journey.logIn("lin"));

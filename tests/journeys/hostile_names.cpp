@@ -22,14 +22,14 @@ private Q_SLOTS:
         hotel.run("update alarm_clock set times = datetime('now', 'localtime'), body = ?", {name});
         hotel.run("update async_message set body = ? where header = 'MARQUEE'", {"<b>Welcome</b> " + name});
 
-        const auto reads = [&](const QString &text) {
+        const auto waitForPartOfText = [&](const QString &text) {
             return journey.waitUntil([&] { return !journey.visibleTexts().filter(text).isEmpty(); });
         };
         QVERIFY(journey.logIn("zhou"));
         // The name also appears in the notice.
-        QVERIFY(journey.waitForText(journey.uiText("notice_later")) && reads(name));
+        QVERIFY(journey.waitForText(journey.uiText("notice_later")) && waitForPartOfText(name));
         QVERIFY(journey.answerNotice(journey.uiText("notice_later")));
-        QVERIFY(journey.click(journey.uiText("msg_model")) && reads(name.toHtmlEscaped()));
+        QVERIFY(journey.click(journey.uiText("msg_model")) && waitForPartOfText(name.toHtmlEscaped()));
         journey.takeScreenshot("messages");
         QVERIFY(journey.click(journey.uiText("home")));
         QVERIFY(journey.click(journey.uiText("today_arriving")));

@@ -9,7 +9,7 @@
 #include <csignal>
 #include <sys/prctl.h>
 
-// Runs a journey once in Chinese and once in English.
+// Adds the data rows that run a journey once in Chinese and once in English.
 inline void addLanguageRows()
 {
     QTest::addColumn<QString>("language");
@@ -109,7 +109,8 @@ public:
                   name + QVariantList{value});
     }
 
-    // Simulates a fault of the device behind a channel, such as "fail", "stall" or "close"; "works" ends it.
+    // Makes the practice device of a channel behave as in `trouble`, for example "fail", "stall" or "close". "works"
+    // ends the simulation.
     bool simulateDevice(const QString &channel, const QString &trouble)
     {
         QTcpSocket socket;
@@ -118,7 +119,7 @@ public:
         socket.write('C' + QByteArray::number(text.size()) + ':' + text.toUtf8());
         const bool isAccepted =
             socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
-        execute("waits"); // the program must notice it before the next key, even on a busy machine
+        execute("waits"); // gives the program time to notice the change before the next key, even on a busy machine
         return isAccepted;
     }
     // Returns the files that the printer and the police system received, newest last.
@@ -192,7 +193,7 @@ public:
                reportFailure((isVisible ? "not on the screen: " : "still on the screen: ") + text);
     }
     bool waitForTextGone(const QString &text) { return waitForText(text, false); }
-    // Waits for the message that a code isn't in the list, and for the moment that a user needs to read it.
+    // Waits for the message that a code isn't in the list. Then waits half a second longer, as a user who reads it.
     bool waitForCodeRejected(const QString &code)
     {
         const bool isRejected = waitForText(uiText("code_not_in_list").replace("{0}", code));
@@ -211,7 +212,7 @@ public:
         return waitUntil([&] { return tryClick(text); }) || reportFailure("can't be clicked: " + text);
     }
     bool tryClick(const QString &text) { return execute("click", text).toBool(); }
-    // Waits for a notice, and for the short time in which a new notice ignores clicks.
+    // Waits for a notice. Then waits half a second longer, because a new notice ignores clicks at first.
     bool waitForNotice(const QString &text)
     {
         const bool isShown = waitForText(text);
@@ -249,10 +250,10 @@ public:
     // Like focusField(), but returns the required Tabs, so that tests can type ahead. Null if no field has the caption.
     QString tabsToField(const QString &caption, const QString &tab = "Tab")
     {
-        // Wait for keys that are still queued behind a reply of the hotel; they would move the focus again.
+        // Keys may still be queued until a reply of the hotel arrives. They would move the focus again.
         const auto isReady = [this] { return execute("ready").toBool(); };
         QStringList passed;
-        // May take more than one round if a late key skipped the field.
+        // A late key may skip the field, so more than one round through the form may be necessary.
         for (int i = 0; i < 60 && waitUntil(isReady); ++i) {
             passed << execute("field").toString();
             if (passed.last() == caption)
@@ -262,12 +263,13 @@ public:
         reportFailure("no field " + caption + " among " + passed.join(", "));
         return {};
     }
-    // Returns the keys from a guest's document to the check-in. Finds them with a guest whose form is left half filled.
+    // Returns the keys that complete the check-in form after the guest's document number, with the nationality GB, up
+    // to the Tab that checks the guest in. To count the Tabs, it fills a form and leaves it open.
     QString keysToCheckIn()
     {
         pressKey("Ctrl+W");
         type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
-        // The returned keys start from the field that these keys reach.
+        // The returned keys start at the field of the guest's sex.
         if (!waitUntil([this] { return execute("field").toString() == uiText("sex_colon"); }))
             reportFailure("the keys don't lead to the field of the guest's sex");
         const auto toCountry = tabsToField(uiText("nationality_colon"));
@@ -286,7 +288,8 @@ public:
         type("500");
         return waitForText("388.00");
     }
-    // Types into the search and waits for a result. The text may also be visible elsewhere.
+    // Types into the quick search and waits for a result that contains the text. Other places that show the text don't
+    // count.
     bool searchFinds(const QString &typed)
     {
         pressKey("F1");
@@ -295,7 +298,8 @@ public:
         return waitUntil([&] { return visibleTexts().filter(typed).size() > before + 1; });
     }
     QStringList visibleTexts() { return execute("texts").toVariant().toStringList(); }
-    // Saves a screenshot in the build folder. Replies are awaited only after a step that looks at the screen.
+    // Saves a screenshot in the build folder. Before that, waits up to a second for pending replies, unless the test
+    // has typed since it last checked the screen.
     void takeScreenshot(const QString &step)
     {
         const QDeadlineTimer deadline(1000);
@@ -313,7 +317,7 @@ public:
 
     QTemporaryDir folder;
     int port = 0;
-    int timeoutMs = 60000; // must be longer if every reply is slow
+    int timeoutMs = 60000; // tests with slow replies set a longer timeout
 
 private:
     bool reportFailure(const QString &message)
@@ -367,14 +371,14 @@ private:
     }
     QJsonValue readResult()
     {
-        // Wait for a late reply; otherwise it would be taken for that of the next command.
+        // Even a late result must be read; otherwise it would be mistaken for that of the next command.
         while (!uiDriver.canReadLine())
             if (!uiDriver.waitForReadyRead(30000) && uiDriver.state() != QLocalSocket::ConnectedState)
                 return {};
         return QJsonDocument::fromJson(uiDriver.readLine()).array()[0];
     }
 
-    // Ends with the test process, even if that crashes.
+    // A process that is killed when the test ends, even if the test crashes.
     struct ChildProcess : QProcess
     {
         ChildProcess()

@@ -10,7 +10,7 @@ private Q_SLOTS:
         QTest::addColumn<QString>("refusal");
         QTest::addColumn<QString>("hotel");
         QTest::addColumn<QString>("user");
-        QTest::addColumn<QString>("waits");
+        QTest::addColumn<QString>("progressText");
         QTest::addRow("zh_CN") << "用户名或密码不正确"
                                << "湖畔练习酒店"
                                << "林晓"
@@ -40,11 +40,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("1.0.0"));
         journey.sendHotelCommand("trouble?call=loginAppById&kind=stall");
         journey.type("\nmivo\n");
-        QFETCH(QString, waits);
-        QVERIFY(journey.waitForText(waits));
+        QFETCH(QString, progressText);
+        QVERIFY(journey.waitForText(progressText));
     }
 
-    void theChosenLanguageStays()
+    void selectedLanguageIsKeptAfterRestart()
     {
         Journey journey("language");
         QVERIFY(journey.waitForText("Password") && journey.click("English"));
@@ -86,50 +86,51 @@ private Q_SLOTS:
     {
         Journey journey("next-hotel");
         journey.startOtherHotel();
-        for (const auto &[books, name, hours] :
+        for (const auto &[database, name, hours] :
              {std::tuple("hotel.db", " of Nine", "0|24"), {"other.db", " of Ten", "24|24;0|24"}}) {
-            HotelDatabase hotel(journey.folder.filePath(books));
+            HotelDatabase hotel(journey.folder.filePath(database));
             hotel.run("update sys_option set set_value = ? where item = 'cashierTime'", {hours});
             for (const auto *table : {"master_guest set name = name", "room_type set descript_en = descript_en",
                                       "async_message set body = body", "alarm_clock set body = body"})
                 hotel.run(QStringLiteral("update %1 || ?").arg(table), {name});
         }
-        const auto shows = [&](const char *name) { return !journey.visibleTexts().filter(name).isEmpty(); };
-        const auto showsOnly = [&](const char *own, const char *other) {
+        const auto isTextVisible = [&](const char *name) { return !journey.visibleTexts().filter(name).isEmpty(); };
+        const auto showsOnlyDataOf = [&](const char *ownText, const char *otherText) {
             for (const auto *key : {"F4", "F7", "Esc", "Esc"}) {
                 journey.pressKey(key);
-                if (shows(other))
+                if (isTextVisible(otherText))
                     return false;
             }
-            return journey.waitForText("R10108") && journey.waitUntil([&] { return shows(own); }) && !shows(other);
+            return journey.waitForText("R10108") && journey.waitUntil([&] { return isTextVisible(ownText); }) &&
+                   !isTextVisible(otherText);
         };
-        const auto choose = [&](const QString &hotel) {
-            const bool isChosen = journey.click("Switch hotel") && journey.click(hotel);
+        const auto switchToHotel = [&](const QString &hotel) {
+            const bool isSwitched = journey.click("Switch hotel") && journey.click(hotel);
             journey.pressKey("Return");
-            return isChosen && journey.waitForText("1.0.0");
+            return isSwitched && journey.waitForText("1.0.0");
         };
-        const auto print = [&](const QString &copies) {
+        const auto printBill = [&](const QString &copies) {
             journey.pressKey("F1");
             journey.type("807\n");
             if (!journey.waitForText(journey.uiText("folio_post")))
                 return false;
             journey.pressKey("Alt+P");
-            const bool isAsked = journey.focusField(journey.uiText("print_num"));
+            const bool isDialogOpen = journey.focusField(journey.uiText("print_num"));
             journey.type(copies + "\t\n");
-            return isAsked && journey.waitForPrintConfirmation() && journey.click("Home");
+            return isDialogOpen && journey.waitForPrintConfirmation() && journey.click("Home");
         };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(showsOnly("of Nine", "of Ten"));
-        QVERIFY(print("3"));
-        QVERIFY(choose("PRACTICE10"));
+        QVERIFY(showsOnlyDataOf("of Nine", "of Ten"));
+        QVERIFY(printBill("3"));
+        QVERIFY(switchToHotel("PRACTICE10"));
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(showsOnly("of Ten", "of Nine"));
-        QVERIFY(print({}));
+        QVERIFY(showsOnlyDataOf("of Ten", "of Nine"));
+        QVERIFY(printBill({}));
         HotelDatabase books(journey.folder.filePath("other.db"));
         QTRY_COMPARE(books.cell("select print_count from bill_print_log").toInt(), 1);
-        QVERIFY(choose("PRACTICE"));
+        QVERIFY(switchToHotel("PRACTICE"));
         QVERIFY(journey.waitForText("Night"));
-        QVERIFY(choose("PRACTICE10"));
+        QVERIFY(switchToHotel("PRACTICE10"));
         QVERIFY(journey.waitForText("Morning"));
     }
 

@@ -24,7 +24,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("R10108"));
     }
 
-    void aMissingRightIsNamed()
+    void missingPermissionIsNamed()
     {
         QVERIFY(journey.logOutAndLogIn("chen"));
         journey.pressKey("Ctrl+W");
@@ -53,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("1. Stay"));
     }
 
-    void aGuestIsReadFromTheScanner()
+    void scannedDocumentFillsGuest()
     {
         QVERIFY(journey.logOutAndLogIn("lin"));
         chooseRoom();

@@ -74,7 +74,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("house_price_set_model")) && journey.waitForText(calendar));
     }
 
-    // The change is saved, but the reply is lost.
+    // The change is saved, but the reply is lost, and the user discards the form.
     void discardedFormShowsDeliveredChange()
     {
         Journey journey("rates-unheard");

@@ -11,13 +11,13 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         // Replaces the sound player to record the alarm sounds.
-        const QTemporaryDir ears;
-        QFile player(ears.filePath("pw-play"));
+        const QTemporaryDir soundFolder;
+        QFile player(soundFolder.filePath("pw-play"));
         QVERIFY(player.open(QFile::WriteOnly));
-        player.write("#!/bin/sh\nbasename $1 >> " + ears.filePath("heard").toUtf8() + '\n');
+        player.write("#!/bin/sh\nbasename $1 >> " + soundFolder.filePath("heard").toUtf8() + '\n');
         player.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
         player.close();
-        qputenv("PATH", ears.path().toUtf8() + ":/usr/bin:/bin");
+        qputenv("PATH", soundFolder.path().toUtf8() + ":/usr/bin:/bin");
         Journey journey("rooms-" + language, language);
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F6");
@@ -61,10 +61,10 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("check_rooms")));
         QVERIFY(journey.waitForText(journey.uiText("queue_accept")));
         journey.takeScreenshot("queue");
-        QFile heard(ears.filePath("heard"));
-        QTRY_VERIFY(heard.size() >= 42);
-        QVERIFY(heard.open(QFile::ReadOnly));
-        QVERIFY(heard.readAll().startsWith("check_in.wav\ncheck_out.wav\nquick_room.wav\n"));
+        QFile playedSounds(soundFolder.filePath("heard"));
+        QTRY_VERIFY(playedSounds.size() >= 42);
+        QVERIFY(playedSounds.open(QFile::ReadOnly));
+        QVERIFY(playedSounds.readAll().startsWith("check_in.wav\ncheck_out.wav\nquick_room.wav\n"));
         QVERIFY(journey.click(journey.uiText("queue_accept")));
         QVERIFY(journey.waitForText("ZHOU"));
         QVERIFY(journey.click(journey.uiText("queue_finish")));

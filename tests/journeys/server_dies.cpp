@@ -9,13 +9,14 @@ class ServerDiesJourney : public QObject
 
     const QString unreachable = "The hotel's server can't be reached. Check the network and try again.";
 
-    // Restarts the hotel's server, which has lost all sessions. The next request asks for the password.
-    bool restartHotelAndLogIn(Journey &journey, const QString &asking, const QString &trouble = {})
+    // Restarts the hotel's server, which loses all sessions. The request that `nextKey` sends makes the program ask for
+    // the password.
+    bool restartHotelAndLogIn(Journey &journey, const QString &nextKey, const QString &failure = {})
     {
         journey.startHotel();
-        if (!trouble.isEmpty())
-            journey.sendHotelCommand(trouble);
-        journey.pressKey(asking);
+        if (!failure.isEmpty())
+            journey.sendHotelCommand(failure);
+        journey.pressKey(nextKey);
         if (!journey.waitForPasswordPrompt())
             return false;
         journey.type("mivo\n");
@@ -97,7 +98,7 @@ private Q_SLOTS:
         journey.takeScreenshot("folio");
     }
 
-    // Both the replies and the queries that would check the result are lost.
+    // The replies are lost, and the program can't query the results either.
     void unverifiablePaymentIsNotRepeated()
     {
         Journey journey("unheard");
@@ -133,10 +134,10 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("commission_code_colon")));
         journey.pressKey("Tab");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto stays = [&] {
+        const auto countStays = [&] {
             return hotel.cell("select count(*) from master_guest where name = 'Ann Able'").toInt();
         };
-        QTRY_COMPARE(stays(), 1);
+        QTRY_COMPARE(countStays(), 1);
         journey.restart();
         QVERIFY(journey.logIn("lin"));
         QTRY_COMPARE(hotel
@@ -148,14 +149,14 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("tray_empty"))); // the guest isn't offered for another check-in
     }
 
-    // The police report must still be sent.
+    // The program is killed before it can report a change to the police. The report is sent after the next login.
     void policeReportSurvivesProgramCrash()
     {
         Journey journey("dying-reports");
         journey.setOption("interface/send_to_police", "T");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto reports = [&](const char *point) {
-            return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {point});
+        const auto reportedGuests = [&](const char *reason) {
+            return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {reason});
         };
         const auto guest = [&](const char *name, const char *column) {
             return hotel
@@ -165,7 +166,7 @@ private Q_SLOTS:
                       {name})
                 .toString();
         };
-        const auto open = [&] {
+        const auto openStay = [&] {
             if (!journey.searchFinds("306"))
                 return false;
             journey.pressKey("Return");
@@ -173,13 +174,13 @@ private Q_SLOTS:
             journey.pressKey("Alt+2");
             return isOpen;
         };
-        const auto showDocument = [&](const QString &number) {
+        const auto enterDocument = [&](const QString &number) {
             if (!journey.focusField("ID type"))
                 return false;
             journey.type("02\t");
-            const bool isThere = journey.focusField("ID no.");
+            const bool isFieldFound = journey.focusField("ID no.");
             journey.type(number + '\t');
-            return isThere;
+            return isFieldFound;
         };
 
         // A guest with a reservation arrives.
@@ -192,24 +193,24 @@ private Q_SLOTS:
         QTRY_COMPARE(guest("黄子轩", "sta"), "I");
         journey.restart();
         QVERIFY(journey.logIn("lin"));
-        QTRY_COMPARE(reports("CHECKIN").toString(), guest("黄子轩", "m.id"));
+        QTRY_COMPARE(reportedGuests("CHECKIN").toString(), guest("黄子轩", "m.id"));
 
         // The guest shows another document.
-        QVERIFY(open());
-        QVERIFY(showDocument("P7770001"));
+        QVERIFY(openStay());
+        QVERIFY(enterDocument("P7770001"));
         journey.sendHotelCommand("trouble?call=updateMaster&kind=stall");
         journey.pressKey("Alt+S");
         QTRY_COMPARE(guest("黄子轩", "id_no"), "P7770001");
         journey.restart();
         QVERIFY(journey.logIn("lin"));
-        QTRY_COMPARE(reports("GUESTCHGIN").toString(), guest("黄子轩", "m.id"));
+        QTRY_COMPARE(reportedGuests("GUESTCHGIN").toString(), guest("黄子轩", "m.id"));
 
         // A second guest is added and removed again.
-        QVERIFY(open());
+        QVERIFY(openStay());
         journey.pressKey("Alt+A");
         QVERIFY(journey.focusField("Name"));
         journey.type("Ben Able\t");
-        QVERIFY(showDocument("P7770002"));
+        QVERIFY(enterDocument("P7770002"));
         QVERIFY(journey.focusField("Nationality"));
         journey.type("GB\t");
         journey.pressKey("Alt+S");

@@ -28,7 +28,7 @@ private Q_SLOTS:
         journey.takeScreenshot("registered");
         journey.type("lin\nmivo\n");
         QVERIFY(journey.waitForText("林晓"));
-        QVERIFY(tryLogOut(journey, "LIN")); // the user name of the last login is filled in
+        QVERIFY(logOutUntilTextAppears(journey, "LIN")); // the user name of the last login is filled in
     }
 
     void unreachableServerLineIsReplaced()
@@ -70,7 +70,7 @@ private Q_SLOTS:
         journey.takeScreenshot("refused");
         journey.type("lin\nmivo\n");
         QVERIFY(journey.waitForText("Lin Xiao")); // the update is installed automatically
-        QVERIFY(tryLogOut(journey, "Staff code"));
+        QVERIFY(logOutUntilTextAppears(journey, "Staff code"));
     }
 
     void lostSessionResumesAfterPassword()
@@ -108,16 +108,16 @@ private Q_SLOTS:
         journey.type("\t"); // leaving the field sends a request
         QVERIFY(journey.waitForText("Enter your password to unlock."));
         journey.type("P7001234\t\n"); // the user types without looking at the screen
-        // The keys above were ignored, or taken as a wrong password if the program was slow.
-        const auto unlocks = [&] {
+        // A slow program may have taken the keys above for a wrong password, so the second attempt may be necessary.
+        const auto tryToUnlock = [&] {
             journey.type("mivo\n");
             return QTest::qWaitFor([&] { return !journey.visibleTexts().contains("Screen lock"); }, 10000);
         };
-        QVERIFY(unlocks() || unlocks());
+        QVERIFY(tryToUnlock() || tryToUnlock());
         journey.takeScreenshot("unlocked");
         for (const auto *typed : {"3", "DK"})
             QVERIFY2(journey.waitForText(typed), typed);
-        // A stay that was left unfinished waits in the tray.
+        // The unfinished stay is in the list of open records (F8).
         QVERIFY(QTest::qWaitFor(
             [&] { return journey.pressKey("Esc"), journey.visibleTexts().contains("Anna Lindqvist"); }, 15000));
         journey.pressKey("F8");
@@ -130,10 +130,10 @@ private Q_SLOTS:
     {
         Journey journey("wrong-passwords");
         logInAndLoseTheSession(journey);
-        for (const auto *rest : {"Wrong password. Tries left:\u00a02.", "Wrong password. Tries left:\u00a01.",
-                                 "Too many wrong passwords. Exit and log in again."}) {
+        for (const auto *message : {"Wrong password. Tries left:\u00a02.", "Wrong password. Tries left:\u00a01.",
+                                    "Too many wrong passwords. Exit and log in again."}) {
             journey.type("wrong\n");
-            QVERIFY(journey.waitForText(rest));
+            QVERIFY(journey.waitForText(message));
         }
         journey.takeScreenshot("out");
         QVERIFY(!journey.visibleTexts().contains("OK"));
@@ -144,8 +144,8 @@ private Q_SLOTS:
     }
 
 private:
-    // Retries, because a busy program ignores keys.
-    static bool tryLogOut(Journey &journey, const QString &text)
+    // Presses F12 until the text appears, because a busy program ignores keys.
+    static bool logOutUntilTextAppears(Journey &journey, const QString &text)
     {
         return QTest::qWaitFor([&] { return journey.pressKey("F12"), journey.visibleTexts().contains(text); }, 15000);
     }

@@ -77,7 +77,7 @@ QWidget *findWidgetByText(const QString &text)
     QWidget *found = nullptr;
     std::tuple<int, int, int> best;
     for (auto *widget : visibleWidgets()) {
-        // A question may have further lines, which describe its subject.
+        // A question may have more lines than the text that is searched.
         if (std::ranges::none_of(visibleTextsOf(widget), [&](const QString &visible) {
                 return visible == text || visible.startsWith(text + u'\n');
             }))
@@ -94,7 +94,8 @@ QWidget *findWidgetByText(const QString &text)
     return found;
 }
 
-// Whether the press reaches the widget. Returns false while the program blocks input because it waits for the hotel.
+// Runs `press`, which sends a key or a click, and returns whether the event reaches the target. Returns false while the
+// program holds back input because it waits for the hotel.
 bool isDelivered(QObject *target, QEvent::Type type, const std::function<void()> &press, int timeoutMs = 0)
 {
     struct Presses : QObject
@@ -113,15 +114,16 @@ bool isDelivered(QObject *target, QEvent::Type type, const std::function<void()>
     return presses.arrived || (timeoutMs > 0 && QTest::qWaitFor([&] { return presses.arrived; }, timeoutMs));
 }
 
-// Whether all earlier keys are processed and the program accepts the next one. Sends a key without effect.
+// Whether all earlier keys are processed and the program accepts the next one. To find out, sends a key that has no
+// effect.
 bool acceptsKeys(QWindow *window)
 {
     return isDelivered(window, QEvent::KeyPress,
                        [&] { QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier); });
 }
 
-// Clicks the first of the places that isn't covered. Returns false if the widget is disabled, or if earlier keys are
-// still pending.
+// Clicks the widget at the first of the positions that isn't covered by another widget. Returns false if the widget is
+// disabled, or if earlier keys are still pending.
 bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
 {
     // Give a new drop-down list the time that a user needs to read it.
@@ -144,13 +146,13 @@ bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
     if (place == places.end() || !widget->isEnabled())
         return false;
     auto *window = widget->window()->windowHandle();
-    // Otherwise the click would be queued behind the keys, and the next attempt would click again.
+    // A click behind pending keys would be delivered later, but the test would already click again.
     if (window->type() != Qt::Tool && !acceptsKeys(window))
         return false;
     const auto at = widget->mapTo(widget->window(), *place);
     auto *target = widget->window()->childAt(at);
     const auto press = [&] { QTest::mouseClick(window, Qt::LeftButton, {}, at); };
-    // The click may have to wait until a screen has opened.
+    // While a screen is opening, the program delivers the click later.
     return target && isDelivered(target, QEvent::MouseButtonPress, press, 2000);
 }
 
@@ -198,7 +200,7 @@ bool drawSignature()
     return false;
 }
 
-// Waits until a panel that has just opened accepts keys, as a user would who has looked at the screen.
+// Waits until a panel that has just opened accepts keys. A user who has looked at the screen needs this time, too.
 void waitUntilPanelReady(QWindow *window)
 {
     for (int i = 0; i < 12 && isInFocusedPanel(QApplication::focusWidget()) && !acceptsKeys(window); ++i)

@@ -22,16 +22,16 @@ private Q_SLOTS:
         journey.setOption("walkin/default_name", "NoName");
         startOnOnePageHotel(journey);
         QVERIFY(journey.waitForText("R10108"));
-        int keys = 0;
+        int keyCount = 0;
         const auto type = [&](const QString &text) {
             journey.type(text);
-            keys += int(text.size());
+            keyCount += int(text.size());
         };
-        const auto key = [&](const QString &chord) {
+        const auto pressKey = [&](const QString &chord) {
             journey.pressKey(chord);
-            ++keys;
+            ++keyCount;
         };
-        key("Ctrl+W");
+        pressKey("Ctrl+W");
         QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
         journey.takeScreenshot("empty");
         QVERIFY(!journey.visibleTexts().contains("NoName"));
@@ -40,14 +40,14 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("stay_class")));
         QVERIFY(journey.focusField(journey.uiText("name")));
         type("Ann Able\t02\tP1230001\tGB\t");
-        key("Alt+A");
+        pressKey("Alt+A");
         type("Bo Able\t02\tP1230002\tGB\t\t\t"); // the last Tabs skip the mobile and member number
         type("2\t\tST\t506\t");
         journey.takeScreenshot("typed");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.takeScreenshot("deposit");
         type("500");
-        key("Alt+S");
+        pressKey("Alt+S");
         // After the check-in, the folio replaces the form.
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         QVERIFY(journey.waitForText("-500.00"));
@@ -58,7 +58,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("simple_m_agent")));
         QVERIFY(journey.waitForText("-500.00"));
         // At three keys per second, the check-in takes less than 40 seconds.
-        QVERIFY2(keys < 40 * 3, qPrintable(QString::number(keys)));
+        QVERIFY2(keyCount < 40 * 3, qPrintable(QString::number(keyCount)));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto guests = hotel.cell("select group_concat(x) from (select m.rmno || g.name || g.id_no || m.sta as x "
                                        "from master_base m join master_guest g on g.id = m.id where g.name like "
@@ -66,8 +66,9 @@ private Q_SLOTS:
         QCOMPARE(guests.toString(), "506Ann AbleP1230001I,506Bo AbleP1230002I");
     }
 
-    // The server and the police system receive each guest with the photo, although the form is already closed.
-    void aFamilyShowsItsDocuments()
+    // The hotel's server and the police system receive each guest's data and photo, although the form is closed before
+    // they are sent.
+    void familyIsReportedWithPhotosToPolice()
     {
         Journey journey("one-page-family");
         journey.setOption("interface/send_to_police", "T");
@@ -89,14 +90,14 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto known = [&] {
+        const auto reportedGuests = [&] {
             return hotel
                 .cell("select group_concat(name) from (select g.name from master_guest g join master_base m on m.id = "
                       "g.id join upload_file f on f.id = g.photo_pic join police_report p on p.accnt = m.id where "
                       "m.rmno = '506' and m.sta = 'I' and m.is_send = 'T' order by m.id)")
                 .toString();
         };
-        QTRY_COMPARE_WITH_TIMEOUT(known(), names.join(','), 20000);
+        QTRY_COMPARE_WITH_TIMEOUT(reportedGuests(), names.join(','), 20000);
         QCOMPARE(journey.printedFiles().filter("police").size(), 3);
     }
 
@@ -109,18 +110,19 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("R10108"));
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
-        const auto comes = [&](const QString &idNo) {
-            const bool isThere = journey.focusField(journey.uiText("id_card_no"));
+        const auto enterDocument = [&](const QString &idNo) {
+            const bool isFieldFound = journey.focusField(journey.uiText("id_card_no"));
             journey.pressKey("Ctrl+A");
             journey.type(idNo + '\t');
-            return isThere;
+            return isFieldFound;
         };
-        QVERIFY(comes("990101198803121226") && journey.waitForText("V80001") && journey.waitForText("MEMB"));
+        QVERIFY(enterDocument("990101198803121226") && journey.waitForText("V80001") && journey.waitForText("MEMB"));
         // A guest who replaces the member gets neither the card nor its rate.
-        QVERIFY(comes("990101199007241010") && journey.waitForTextGone("V80001") && journey.waitForText("RACK"));
-        QVERIFY(comes("990101198803121226") && journey.waitForText("V80001") && journey.waitForText("MEMB"));
+        QVERIFY(enterDocument("990101199007241010") && journey.waitForTextGone("V80001") &&
+                journey.waitForText("RACK"));
+        QVERIFY(enterDocument("990101198803121226") && journey.waitForText("V80001") && journey.waitForText("MEMB"));
         journey.takeScreenshot("found");
-        // Another guest is served first. The data of the card must still be there afterwards.
+        // The half-filled form is left for another guest. When it is opened again, it must still contain the card.
         QVERIFY(journey.waitForText("14:00"));
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.waitForTextGone("V80001"));
@@ -134,7 +136,7 @@ private Q_SLOTS:
         journey.takeScreenshot("without");
     }
 
-    void aGuestStaysLonger()
+    void stayIsExtendedOnOnePage()
     {
         Journey journey("one-page-stay");
         journey.setOption("reserve/resrveSimple", "T");
@@ -156,7 +158,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")));
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         journey.takeScreenshot("saved");
-        // Another guest takes over the stay, and the name is also converted to Latin letters.
+        // Another guest's name is typed into the stay. It is also converted to Latin letters.
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("order_center_colon")));
         journey.type("杨小雨");
@@ -184,16 +186,16 @@ private Q_SLOTS:
         Journey journey("one-page-rates");
         startOnOnePageHotel(journey);
         QVERIFY(journey.waitForText("R10108"));
-        struct Kind
+        struct GuestType
         {
             const char *type;
-            QString company, roomType, room, stay;
+            QString company, roomType, room, expectedStay;
         };
-        for (const auto &[type, company, roomType, room, stay] :
-             {Kind{"simple_m_cor", "2", "ST", "506", "F CORP 330.00 2 0"},
-              Kind{"simple_m_agent", "5", "ST", "605", "F AGENT 349.00 0 5"},
-              Kind{"hourroom", "", "DK", "208", "D DAY 171.00 0 0"},
-              Kind{"long_package", "", "SK", "703", "F LONG 233.00 0 0"}}) {
+        for (const auto &[type, company, roomType, room, expectedStay] :
+             {GuestType{"simple_m_cor", "2", "ST", "506", "F CORP 330.00 2 0"},
+              GuestType{"simple_m_agent", "5", "ST", "605", "F AGENT 349.00 0 5"},
+              GuestType{"hourroom", "", "DK", "208", "D DAY 171.00 0 0"},
+              GuestType{"long_package", "", "SK", "703", "F LONG 233.00 0 0"}}) {
             journey.pressKey("Ctrl+W");
             QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
             if (company.isEmpty()) {
@@ -210,7 +212,7 @@ private Q_SLOTS:
             journey.type("Guest " + room + "\t02\tP9" + room + "\tGB\t");
             QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
             journey.type(roomType + '\t' + room + '\t');
-            // Defaults from the company are also saved if the user doesn't wait for them.
+            // Saving waits for the rate code of the company, even if the user doesn't.
             if (!company.isEmpty()) {
                 QVERIFY(journey.focusField(journey.uiText("remark")) && journey.click(journey.uiText(type)));
                 journey.type(company);
@@ -219,12 +221,12 @@ private Q_SLOTS:
             journey.pressKey("Alt+S");
             QVERIFY(journey.waitForText(journey.uiText("folio_post")));
             HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-            const auto made =
+            const auto savedStay =
                 hotel.cell("select rsv_class || ' ' || ratecode || ' ' || printf('%.2f', real_rate) || ' ' || "
                            "coalesce(company_id, 0) || ' ' || coalesce(source_id, 0) from master_base where "
                            "rmno = ? and sta = 'I'",
                            {room});
-            QCOMPARE(made.toString(), stay);
+            QCOMPARE(savedStay.toString(), expectedStay);
         }
     }
 
@@ -263,9 +265,9 @@ private Q_SLOTS:
         // Record the keys of a user who knows the form by heart.
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
-        const auto toRoom = journey.tabsToField(journey.uiText("room_type_colon"));
+        const auto tabsToRoom = journey.tabsToField(journey.uiText("room_type_colon"));
         QVERIFY(journey.focusField(journey.uiText("room_no_colon")));
-        const auto toMoney = journey.tabsToField(journey.uiText("money_colon"));
+        const auto tabsToAmount = journey.tabsToField(journey.uiText("money_colon"));
         journey.pressKey("Escape");
         journey.sendHotelCommand("slow?ms=500");
         struct Guest
@@ -277,7 +279,7 @@ private Q_SLOTS:
                                 {"Cy Carter", "P1230003", "SK\t703", "1200"}};
         for (const auto &guest : guests) {
             journey.pressKey("Ctrl+W");
-            journey.type(guest.name + "\t02\t" + guest.document + "\tGB\t" + toRoom + guest.room + toMoney +
+            journey.type(guest.name + "\t02\t" + guest.document + "\tGB\t" + tabsToRoom + guest.room + tabsToAmount +
                          guest.amount);
             journey.pressKey("Alt+S");
         }
@@ -290,10 +292,10 @@ private Q_SLOTS:
         QCOMPARE(stays.toString(), "506 Ann Able P1230001 500,605 Bo Baker P1230002 450,703 Cy Carter P1230003 1200");
     }
 
-    // Several errors in a row: the room was sold to another guest, the next one isn't clean, and the deposit is
-    // rejected.
-    void refusedCheckInsCanBeCorrected_data() { addLanguageRows(); }
-    void refusedCheckInsCanBeCorrected()
+    // Several errors follow each other: the room was given to another guest, the next room isn't clean, and the deposit
+    // can't be saved.
+    void rejectedCheckInCanBeCorrected_data() { addLanguageRows(); }
+    void rejectedCheckInCanBeCorrected()
     {
         QFETCH(QString, language);
         Journey journey("one-page-evening-" + language, language);
@@ -330,7 +332,7 @@ private Q_SLOTS:
         journey.takeScreenshot("next");
     }
 
-    void refusedDepositIsOfferedAgain()
+    void rejectedDepositCanBeRepeated()
     {
         Journey journey("one-page-deposit");
         startOnOnePageHotel(journey);
@@ -353,7 +355,7 @@ private Q_SLOTS:
     }
 
     // A member's card pays the deposit, or the amount is held on the card.
-    void aMemberPaysFromTheirCard()
+    void depositIsPaidWithMemberCard()
     {
         Journey journey("one-page-card");
         startOnOnePageHotel(journey);
@@ -381,12 +383,12 @@ private Q_SLOTS:
             QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         }
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto taken = hotel.cell(
+        const auto payments = hotel.cell(
             "select group_concat(x) from (select m.rmno || ' ' || a.pay || ' ' || a.ta_remark as x from account a join "
             "master_base m on m.id = a.accnt where a.ta_code = '9400' union all select m.rmno || ' ' || amount || ' ' "
             "|| "
             "card_no from accredit c join master_base m on m.id = c.accnt where c.ta_code = '9400')");
-        QCOMPARE(taken.toString(), "506 400 V80002,605 400 V80002");
+        QCOMPARE(payments.toString(), "506 400 V80002,605 400 V80002");
     }
 };
 

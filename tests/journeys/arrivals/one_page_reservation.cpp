@@ -13,7 +13,7 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("one-page-reservation-" + language, language);
-        // A user who may only create reservations can use this form.
+        // The user needs only the permission to create reservations.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update role_right set pattern = 'resrv!fit!add' where pattern = 'resrv!fit!*'");
         startOnOnePageHotel(journey);
@@ -46,7 +46,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+Delete"); // the caller changes their mind
         QVERIFY(journey.focusField(journey.uiText("remark")));
         journey.type("Quiet rooms\t\n");
-        // The rooms can't be released before the expected arrival.
+        // The time until which the rooms are held must not be earlier than the arrival.
         QVERIFY(journey.waitForText(journey.uiText("arrKeepError")));
         journey.takeScreenshot("held");
         journey.type("23\t");
@@ -61,7 +61,7 @@ private Q_SLOTS:
         QVERIFY(hotel.cell("select arr from master_base order by id desc limit 1").toString().contains("21:00"));
     }
 
-    // The rate code may have no price, or the server may not return it.
+    // First the rate code has no price. Then the server fails to return the price.
     void missingPriceBlocksSaving()
     {
         Journey journey("one-page-price");
@@ -89,14 +89,16 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("888.00"));
     }
 
-    // The code was typed before the list arrived, or came from the company.
+    // The invalid code is typed before the list of codes arrives, or was set by the selected company.
     void invalidCodesAreNotSaved()
     {
         Journey journey("one-page-codes");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update company_type set code1 = 'RACK' where company_id = 2");
-        const auto reservations = [&] { return hotel.cell("select count(*) from master_base where is_resrv = 'T'"); };
-        const auto before = reservations();
+        const auto countReservations = [&] {
+            return hotel.cell("select count(*) from master_base where is_resrv = 'T'");
+        };
+        const auto countBefore = countReservations();
         startOnOnePageHotel(journey);
         journey.pressKey("Ctrl+R");
         QVERIFY(journey.waitForText("388.00"));
@@ -118,12 +120,12 @@ private Q_SLOTS:
             journey.pressKey("Alt+S");
             QVERIFY(journey.waitForCodeRejected(code.isEmpty() ? QString("RACK") : code));
             journey.takeScreenshot(field);
-            QCOMPARE(reservations(), before);
+            QCOMPARE(countReservations(), countBefore);
         }
     }
 
     // Each room type that was selected on the room board becomes a block.
-    void aMemberReservesRoomsOfTheBoard()
+    void memberReservesRoomsSelectedOnBoard()
     {
         Journey journey("one-page-board");
         startOnOnePageHotel(journey);
@@ -147,8 +149,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("2 of 2 rooms assigned"));
     }
 
-    // A member who was selected on the room board is taken over, with the late departure that the card allows.
-    void aMemberIsFoundOnTheBoard()
+    // The reservation form gets the member from the room board, with the late departure that the card allows.
+    void memberSelectedOnBoardKeepsCardBenefits()
     {
         Journey journey("one-page-board-member");
         startOnOnePageHotel(journey);

@@ -1,7 +1,7 @@
 #include "hotel_database.h"
 #include "journeys/journey.h"
 
-// Check-ins with the data of guests whom the police system has registered.
+// Guests register in the police system first. The program then checks them in with the data from there.
 class PoliceCheckInJourney : public QObject
 {
     Q_OBJECT
@@ -15,7 +15,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(journey.uiText("dirtyName") + " 11"));
-        const auto ask = journey.uiText("police_checked_in");
+        const auto checkedInNotice = journey.uiText("police_checked_in");
 
         // The police system doesn't work.
         QVERIFY(journey.simulateDevice("210", "fail"));
@@ -43,26 +43,27 @@ private Q_SLOTS:
 
         // One guest of the couple is already checked in elsewhere.
         HotelDatabase store(journey.folder.filePath("hotel.db"));
-        const QString lives("update master_guest set id_no = ? where id = (select id from master_base where rmno = "
-                            "'501' and sta = 'I')");
-        store.run(lives, {"990101198509230130"});
+        const QString setDocumentOfGuestIn501(
+            "update master_guest set id_no = ? where id = (select id from master_base where rmno = "
+            "'501' and sta = 'I')");
+        store.run(setDocumentOfGuestIn501, {"990101198509230130"});
         QVERIFY(journey.click(journey.uiText("police_confirm")));
         QVERIFY(journey.waitForText(journey.uiText("no_one_ucard_to_more_house")));
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("okLabel")));
-        store.run(lives, {""});
+        store.run(setDocumentOfGuestIn501, {""});
 
-        // Switching to a day use and back to a night discards the invalid hour of departure.
+        // An invalid hour of departure is typed. Switching to a day use and back discards it.
         QVERIFY(journey.focusField(journey.uiText("leaving_colon")));
         journey.type("\t25\t");
-        const auto beside = journey.uiText("police_reserved_room");
-        QVERIFY(journey.focusField(beside));
+        const auto reservedRoomField = journey.uiText("police_reserved_room");
+        QVERIFY(journey.focusField(reservedRoomField));
         journey.pressKey("Tab");
         journey.pressKey("Space");
         QVERIFY(journey.waitForTextGone("388.00"));
         QVERIFY(journey.waitForText(journey.uiText("hour_colon")));
         journey.takeScreenshot("hours");
-        QVERIFY(journey.focusField(beside));
+        QVERIFY(journey.focusField(reservedRoomField));
         journey.pressKey("Tab");
         journey.pressKey("Space");
         QVERIFY(journey.waitForText("388.00"));
@@ -70,40 +71,41 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=quickCheckIn&kind=cut");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("300\n\n");
-        QVERIFY(journey.waitForText(ask));
+        QVERIFY(journey.waitForText(checkedInNotice));
         journey.takeScreenshot("in");
         QVERIFY(journey.click(journey.uiText("noLabel")));
         QVERIFY(journey.waitForTextGone("周敏"));
 
-        // A member has reserved in Latin letters. Text that was typed for her stays when another guest's stay is
-        // opened.
+        // The guest is a member whose reservation has her name in Latin letters. A remark is typed for her and isn't
+        // lost when the user tries to leave the screen.
         store.run("update master_guest set name = 'Shen Ruolan', name2 = '' where id = (select id from master_base "
                   "where rmno = '702' and sta = 'R')");
         QVERIFY(journey.click("沈若兰"));
         QVERIFY(journey.focusField(journey.uiText("remark")));
         journey.type("late\t");
-        const auto done = journey.uiText("police_done"), asked = journey.uiText("typed_not_saved");
-        QVERIFY(journey.click(done) && journey.waitForText(asked));
-        QVERIFY(journey.answerNotice(journey.uiText("cancelLabel")) && journey.waitForTextGone(asked));
-        QVERIFY(journey.click(done) && journey.waitForText("沈若兰"));
+        const auto doneButton = journey.uiText("police_done"), unsavedWarning = journey.uiText("typed_not_saved");
+        QVERIFY(journey.click(doneButton) && journey.waitForText(unsavedWarning));
+        QVERIFY(journey.answerNotice(journey.uiText("cancelLabel")) && journey.waitForTextGone(unsavedWarning));
+        QVERIFY(journey.click(doneButton) && journey.waitForText("沈若兰"));
         QVERIFY(journey.focusField(journey.uiText("police_reserved_room")));
         journey.pressKey("Down");
         QVERIFY(journey.waitForText("Shen Ruolan"));
         journey.takeScreenshot("reserved");
         journey.pressKey("Return");
         journey.sendHotelCommand("trouble?call=arrangeAndCheckIn&kind=cut");
-        // Cancelling the warning about the dirty room leaves no unsaved data after the check-in.
+        // The user cancels the warning about the dirty room and checks in again. No warning about unsaved data may
+        // remain.
         store.run("update room_no set room_sta = 'D' where code = '703'");
         QVERIFY(journey.click(journey.uiText("police_confirm")));
-        QVERIFY(journey.answerNotice(journey.uiText("cancelLabel")) && journey.waitForText(asked));
+        QVERIFY(journey.answerNotice(journey.uiText("cancelLabel")) && journey.waitForText(unsavedWarning));
         QVERIFY(journey.click(journey.uiText("police_confirm")));
-        QVERIFY(journey.answerNotice(journey.uiText("yesLabel")) && journey.waitForText(ask));
-        QVERIFY(!journey.visibleTexts().contains(asked));
+        QVERIFY(journey.answerNotice(journey.uiText("yesLabel")) && journey.waitForText(checkedInNotice));
+        QVERIFY(!journey.visibleTexts().contains(unsavedWarning));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("沈若兰"));
         journey.takeScreenshot("stay");
 
-        // A visitor joins the guest whose stay is open.
+        // A visitor is checked in as co-guest of the stay that is open.
         journey.pressKey("F1");
         journey.type("302");
         QTest::qWait(1500);
@@ -113,11 +115,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("board_police_check_in")));
         journey.takeScreenshot("guest");
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
-        const auto join = journey.uiText("police_join").replace("{0}", "302");
-        QVERIFY(journey.waitForText(join));
+        const auto joinButton = journey.uiText("police_join").replace("{0}", "302");
+        QVERIFY(journey.waitForText(joinButton));
         journey.takeScreenshot("join");
-        QVERIFY(journey.click(join));
-        QVERIFY(journey.waitForTextGone(join));
+        QVERIFY(journey.click(joinButton));
+        QVERIFY(journey.waitForTextGone(joinButton));
         QVERIFY(journey.waitForText("SMITH JOHN"));
 
         const auto guests =
@@ -135,8 +137,8 @@ private Q_SLOTS:
         QCOMPARE(store.cell("select count(*) from police_report").toInt(), 0);
     }
 
-    // The guest was checked in under a name in Latin letters. A second guest can join her even if the server can't
-    // transliterate his name.
+    // The guest was checked in under a name in Latin letters. The police system has her Chinese name, and also
+    // registered a second guest. Both are assigned to her room, even if the server can't transliterate the second name.
     void guestTypedInPinyinIsMatched()
     {
         Journey journey("police-pinyin");
@@ -154,21 +156,21 @@ private Q_SLOTS:
         journey.pressKey("F6");
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
 
-        // A guest who reserved in Latin letters isn't treated as a walk-in; the program asks only once.
+        // The program finds the reservation of a guest with a name in Latin letters, and asks once whether to use it.
         HotelDatabase store(journey.folder.filePath("hotel.db"));
         store.run("update master_guest set name = 'Shen Ruolan', name2 = '', id_no = '' where id = (select id from "
                   "master_base where rmno = '505' and sta = 'R')");
         QVERIFY(journey.click("沈若兰"));
         journey.type("\n\n\n");
-        const auto isReserved = journey.uiText("check_in_reserved");
-        QVERIFY(journey.waitForText(isReserved) && journey.answerNotice(journey.uiText("cancelLabel")));
-        QVERIFY(journey.waitForTextGone(isReserved));
+        const auto reservedWarning = journey.uiText("check_in_reserved");
+        QVERIFY(journey.waitForText(reservedWarning) && journey.answerNotice(journey.uiText("cancelLabel")));
+        QVERIFY(journey.waitForTextGone(reservedWarning));
 
         // Since the list was loaded, a colleague has checked in another guest, whose room can be shared.
         store.run("update master_base set rmno = '703' where rmno = '501' and sta = 'I'");
         QVERIFY(journey.focusField(journey.uiText("remark")));
         journey.type("late\t");
-        QVERIFY(journey.click(journey.uiText("police_confirm")) && journey.waitForText(isReserved));
+        QVERIFY(journey.click(journey.uiText("police_confirm")) && journey.waitForText(reservedWarning));
         QVERIFY(journey.answerNotice(journey.uiText("check_in")) && journey.answerNotice(journey.uiText("okLabel")));
         QVERIFY(journey.answerNotice(journey.uiText("tray_give_up")));
         QVERIFY(journey.waitForText(journey.uiText("police_join").replace("{0}", "703")));

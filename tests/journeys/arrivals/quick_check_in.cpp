@@ -1,7 +1,7 @@
 #include "hotel_database.h"
 #include "journeys/journey.h"
 
-// Group check-ins: the rooms are sold at once, and the guests are entered one after the other.
+// Group check-ins: all selected rooms are checked in at once, and the names of the guests are entered afterwards.
 class QuickCheckInJourney : public QObject
 {
     Q_OBJECT
@@ -53,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(text("quick_deposit_of").replace("{0}", "307 周敏")));
         QCOMPARE(inHouseGuests(journey), "307 周敏,307 郑伟,307 SMITH JOHN,308 陈晓峰");
 
-        // One guest is removed, and the next guest gets the room.
+        // One of the guests is removed from room 307, and another one becomes its main guest.
         journey.pressKey("Alt+2");
         QVERIFY(journey.waitForText("307 周敏"));
         QVERIFY(journey.click(text("delete_label")));
@@ -72,12 +72,12 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(text("no_find_any_modify")));
     }
 
-    void roomWithoutGuestTakesNoDeposit()
+    void depositIsTakenFromFirstCheckedInGuest()
     {
         Journey journey("quick-late");
         selectRooms(journey, "quick_reg_model", "307 308 506 ");
         QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
-        // A guest with a reservation doesn't get the first room.
+        // The typed guest has a reservation and is checked in there, so the first room stays without a guest.
         journey.type("Anna Lindqvist");
         journey.pressKey("Alt+S");
         QVERIFY(journey.click(journey.uiText("self_reservation")));
@@ -89,7 +89,7 @@ private Q_SLOTS:
         journey.type("周敏");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "308 周敏")));
-        // Scanning her document later doesn't assign the next room to her.
+        // The document of the guest in 308 is scanned later. It must not assign the next room to her, too.
         QVERIFY(journey.click(journey.uiText("scan_document")));
         QVERIFY(journey.waitForText("308 周敏"));
         journey.pressKey("Alt+S");
@@ -124,8 +124,8 @@ private Q_SLOTS:
         QCOMPARE(inHouseGuests(journey), "206 周敏,208 郑伟,307 SMITH JOHN,308 ,506 ");
         QTRY_COMPARE(journey.printedFiles().size(), 3);
 
-        // The wrong document is replaced by the right one. A half-typed name is discarded, and its blank must not press
-        // a button.
+        // A document is scanned while a name is being typed. It replaces the name, and the blank in the rest of the
+        // name must not press a button. Then the document of the wrong guest is removed.
         journey.type("Ch");
         QVERIFY(journey.simulateDevice("101", "lay"));
         QTest::qWait(100);
@@ -150,14 +150,14 @@ private Q_SLOTS:
         QTest::qWait(3000);
         journey.takeScreenshot("unplugged");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const QString last =
+        const QString renameLastGuest =
             "update master_guest set name = ? where id = (select max(id) from master_base where rmno = '506')";
-        hotel.run(last, {"Amy"});
+        hotel.run(renameLastGuest, {"Amy"});
         journey.type("马志远");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("stay_given_meanwhile").replace("{0}", "506").replace("{1}", "Amy")));
         journey.takeScreenshot("taken");
-        hotel.run(last, {""});
+        hotel.run(renameLastGuest, {""});
         journey.pressKey("Return");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("deposit_take")));
@@ -165,8 +165,8 @@ private Q_SLOTS:
         QTRY_COMPARE(journey.printedFiles().size(), 5);
     }
 
-    // The replies to the sale and to the query for the guests are lost, and one sale arrives late. Each guest is still
-    // reported to the police once.
+    // The replies to the check-in and to the query for its result are lost, and one of the two stays appears late. Each
+    // guest is still reported to the police once.
     void lostRepliesSellNoRoomTwice()
     {
         Journey journey("quick-unheard");
@@ -175,16 +175,16 @@ private Q_SLOTS:
         sellWithLostReply(journey, {"307", "308"});
         journey.takeScreenshot("unheard");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const QString late = "update master_base set sta = ? where rmno = '308' and create_user = 'ZHOU'";
-        hotel.run(late, {"X"});
+        const QString setStateOfRoom308 = "update master_base set sta = ? where rmno = '308' and create_user = 'ZHOU'";
+        hotel.run(setStateOfRoom308, {"X"});
 
-        // Pressing OK again doesn't sell the rooms again.
+        // Pressing OK again must not check in the guests again.
         QVERIFY(journey.answerNotice(text("close_label")));
         QVERIFY(journey.click(text("okLabel")));
         QVERIFY(journey.waitForText(text("live_info_1")));
         QVERIFY(journey.waitForText(text("underway_look")));
         journey.takeScreenshot("late");
-        hotel.run(late, {"I"});
+        hotel.run(setStateOfRoom308, {"I"});
         QVERIFY(journey.answerNotice(text("underway_look")));
         QVERIFY(journey.waitForTextGone(text("underway_look")));
         QVERIFY(journey.waitForText("307"));
@@ -196,8 +196,8 @@ private Q_SLOTS:
         QCOMPARE(inHouseGuests(journey), "307 程立,308 程立");
     }
 
-    // The guests are reported to the police when the repeated save succeeds.
-    void guestIsSavedAgainAfterLostReply()
+    // The reply is lost, and the user saves the guest again.
+    void guestIsReportedOnceAfterRepeatedSave()
     {
         Journey journey("quick-again");
         selectRooms(journey, "quick_reg_model", "307 308 ");
@@ -234,7 +234,7 @@ private Q_SLOTS:
     }
 
     // After midnight, rooms are sold for some hours, then for the rest of the night at an agent's expense.
-    void nightIsChargedToAgentAfterMidnight()
+    void roomSoldAfterMidnightIsChargedToAgent()
     {
         Journey journey("quick-agent");
         journey.setOption("ratemode/morning_time_half_rmrate", "23:59:59");
@@ -260,7 +260,7 @@ private Q_SLOTS:
                      "1AGENT4");
     }
 
-    // The program locks, and continues after the password.
+    // The server has lost the session, so the program asks for the password and then continues.
     void checkInContinuesAfterServerRestart()
     {
         Journey journey("quick-server-back");
@@ -282,8 +282,8 @@ private Q_SLOTS:
     }
 
     // All rooms are reserved under one name. Each document adds the real guest.
-    void reservedGroupIsNamedByDocuments_data() { addLanguageRows(); }
-    void reservedGroupIsNamedByDocuments()
+    void documentsReplaceNameOfReservedGroup_data() { addLanguageRows(); }
+    void documentsReplaceNameOfReservedGroup()
     {
         QFETCH(QString, language);
         Journey journey("quick-group-" + language, language);
@@ -335,14 +335,15 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("yesLabel")));
         QVERIFY(journey.waitForText(text("trans_account_lable")));
         journey.takeScreenshot("deposit");
-        // The transfer arrives although its reply is lost.
+        // The deposit is transferred although the reply is lost.
         journey.sendHotelCommand("trouble?call=transAccountCreditToMB&kind=cut");
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("700.00"));
     }
 
-    // One guest is replaced by another person, whose document is scanned before the name is typed.
-    void reservedGuestsArriveInAnyOrder()
+    // The documents of reserved guests are scanned in any order. Each guest gets the reserved room, even if the name in
+    // the reservation is incomplete. A guest who wasn't expected replaces the one in the selected room.
+    void scannedDocumentFindsReservedRoom()
     {
         Journey journey("quick-any-order");
         selectRooms(journey, "res_model", "703 307 308 ");
@@ -354,18 +355,18 @@ private Q_SLOTS:
             hotel.run("update master_guest set name = ? where id = (select max(id) from master_base where rmno = ?)",
                       {guest, room});
         hotel.run("update master_guest set id_no = 'P777' where name = 'Amy'");
-        // The other data is read from the document.
+        // Of this guest, the reservation has only the document number. The other data is read from the document.
         hotel.run("update master_guest set id_no = 'P5123456' where name = 'SMITH JOHN'");
-        // This guest shares the room.
-        const auto first = hotel.cell("select max(id) from master_base where rmno = '703'");
-        const auto second = hotel.cell("select max(id) + 1 from master_base");
+        // Adds a second guest to room 703.
+        const auto mainGuest = hotel.cell("select max(id) from master_base where rmno = '703'");
+        const auto sharer = hotel.cell("select max(id) + 1 from master_base");
         for (const QString table : {"master_base", "master_guest"}) {
-            hotel.run("create table sharer as select * from " + table + " where id = ?", {first});
-            hotel.run("update sharer set id = ?", {second});
+            hotel.run("create table sharer as select * from " + table + " where id = ?", {mainGuest});
+            hotel.run("update sharer set id = ?", {sharer});
             hotel.run("insert into " + table + " select * from sharer");
             hotel.run("drop table sharer");
         }
-        hotel.run("update master_guest set name = '陈先生', id_no = '' where id = ?", {second});
+        hotel.run("update master_guest set name = '陈先生', id_no = '' where id = ?", {sharer});
         journey.pressKey("Ctrl+A");
         QVERIFY(journey.click(journey.uiText("quick_reg_model")));
         QVERIFY(journey.waitForText("307 Amy"));
@@ -412,7 +413,7 @@ private Q_SLOTS:
         for (int i = 0; i < 2; ++i)
             QVERIFY(journey.click(text("scan_document")));
         QVERIFY(journey.waitForText("307 郑伟"));
-        // They arrive a day early. Meanwhile the next guest's name is typed.
+        // The guests of 307 arrive a day early, which the user has to confirm.
         journey.sendHotelCommand("trouble?call=checkIn&kind=cut");
         for (const auto *answer : {"noLabel", "yesLabel"}) {
             journey.pressKey("Alt+S");
@@ -429,7 +430,8 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 3);
     }
 
-    // Typing other data doesn't mean that the person who booked has arrived.
+    // A room reserved under the name of the person who booked isn't checked in until a guest's name or document is
+    // entered. Pressing Enter twice or typing other data isn't enough.
     void secondEnterDoesNotCheckInNextRoom()
     {
         Journey journey("quick-twice");
@@ -477,7 +479,7 @@ private:
         if (button == QLatin1String("quick_reg_model") && rooms.startsWith("206")) // room 206 isn't clean yet
             QVERIFY(journey.click(journey.uiText("yesLabel")));
     }
-    // Sells rooms to a member. The reply is lost.
+    // Checks a member into rooms. The reply is lost.
     static void sellWithLostReply(Journey &journey, const QStringList &rooms)
     {
         QVERIFY(journey.logIn("zhou"));
@@ -506,13 +508,13 @@ private:
         journey.type("13900011122\t");
         journey.pressKey("Alt+S");
     }
-    // Interrupts the check-in with a look at the room board. The next guest must still get the next room.
-    static void visitRoomBoard(Journey &journey, const QString &next)
+    // Opens the room board during the check-in and returns. The next guest must still get the next room.
+    static void visitRoomBoard(Journey &journey, const QString &nextGuest)
     {
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(journey.uiText("quick_reg_model")));
         journey.pressKey("Escape");
-        QVERIFY(journey.waitForText(next));
+        QVERIFY(journey.waitForText(nextGuest));
     }
     static void scanDocuments(Journey &journey, const QStringList &guests)
     {

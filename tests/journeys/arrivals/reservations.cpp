@@ -44,12 +44,7 @@ class ReservationsJourney : public QObject
     }
 
 private Q_SLOTS:
-    void aCompanyReserves_data()
-    {
-        QTest::addColumn<QString>("company");
-        QTest::addRow("zh_CN") << "北岸机械";
-        QTest::addRow("en_US") << "北岸机械";
-    }
+    void aCompanyReserves_data() { addLanguageRows(); }
     void aCompanyReserves()
     {
         const QString language = QTest::currentDataTag();
@@ -98,7 +93,7 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().contains(journey.uiText("content_modify_not_save")));
     }
 
-    // The company that pays was entered only with the second block.
+    // The user selects the paying company after adding a second block. Its rates then apply to both blocks.
     void blocksUseRateCodesOfPayer()
     {
         Journey journey("codes");
@@ -107,20 +102,20 @@ private Q_SLOTS:
         QVERIFY(fillRooms(journey, "ST", "1"));
         journey.pressKey("Alt+A");
         QVERIFY(fillRooms(journey, "SU", "1"));
-        const auto pays = [&] {
+        const auto selectCompany = [&] {
             journey.type("C\t");
             if (!journey.focusField(journey.uiText("cmp_colon")))
                 return false;
             journey.type("2\n");
             return journey.waitForText("755.00");
         };
-        QVERIFY(pays());
-        // The company's data is removed when the company doesn't pay any more.
+        QVERIFY(selectCompany());
+        // Another rate category removes the company.
         QVERIFY(journey.waitForText("北岸机械") && journey.focusField(journey.uiText("room_rate_type"), "Shift+Tab"));
         journey.type("R\t");
         QVERIFY(journey.waitForTextGone("北岸机械") &&
                 journey.focusField(journey.uiText("room_rate_type"), "Shift+Tab"));
-        QVERIFY(pays());
+        QVERIFY(selectCompany());
         journey.pressKey("Alt+2");
         journey.type("Ada Brook\t");
         QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
@@ -136,7 +131,7 @@ private Q_SLOTS:
     }
 
     // Opens an existing reservation from the list of today's arrivals.
-    void lookingChangesNothing()
+    void viewingReservationChangesNothing()
     {
         Journey journey("look");
         QVERIFY(journey.logIn("lin"));
@@ -430,13 +425,13 @@ private Q_SLOTS:
         journey.takeScreenshot("rate");
         journey.pressKey("Alt+S");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto brought = [&](const QString &name) {
+        const auto savedCardData = [&](const QString &name) {
             return hotel.cell(
                 "select m.member_no || ' ' || m.salesman || substr(m.cutoff_date, 11, 6) from master_base m join "
                 "master_guest g on g.id = m.id where rsv_id = m.id and name = ?",
                 {name});
         };
-        QTRY_COMPARE(brought("程立"), "V80002 S01 22:00");
+        QTRY_COMPARE(savedCardData("程立"), "V80002 S01 22:00");
 
         journey.pressKey("Ctrl+R");
         QVERIFY(journey.focusField(journey.uiText("room_rate_type")));
@@ -449,14 +444,14 @@ private Q_SLOTS:
         journey.pressKey("Alt+2");
         QVERIFY(journey.waitForText(journey.uiText("res_p_colon")));
         journey.takeScreenshot("guest");
-        // Without the card, she pays the normal rate, and the sale isn't credited to the card.
+        // If the user selects a normal rate, the reservation contains neither the card nor its salesperson.
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("room_rate_type")));
         journey.type("R\t");
         QVERIFY(journey.focusField(journey.uiText("room_rate_code_colon")));
         journey.type("RACK\t");
         journey.pressKey("Alt+S");
-        QTRY_COMPARE(brought("沈若兰"), "  20:00");
+        QTRY_COMPARE(savedCardData("沈若兰"), "  20:00");
     }
 
     void savingAgainAfterLostReplyCreatesNoDuplicate()

@@ -7,8 +7,8 @@ class WalkInJourney : public QObject
 {
     Q_OBJECT
 
-    // Selects a clean room for two nights. `listed` is the description of the type in the list of rooms.
-    static bool fillRoom(Journey &journey, const QString &rmtype, const QString &listed)
+    // Selects a clean room for two nights. The list of rooms describes the room type as `typeInList`.
+    static bool fillRoom(Journey &journey, const QString &rmtype, const QString &typeInList)
     {
         journey.pressKey("Ctrl+W");
         if (!journey.focusField(journey.uiText("inlive_days_colon")))
@@ -16,15 +16,15 @@ class WalkInJourney : public QObject
         journey.type("2");
         journey.takeScreenshot("stay");
         journey.pressKey("Tab");
-        return journey.focusField(journey.uiText("room_type_colon")) && chooseRoomFromList(journey, rmtype, listed);
+        return journey.focusField(journey.uiText("room_type_colon")) && chooseRoomFromList(journey, rmtype, typeInList);
     }
-    static bool chooseRoomFromList(Journey &journey, const QString &rmtype, const QString &listed)
+    static bool chooseRoomFromList(Journey &journey, const QString &rmtype, const QString &typeInList)
     {
         journey.type(rmtype);
         if (!journey.waitForText(journey.uiText("sellable")))
             return false;
         journey.type("\t");
-        if (!journey.waitForText(listed))
+        if (!journey.waitForText(typeInList))
             return false;
         journey.pressKey("Down");
         journey.type("\n");
@@ -58,7 +58,7 @@ class WalkInJourney : public QObject
 private Q_SLOTS:
     void aGuestWalksIn_data()
     {
-        QTest::addColumn<QString>("listed");
+        QTest::addColumn<QString>("typeInList");
         QTest::addRow("zh_CN") << "标准双床房";
         QTest::addRow("en_US") << "Std Twin";
     }
@@ -68,8 +68,8 @@ private Q_SLOTS:
         const QString language = QTest::currentDataTag();
         Journey journey("walk-in-" + language, language);
         QVERIFY(journey.logIn("lin"));
-        QFETCH(QString, listed);
-        QVERIFY(fillRoom(journey, "ST", listed));
+        QFETCH(QString, typeInList);
+        QVERIFY(fillRoom(journey, "ST", typeInList));
         journey.pressKey("Down");
         QVERIFY(journey.waitForText("990101199005170220"));
         journey.pressKey("Down");
@@ -111,10 +111,10 @@ private Q_SLOTS:
             "update master_guest set id_no = '', name = '林安娜', name2 = 'LINDQVIST ANNA' where id_no = 'P5010105'");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(question));
-        const auto stays = [&] {
+        const auto countStays = [&] {
             return hotel.cell("select count(*) from master_guest where name = 'Anna Lindqvist'").toInt();
         };
-        const int before = stays();
+        const int countBefore = countStays();
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("resrv_arrange_all")));
         for (const auto *name : {"Bo Berg", "Anna Lindqvist"}) {
@@ -124,11 +124,11 @@ private Q_SLOTS:
             QVERIFY(journey.click(journey.uiText("okLabel")));
         }
         QVERIFY(journey.click(journey.uiText("back")) && journey.waitForText("506 Anna Lindqvist"));
-        // The search that doesn't reply must not block the program.
+        // The search for the guest's reservations gets no reply. This must not block the check-in.
         journey.sendHotelCommand("trouble?call=findSearchCondition&kind=stall");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(question));
-        QCOMPARE(stays(), before);
+        QCOMPARE(countStays(), countBefore);
         // Meanwhile the guest was checked in on another workstation.
         journey.pressKey("Escape");
         hotel.run("update master_base set sta = 'I', rsv_id = 1 where id = (select id from master_guest where name = "
@@ -137,7 +137,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(
             QString(question).replace(journey.uiText("check_in_reserved"), journey.uiText("check_in_again"))));
         QVERIFY(journey.click(journey.uiText("check_in")));
-        QTRY_COMPARE(stays(), before + 1);
+        QTRY_COMPARE(countStays(), countBefore + 1);
     }
 
     void checkInByReservationDiscardsWalkInForm()
@@ -146,11 +146,11 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QVERIFY(fillRoom(journey, "ST", "Std Twin"));
         QVERIFY(fillGuest(journey, "Anna Lindqvist", "P5010105"));
-        const auto other = journey.uiText("note_produce_rema") + " Anna Lindqvist " + journey.uiText("res");
-        QVERIFY(journey.waitForText(other));
+        const auto otherReservation = journey.uiText("note_produce_rema") + " Anna Lindqvist " + journey.uiText("res");
+        QVERIFY(journey.waitForText(otherReservation));
         journey.pressKey("Alt+S");
         QVERIFY(journey.click(journey.uiText("self_reservation")));
-        QVERIFY(journey.waitForTextGone(other)); // the list contains only this reservation
+        QVERIFY(journey.waitForTextGone(otherReservation)); // the list contains only this reservation
         QVERIFY(journey.click(journey.uiText("resrv_arrange_all")) && journey.waitForText("703"));
         QVERIFY(journey.click(journey.uiText("check_in")));
         QVERIFY(journey.waitForText(journey.uiText("resrv_sta_in_house")));
@@ -158,15 +158,15 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().contains("506 Anna Lindqvist"));
     }
 
-    void rateDecidesPrice()
+    void priceFollowsRateCode()
     {
         Journey journey("rates");
         QVERIFY(journey.logIn("lin"));
-        struct Kind
+        struct Rate
         {
             QString category, partner, partnerCode, ratecode, rmtype, room, price;
         };
-        const Kind kinds[] = {{"C", "cmp_colon", "2", "", "ST", "Std Twin", "330.00"},
+        const Rate kinds[] = {{"C", "cmp_colon", "2", "", "ST", "Std Twin", "330.00"},
                               {"A", "agent_colon", "5", "", "SK", "Std King", "349.00"},
                               {"P", "salespro_code_colon", "LAKE", "PROMO", "SU", "Suite", "666.00"},
                               {"O", "", "", "FREE", "ST", "Std Twin", ""}};
@@ -197,7 +197,7 @@ private Q_SLOTS:
     {
         Journey journey("fast");
         QVERIFY(journey.logIn("lin"));
-        const auto theRest = journey.keysToCheckIn();
+        const auto keysToDeposit = journey.keysToCheckIn();
         journey.sendHotelCommand("slow?ms=800");
         struct Guest
         {
@@ -209,10 +209,10 @@ private Q_SLOTS:
         for (const auto &guest : guests) {
             journey.pressKey("Ctrl+W");
             journey.type(guest.nights + "\t\t" + guest.rmtype + '\t' + guest.room + '\t' + guest.name + "\t\t02\t" +
-                         guest.document + '\t' + theRest + guest.deposit + "\n\n");
+                         guest.document + '\t' + keysToDeposit + guest.deposit + "\n\n");
         }
         QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "1200.00")));
-        // The balance changes before the server returns the new totals.
+        // The folio shows the new payment before the server returns the new totals.
         QVERIFY(journey.visibleTexts().contains("1200.00 (1)"));
         journey.takeScreenshot("end");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
@@ -249,7 +249,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("427.00"));
 
         // If the server doesn't return a price, the next attempt requests it again.
-        const auto choose = [&](const QString &code) {
+        const auto saveRateCode = [&](const QString &code) {
             journey.pressKey("Alt+3");
             if (!journey.focusField(journey.uiText("room_rate_code_colon")))
                 return false;
@@ -258,7 +258,7 @@ private Q_SLOTS:
             return true;
         };
         journey.sendHotelCommand("trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=fail");
-        QVERIFY(choose("RACK"));
+        QVERIFY(saveRateCode("RACK"));
         QVERIFY(journey.waitForText("Trouble, as ordered"));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText("388.00"));
@@ -266,7 +266,7 @@ private Q_SLOTS:
         // A rate code without a price doesn't lead to a free stay.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update code_ratecode set share = null where code = 'RACKB'");
-        QVERIFY(choose("RACKB"));
+        QVERIFY(saveRateCode("RACKB"));
         QVERIFY(journey.waitForText(journey.uiText("house_price_no_define")));
         journey.takeScreenshot("no-price");
         journey.pressKey("Return");
@@ -300,12 +300,12 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel.cell("select group_concat(distinct id_no) from written"), "110101199003071233");
     }
 
-    // Saving waits for the member's card and for late code lists, even if Tab in the last field triggers it.
+    // The user saves before the query for the member's card or for a list of codes has finished.
     void saveWaitsForLastLookup()
     {
         Journey journey("sales-person");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto inHouse = [&] {
+        const auto countCheckIns = [&] {
             return hotel.cell("select count(*) from master_guest where name = 'Late Seller'").toInt();
         };
         QVERIFY(journey.logIn("lin"));
@@ -316,28 +316,29 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("list_mem_charge_self_label")));
         QTest::qWait(500);
-        QCOMPARE(inHouse(), 0);
+        QCOMPARE(countCheckIns(), 0);
         journey.pressKey("Escape");
         journey.pressKey("Alt+3");
         QVERIFY(journey.focusField(journey.uiText("res_type_colon")));
         journey.sendHotelCommand("slow?ms=1500");
         journey.type("\tzz" + QString(4, '\t'));
         QVERIFY(journey.waitForCodeRejected("zz"));
-        QCOMPARE(inHouse(), 0);
+        QCOMPARE(countCheckIns(), 0);
         journey.sendHotelCommand("slow?ms=0");
         QVERIFY(checkIn(journey));
-        QCOMPARE(inHouse(), 1);
+        QCOMPARE(countCheckIns(), 1);
     }
 
     void hourlyAndMonthlyStaysHaveTheirRates()
     {
         Journey journey("kinds");
         QVERIFY(journey.logIn("lin"));
-        struct Kind
+        struct StayType
         {
             QString name, ratecode, price;
         };
-        for (const auto &[name, ratecode, price] : {Kind{"hourroom", "DAY", "136.00"}, {"long_package", "LONG", ""}}) {
+        for (const auto &[name, ratecode, price] :
+             {StayType{"hourroom", "DAY", "136.00"}, {"long_package", "LONG", ""}}) {
             journey.pressKey("Ctrl+W");
             QVERIFY(journey.focusField(journey.uiText("inlive_days_colon")));
             journey.pressKey("Shift+Tab");
@@ -358,8 +359,8 @@ private Q_SLOTS:
         }
     }
 
-    // Another guest is served while the first stay is half typed.
-    void theNextGuestHasAnEmptyForm()
+    // The user starts the next check-in before the first one is complete.
+    void nextGuestGetsEmptyForm()
     {
         Journey journey("next-guest");
         QVERIFY(journey.logIn("lin"));
@@ -381,18 +382,18 @@ private Q_SLOTS:
     }
 
     // The server finds the card while the next guest is being typed.
-    void lateCardReplyStaysWithItsGuest_data()
+    void lateCardReplyAppliesToItsGuest_data()
     {
-        QTest::addColumn<bool>("failsBefore");
-        QTest::addRow("back") << false;
-        QTest::addRow("power failure") << true;
+        QTest::addColumn<bool>("hasPowerFailure");
+        QTest::addRow("guest reopened") << false;
+        QTest::addRow("guest reopened after a power failure") << true;
     }
-    void lateCardReplyStaysWithItsGuest()
+    void lateCardReplyAppliesToItsGuest()
     {
-        QFETCH(bool, failsBefore);
+        QFETCH(bool, hasPowerFailure);
         Journey journey("late-card");
         QVERIFY(journey.logIn("lin"));
-        const auto theRest = journey.keysToCheckIn();
+        const auto keysToDeposit = journey.keysToCheckIn();
         journey.sendHotelCommand("trouble?call=listByMemberQueryDto&kind=slow");
         journey.pressKey("Ctrl+W");
         journey.type("1\t\tST\t605\t沈若兰\t\t01\t990101198803121226\t");
@@ -400,11 +401,11 @@ private Q_SLOTS:
         journey.type("1\t\tSK\t703\tBo Baker\t\t");
         QVERIFY(journey.waitForText("703 Bo Baker"));
         QTest::qWait(5000);
-        journey.type("02\tP1230002\t" + theRest);
+        journey.type("02\tP1230002\t" + keysToDeposit);
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select ratecode || member_no from master_base order by id desc limit 1"), "RACK");
-        if (failsBefore) {
+        if (hasPowerFailure) {
             journey.restart();
             QVERIFY(journey.logIn("lin"));
         } else {
@@ -422,20 +423,20 @@ private Q_SLOTS:
         Journey journey("unsaved");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("Arrived today"));
-        const auto open = [&] {
+        const auto openStay = [&] {
             if (!journey.click("807"))
                 return false;
             journey.pressKey("Return");
             return journey.waitForText("1000.00 (1)");
         };
-        QVERIFY(open());
+        QVERIFY(openStay());
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField("Name"));
         journey.type("Zoe");
         journey.pressKey("Escape"); // Escape leads back to the home screen
         const auto question = journey.uiText("stay_unsaved_found");
         for (const auto *answer : {"Escape", "Return"}) {
-            QVERIFY(open());
+            QVERIFY(openStay());
             QVERIFY(journey.waitForText(question));
             journey.pressKey(answer);
             QVERIFY(journey.waitForTextGone(question));

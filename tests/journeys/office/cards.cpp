@@ -31,10 +31,10 @@ private Q_SLOTS:
         QCOMPARE(code.toString(), QString("9000"));
 
         // A dinner is charged twice by mistake.
-        for (const auto *left : {"879.50", "759.00"}) {
+        for (const auto *balance : {"879.50", "759.00"}) {
             QVERIFY(journey.click(journey.uiText("card_charge_tile")));
             journey.type("2010\t120.5\tDinner");
-            QVERIFY(confirm(journey) && journey.waitForText(left));
+            QVERIFY(confirm(journey) && journey.waitForText(balance));
         }
         QVERIFY(journey.click("Dinner") && journey.click(journey.uiText("card_reverse")));
         journey.type("twice");
@@ -53,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("Dinner") && journey.click(journey.uiText("print_label")));
         QVERIFY(confirm(journey) && journey.waitUntil([&] { return !journey.printedFiles().isEmpty(); }));
 
-        // The selected date doesn't apply to another card.
+        // The date by which the entries are filtered must not apply to the next card.
         QVERIFY(journey.focusField(journey.uiText("biz_date")));
         journey.type("20200101\t");
         QVERIFY(journey.waitForTextGone("Dinner") && journey.click(journey.uiText("home")) &&
@@ -138,7 +138,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("list_mem_title")));
         QVERIFY(journey.click(journey.uiText("search_label")) && journey.waitForText("C7004"));
 
-        // A coupon is used by mistake.
+        // A coupon is used by mistake, and its use is undone.
         QVERIFY(journey.click(journey.uiText("coupon")) && journey.click(journey.uiText("coupon_uses")));
         QVERIFY(journey.click(journey.uiText("couponno")));
         HotelDatabase books(journey.folder.filePath("hotel.db"));
@@ -147,18 +147,20 @@ private Q_SLOTS:
         const auto number = books.cell("select coupon_no from coupon where coupon_code = 'SWIM'").toString();
         journey.type(number + "\n");
         QVERIFY(journey.click("SWIM") && journey.click(journey.uiText("coupon_use")));
-        const auto sta = [&] { return books.cell("select sta from coupon where coupon_code = 'SWIM'").toString(); };
+        const auto couponState = [&] {
+            return books.cell("select sta from coupon where coupon_code = 'SWIM'").toString();
+        };
         journey.type("ST\tMEMB\t");
         journey.takeScreenshot("use");
         QVERIFY(confirm(journey) && journey.waitForText(journey.uiText("coupon_use_done")));
-        QCOMPARE(sta(), QString("U"));
+        QCOMPARE(couponState(), QString("U"));
         journey.takeScreenshot("used");
         QVERIFY(journey.focusField(journey.uiText("status")));
         journey.type("U");
         QVERIFY(journey.click(journey.uiText("search_label")));
         QVERIFY(journey.click("SWIM") && journey.click(journey.uiText("coupon_take_back")));
         QVERIFY(confirm(journey) && journey.waitForText(journey.uiText("coupon_back_done")));
-        QCOMPARE(sta(), QString("I"));
+        QCOMPARE(couponState(), QString("I"));
         journey.takeScreenshot("takenBack");
     }
 
@@ -167,8 +169,8 @@ private Q_SLOTS:
     {
         Journey journey("card-phone");
         QVERIFY(journey.logIn("zhou") && openCard(journey));
-        const auto pay = [&] { return journey.click(journey.uiText("card_account_scan")); };
-        QVERIFY(pay() && journey.focusField(journey.uiText("money_colon")));
+        const auto openPhonePayment = [&] { return journey.click(journey.uiText("card_account_scan")); };
+        QVERIFY(openPhonePayment() && journey.focusField(journey.uiText("money_colon")));
         journey.type("50\t1234567");
         journey.takeScreenshot("payment");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("underway_look")));
@@ -176,7 +178,7 @@ private Q_SLOTS:
         journey.restart();
         QVERIFY(journey.logIn("zhou") && openCard(journey));
         QTest::qWait(5000);
-        QVERIFY(pay() && journey.waitForText(journey.uiText("card_phone_arrived")));
+        QVERIFY(openPhonePayment() && journey.waitForText(journey.uiText("card_phone_arrived")));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("850.00"));
         journey.takeScreenshot("arrived");
         QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell("select count(*) from card_scan").toInt(), 1);

@@ -26,7 +26,7 @@ class CommissionsJourney : public QObject
     }
 
 private Q_SLOTS:
-    void commissionIsRecordedAuditedAndPaid()
+    void commissionIsEnteredApprovedAndPaid()
     {
         Journey journey("commissions");
         QVERIFY(journey.logIn("admin"));
@@ -35,9 +35,9 @@ private Q_SLOTS:
         journey.type("C20\tTwo rules\tTwo rules");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel")));
         QVERIFY(addRule(journey, "DK", "51") && addRule(journey, "SK", "30"));
-        const char *marked = "select count(*) from code_cms_detail where cmscode = 'C20' and "
-                             "is_inc_srv || is_inc_pkg || is_halt || is_special_time = 'FFFF'";
-        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell(marked).toInt(), 2);
+        const char *rulesWithoutOptions = "select count(*) from code_cms_detail where cmscode = 'C20' and "
+                                          "is_inc_srv || is_inc_pkg || is_halt || is_special_time = 'FFFF'";
+        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell(rulesWithoutOptions).toInt(), 2);
         journey.takeScreenshot("code");
 
         // Three nights in a DK room, booked through a booking centre.

@@ -49,7 +49,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("commission_code_colon")));
         journey.pressKey("Tab");
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
-        // A guest who arrives before 6 a.m. stays for the ending night.
+        // Before 6 a.m., the stay begins with the night that is ending.
         const int nights = QTime::currentTime() < QTime(6, 0) ? 0 : 1;
         QVERIFY(journey.waitForText(QDate::currentDate().addDays(nights).toString(Qt::ISODate) + " 16:00"));
         journey.takeScreenshot("stay");

@@ -60,10 +60,10 @@ private Q_SLOTS:
                 journey.waitForText(journey.uiText("rates_pass")));
         QVERIFY(journey.click(journey.uiText("back_label")));
 
-        // Changes from another workstation are taken into account.
-        const auto moveDeparture = [&](const char *by) {
+        // A departure that becomes due on another workstation blocks the audit.
+        const auto moveDeparture = [&](const char *offset) {
             HotelDatabase(journey.folder.filePath("hotel.db"))
-                .run("update master_base set dep = datetime(dep, ?) where sta = 'I' and rmno = '210'", {by});
+                .run("update master_base set dep = datetime(dep, ?) where sta = 'I' and rmno = '210'", {offset});
         };
         moveDeparture("-3 days");
         QVERIFY(journey.click(journey.uiText("night_audit_close")));
@@ -72,9 +72,9 @@ private Q_SLOTS:
         moveDeparture("+3 days");
 
         // The workstation loses its power while the room charges are being posted.
-        Journey other("night_audit_beside", journey);
-        other.type("lin\tmivo\n");
-        QVERIFY(other.waitForText(other.uiText("inlive_model")));
+        Journey otherWorkstation("night_audit_beside", journey);
+        otherWorkstation.type("lin\tmivo\n");
+        QVERIFY(otherWorkstation.waitForText(otherWorkstation.uiText("inlive_model")));
         journey.sendHotelCommand("trouble?call=updateAuditProcess&kind=late");
         journey.sendHotelCommand("trouble?call=updateAuditProcess&kind=slow");
         QVERIFY(confirm(journey, "night_audit_close"));
@@ -82,7 +82,8 @@ private Q_SLOTS:
         journey.takeScreenshot("running");
         journey.restart();
         // Meanwhile the other workstation can be used.
-        QVERIFY(other.click(other.uiText("inlive_model")) && other.waitForText(other.uiText("save")));
+        QVERIFY(otherWorkstation.click(otherWorkstation.uiText("inlive_model")) &&
+                otherWorkstation.waitForText(otherWorkstation.uiText("save")));
 
         journey.type("zhou\tmivo\n");
         QVERIFY(openAudit(journey) && journey.click(journey.uiText("night_audit_go_on")));
@@ -93,8 +94,8 @@ private Q_SLOTS:
         journey.takeScreenshot("closed");
 
         // Each room is charged once, and the other workstation switches to the new business date.
-        QVERIFY(other.waitForText(other.uiText("business_day_begun").replace("{0}", today)));
-        other.takeScreenshot("new-day");
+        QVERIFY(otherWorkstation.waitForText(otherWorkstation.uiText("business_day_begun").replace("{0}", today)));
+        otherWorkstation.takeScreenshot("new-day");
         QCOMPARE(cell(journey, "select count(*) || ' ' || count(distinct accnt) from account where create_user = "
                                "'AUDIT' and ta_code = '1000'"),
                  cell(journey, "select count(*) || ' ' || count(*) from room_now where occ_sta = 'O'"));
@@ -123,7 +124,7 @@ private Q_SLOTS:
                          .toInt(),
                      14000);
 
-        // One operation is approved. Another one was rejected and is submitted again.
+        // A rejected operation is submitted again and approved.
         const auto open = [&](const char *screen) {
             return journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
                    journey.click(journey.uiText(screen));

@@ -45,14 +45,14 @@ class ReceivablesJourney : public QObject
     {
         return journey.uiText("ar_weishenhe") == u"未审核" ? "银行转账" : "Bank Transfer";
     }
-    static bool auditAll(Journey &journey)
+    static bool approveAll(Journey &journey)
     {
         journey.pressKey("Ctrl+A");
         journey.pressKey("Alt+H");
         return confirm(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe"));
     }
-    // Matches the latest payment with the oldest entries. It covers half of the last one.
-    static bool writeOff(Journey &journey)
+    // Matches the latest payment with the oldest entries. The payment covers only a half of the last matched entry.
+    static bool matchLatestPayment(Journey &journey)
     {
         if (!journey.click(incomingTransfer(journey)))
             return false;
@@ -61,8 +61,8 @@ class ReceivablesJourney : public QObject
     }
 
 private Q_SLOTS:
-    void companyPaysCheckedEntries_data() { addLanguageRows(); }
-    void companyPaysCheckedEntries()
+    void companyPaysApprovedEntries_data() { addLanguageRows(); }
+    void companyPaysApprovedEntries()
     {
         QFETCH(QString, language);
         Journey journey("receivables-" + language, language);
@@ -79,19 +79,19 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("home")) && open(journey, "青禾"));
         QVERIFY(journey.waitForText("3480.00") && journey.waitForText("807"));
         // The balance and its oldest date are shown, no matter which entries are listed.
-        const auto since = HotelDatabase(journey.folder.filePath("hotel.db"))
-                               .cell("select date(min(biz_date)) from ar_account where accnt = '801'");
+        const auto oldestDate = HotelDatabase(journey.folder.filePath("hotel.db"))
+                                    .cell("select date(min(biz_date)) from ar_account where accnt = '801'");
         QVERIFY(journey.click(journey.uiText("ar_by_month")) && journey.waitForTextGone("807") &&
-                journey.waitForText(since.toString()));
+                journey.waitForText(oldestDate.toString()));
         QVERIFY(journey.click(journey.uiText("ar_entries")) && journey.click("807"));
         // The payment applies to the selected bill.
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
-        // The amount, besides the charge and the balance of the bill.
+        // The payment, the charge and the balance of the bill have the same amount.
         QCOMPARE(journey.visibleTexts().count("600.00"), 3);
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("money_colon")));
-        QVERIFY(auditAll(journey));
+        QVERIFY(approveAll(journey));
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("payment_colon")));
         journey.type("9320\t250000\n\n"); // 2500.00, typed without the decimal point
@@ -110,7 +110,7 @@ private Q_SLOTS:
             [&] { return !journey.visibleTexts().filter(" -2500.00").isEmpty(); }));
         QVERIFY(confirm(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe")));
 
-        QVERIFY(writeOff(journey));
+        QVERIFY(matchLatestPayment(journey));
         journey.takeScreenshot("covers");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone("2500.00"));
         QVERIFY(journey.waitForText("500.00"));
@@ -125,7 +125,7 @@ private Q_SLOTS:
         journey.pressKey("Space");
         QVERIFY(journey.waitForTextGone(journey.uiText("ar_write_off_choose")));
         journey.pressKey("Escape");
-        QVERIFY(writeOff(journey));
+        QVERIFY(matchLatestPayment(journey));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone("2500.00"));
 
         journey.pressKey("Ctrl+A");
@@ -140,7 +140,7 @@ private Q_SLOTS:
         journey.takeScreenshot("correcting");
     }
 
-    // Meanwhile a colleague posts a bank transfer.
+    // The terminal's reply is lost. Meanwhile a colleague posts another payment, so the balance changes.
     void lostTerminalReplyDoesNotChargeTwice()
     {
         Journey journey("receivables-late");

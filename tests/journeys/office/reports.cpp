@@ -30,9 +30,10 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("classes_colon")));
         journey.pressKey("Backspace"); // an empty shift selects all shifts of the day
         journey.type("\n");
-        const auto taken = books.cell("select printf('%.2f', sum(pay)) from account join business_day using (biz_date) "
-                                      "where create_user = 'CHEN' and arrange_code > '9'");
-        QVERIFY(journey.waitForText("合计 Total") && journey.waitForText(taken.toString()));
+        const auto payments =
+            books.cell("select printf('%.2f', sum(pay)) from account join business_day using (biz_date) "
+                       "where create_user = 'CHEN' and arrange_code > '9'");
+        QVERIFY(journey.waitForText("合计 Total") && journey.waitForText(payments.toString()));
         journey.takeScreenshot("shift");
 
         QVERIFY(journey.click(journey.uiText("fit_width")) && journey.waitForTextGone("100%"));
@@ -51,7 +52,7 @@ private Q_SLOTS:
         }
     }
 
-    void aReportIsAudited()
+    void reportIsApproved()
     {
         Journey journey("report-audit");
         QVERIFY(journey.logIn("zhou"));
@@ -86,7 +87,7 @@ private Q_SLOTS:
             QVERIFY2(journey.waitForText("打印人 Printed by"), qPrintable(code));
             journey.takeScreenshot(code.toLower());
         }
-        // Scrolling past the end turns the page.
+        // Scrolling past the end of a page shows the next one.
         QVERIFY(openReport(journey, "全年"));
         QStringList page; // the number of pages depends on the weekends of the year
         QVERIFY(journey.waitUntil([&] {
