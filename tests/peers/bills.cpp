@@ -12,44 +12,46 @@ class BillsTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    static QStringList billTexts(double of, const char *bill, const char *list = "", const QString &condition = {})
+    static QStringList billTexts(double account, const char *bill, const char *list = "", const QString &condition = {})
     {
-        const auto paper = callAndWait(BillFacadeService::getXmlFormat, of, bill, list, condition, QVariantMap(), 0,
-                                       QVariant(), "en_US");
-        QStringList all;
-        for (const auto &page : ReportPages::fromXml(paper.result.toString()).value_or(ReportPages()).pages)
+        const auto reply = callAndWait(BillFacadeService::getXmlFormat, account, bill, list, condition, QVariantMap(),
+                                       0, QVariant(), "en_US");
+        QStringList texts;
+        for (const auto &page : ReportPages::fromXml(reply.result.toString()).value_or(ReportPages()).pages)
             for (const auto &item : page)
-                all << item.content;
-        return all;
+                texts << item.content;
+        return texts;
     }
 
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
     // The group is reserved until tomorrow, but its only room checked out this morning.
-    void groupBillCoversItsRooms()
+    void groupBillIncludesItsRooms()
     {
         const double group = 10108, room = 10032;
         hotel->store.run("update rsv_src set rmnum = 0 where accnt = ?", {group});
         hotel->store.run("update master_base set grp_accnt = ? where id = ?", {group, room});
-        const auto departure = [&] {
+        const auto departureOnBill = [&] {
             const auto bill = billTexts(group, "207");
             return bill.value(bill.indexOf("离店 Departure") + 1);
         };
-        QCOMPARE(departure(), QDate::currentDate().toString(Qt::ISODate));
+        QCOMPARE(departureOnBill(), QDate::currentDate().toString(Qt::ISODate));
         QVERIFY(billTexts(group, "207").contains("迷你吧 Minibar"));
         hotel->store.run("update account set close_flag = 'C' where accnt = ? and ta_code = '2020'", {room});
         QVERIFY2(!billTexts(group, "207").contains("迷你吧 Minibar"), "a reversed charge must not appear on the bill");
         hotel->store.run("update master_base set sta = 'I' where id = ?", {room});
-        QVERIFY(departure() > QDate::currentDate().toString(Qt::ISODate));
+        QVERIFY(departureOnBill() > QDate::currentDate().toString(Qt::ISODate));
     }
 
     void correctedBillIsBilingual()
     {
-        const auto line = [](const char *text) { return QVariantMap{{"code", "1000"}, {"text", text}, {"charge", 1}}; };
-        const auto head = callAndWait(BillFacadeService::saveBillEdition, QVariantMap(),
-                                      QVariantList{line("房费"), line("Room of Mr Li")});
-        const auto bill = billTexts(10002, "205", "checkOutBillEdit", "a.head_id = " + head);
+        const auto makeLine = [](const char *text) {
+            return QVariantMap{{"code", "1000"}, {"text", text}, {"charge", 1}};
+        };
+        const auto editionId = callAndWait(BillFacadeService::saveBillEdition, QVariantMap(),
+                                           QVariantList{makeLine("房费"), makeLine("Room of Mr Li")});
+        const auto bill = billTexts(10002, "205", "checkOutBillEdit", "a.head_id = " + editionId);
         QVERIFY(bill.contains("房费 Room Charge"));
         QVERIFY(bill.contains("Room of Mr Li"));
     }

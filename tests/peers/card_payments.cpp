@@ -28,9 +28,9 @@ class CardPaymentsTest : public QObject
     std::unique_ptr<PracticeDevices> devices;
     Num guest;
     QString errorText;
-    CardPayment last;
+    CardPayment lastPayment;
 
-    Account line(double amount) const
+    Account makePayment(double amount) const
     {
         Account line;
         line.accnt = guest;
@@ -48,32 +48,32 @@ class CardPaymentsTest : public QObject
     }
     bool payByCard(const CardPayment &payment, const CardPaymentEntry &entry = {})
     {
-        std::optional<bool> taken;
+        std::optional<bool> isPaid;
         CardPayments::instance()->execute(payment,
                                           {this,
                                            [&](const CardPayment &done) {
-                                               last = done;
-                                               taken = true;
+                                               lastPayment = done;
+                                               isPaid = true;
                                            }},
                                           {this,
                                            [&](const CardPaymentError &error) {
                                                errorText = error.text;
-                                               taken = false;
+                                               isPaid = false;
                                            }},
                                           entry);
-        if (!QTest::qWaitFor([&] { return taken.has_value(); }, 20000))
+        if (!QTest::qWaitFor([&] { return isPaid.has_value(); }, 20000))
             qFatal("no reply");
-        return !*taken && isTerminalBusy(errorText) ? payByCard(payment, entry) : *taken;
+        return !*isPaid && isTerminalBusy(errorText) ? payByCard(payment, entry) : *isPaid;
     }
-    // Returns the reason why the account can't be paid now, or an empty error.
+    // Returns the error of a pending payment, which blocks further payments for the account. Empty if there is none.
     CardPaymentError openPaymentError(Num account)
     {
-        std::optional<CardPaymentError> answer;
-        CardPayments::instance()->ensureNonePending({account}, {this, [&] { answer = CardPaymentError(); }},
-                                                    {this, [&](const CardPaymentError &error) { answer = error; }});
-        if (!QTest::qWaitFor([&] { return answer.has_value(); }, 20000))
+        std::optional<CardPaymentError> result;
+        CardPayments::instance()->ensureNonePending({account}, {this, [&] { result = CardPaymentError(); }},
+                                                    {this, [&](const CardPaymentError &error) { result = error; }});
+        if (!QTest::qWaitFor([&] { return result.has_value(); }, 20000))
             qFatal("no reply");
-        return isTerminalBusy(answer->text) ? openPaymentError(account) : *answer;
+        return isTerminalBusy(result->text) ? openPaymentError(account) : *result;
     }
     void delayReplies(int milliseconds)
     {
@@ -82,7 +82,7 @@ class CardPaymentsTest : public QObject
                        {this, [&](const Http::Response &) { done = true; }});
         QTRY_VERIFY(done);
     }
-    bool payByCard(double amount) { return payByCard(CardPayment::of(line(amount))); }
+    bool payByCard(double amount) { return payByCard(CardPayment::of(makePayment(amount))); }
     QString cell(const char *sql) { return hotel->store.cell(sql).toString(); }
     double paidAmount()
     {
@@ -141,9 +141,9 @@ private Q_SLOTS:
         QVERIFY(!payByCard(200));
         QCOMPARE(chargeCount(), 1);
         QCOMPARE(paidAmount(), 0.);
-        QSignalSpy settled(CardPayments::instance(), &CardPayments::resolved);
+        QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
         devices->setSimulatedState("301", "works");
-        QVERIFY(settled.wait(20000));
+        QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 200.);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(chargeCount(), 1);
@@ -151,46 +151,47 @@ private Q_SLOTS:
         QVERIFY(!findsSimilarPayment(100) && findsSimilarPayment(200) && !findsSimilarPayment(200));
     }
 
-    // The next user gets a single notice about the pending payment, and another when it is completed.
+    // The connection is lost during a payment. The next user gets one notice that its result is unknown, and another
+    // one when it is completed.
     void nextUserSeesPendingPayment()
     {
-        QSignalSpy unclear(CardPayments::instance(), &CardPayments::outcomeUnknown),
-            ended(CardPayments::instance(), &CardPayments::finished);
+        QSignalSpy unknownOutcomes(CardPayments::instance(), &CardPayments::outcomeUnknown),
+            finished(CardPayments::instance(), &CardPayments::finished);
         devices->setSimulatedState("301", "lose");
-        const auto begins = [&] { // the terminal may still be busy with the query for the last payment
-            CardPayments::instance()->execute(CardPayment::of(line(25)), {}, {});
+        const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
+            CardPayments::instance()->execute(CardPayment::of(makePayment(25)), {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
-        QVERIFY(QTest::qWaitFor(begins, 20000));
+        QVERIFY(QTest::qWaitFor(startPayment, 20000));
         QTRY_VERIFY_WITH_TIMEOUT(devices->receivedCommands.filter("retry").size() > 3, 20000);
-        QCOMPARE(unclear.size(), 1);
-        QCOMPARE(ended.size(), 0);
+        QCOMPARE(unknownOutcomes.size(), 1);
+        QCOMPARE(finished.size(), 0);
         devices->setSimulatedState("301", "works");
-        QTRY_COMPARE_WITH_TIMEOUT(ended.size(), 1, 20000);
+        QTRY_COMPARE_WITH_TIMEOUT(finished.size(), 1, 20000);
         QCOMPARE(paidAmount(), 25.);
     }
 
-    // Another payment is possible only after the terminal has confirmed that the first one doesn't exist.
+    // The connection was lost during a payment, and the terminal can't say either whether the card was charged.
     void unclearTerminalReplyKeepsPaymentPending_data()
     {
-        QTest::addColumn<QString>("trouble");
-        for (const auto *trouble : {"fail", "off", "lose", "close"})
-            QTest::addRow("%s", trouble) << trouble;
+        QTest::addColumn<QString>("terminalState");
+        for (const auto *terminalState : {"fail", "off", "lose", "close"})
+            QTest::addRow("%s", terminalState) << terminalState;
     }
     void unclearTerminalReplyKeepsPaymentPending()
     {
         devices->setSimulatedState("301", "lose");
         QVERIFY(!payByCard(200));
-        QFETCH(QString, trouble);
-        devices->setSimulatedState("301", trouble);
+        QFETCH(QString, terminalState);
+        devices->setSimulatedState("301", terminalState);
         QVERIFY(!payByCard(200));
         QVERIFY(!openPaymentError(guest).unresolvedPayment.isEmpty()); // a cash payment isn't possible either
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
-        const auto mayTake = [this] { return CardPayments::instance()->hasPendingPayment(guest, 200); };
-        QVERIFY(mayTake() && !CardPayments::instance()->hasPendingPayment(guest, 100));
+        const auto isPaymentPending = [this] { return CardPayments::instance()->hasPendingPayment(guest, 200); };
+        QVERIFY(isPaymentPending() && !CardPayments::instance()->hasPendingPayment(guest, 100));
         devices->setSimulatedState("301", "works");
         QTRY_COMPARE_WITH_TIMEOUT(CardPayments::instance()->pendingCount(), 0, 20000);
-        QVERIFY(!mayTake());
+        QVERIFY(!isPaymentPending());
         QCOMPARE(paidAmount(), 200.);
         QCOMPARE(chargeCount(), 1);
         QCOMPARE(openPaymentError(guest).text, QString());
@@ -211,7 +212,7 @@ private Q_SLOTS:
         devices->setSimulatedState("301", "close"); // the terminal closes the connection before the request arrives
         QVERIFY(!payByCard(50));
         devices->setSimulatedState("301", "works");
-        // Expires the operation, as if the guest had left.
+        // A timeout of zero simulates that the guest has left the terminal long ago.
         const auto defaultTimeout = std::exchange(IPosMisService::operationTimeout, {});
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         IPosMisService::operationTimeout = defaultTimeout;
@@ -219,22 +220,23 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 50.);
     }
 
-    // If the terminal stays unreachable, the user decides by the printed slips whether the card was charged.
+    // While the terminal is unreachable, the user sees on the printed slip whether the card was charged, and tells the
+    // program.
     void userResolvesPaymentOfDeadTerminal()
     {
         for (const bool wasCharged : {false, true}) {
             devices->setSimulatedState("301", "close");
             QVERIFY(!payByCard(60));
-            const auto open = openPaymentError(guest).unresolvedPayment;
-            QVERIFY(!open.isEmpty());
+            const auto pendingPayment = openPaymentError(guest).unresolvedPayment;
+            QVERIFY(!pendingPayment.isEmpty());
             // The pending payment can't be used for another account.
             CardPaymentEntry entry{CardPaymentEntry::QueryStatus, {}};
-            entry.st.creditNo = open;
-            auto other = line(60);
-            other.accnt = guest.toDouble() + 1;
-            QVERIFY(!payByCard(CardPayment::of(other), entry));
-            QVERIFY(CardPayments::instance()->resolveUnknownPayment(open, wasCharged));
-            QVERIFY(!CardPayments::instance()->resolveUnknownPayment(open, false));
+            entry.st.creditNo = pendingPayment;
+            auto paymentOfOtherGuest = makePayment(60);
+            paymentOfOtherGuest.accnt = guest.toDouble() + 1;
+            QVERIFY(!payByCard(CardPayment::of(paymentOfOtherGuest), entry));
+            QVERIFY(CardPayments::instance()->resolveUnknownPayment(pendingPayment, wasCharged));
+            QVERIFY(!CardPayments::instance()->resolveUnknownPayment(pendingPayment, false));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
             QCOMPARE(paidAmount(), wasCharged ? 60. : 0.);
             QVERIFY2(!findsSimilarPayment(-60) && !findsSimilarPayment(60),
@@ -250,26 +252,26 @@ private Q_SLOTS:
         simulateFailure(*hotel, "saveAccount");
         QVERIFY(!payByCard(30));
         hotel->store.run("update master_base set sta = 'O' where id = ?", {guest.toDouble()});
-        QSignalSpy refused(CardPayments::instance(), &CardPayments::postingRejected);
+        QSignalSpy rejectedPostings(CardPayments::instance(), &CardPayments::postingRejected);
         const auto departedGuest = std::exchange(guest, other);
         simulateFailure(*hotel, "saveAccount"); // fails the first posting, which may be the retry or the new one
         payByCard(40);
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 40., 20000);
-        QTRY_COMPARE(refused.size(), 1);
+        QTRY_COMPARE(rejectedPostings.size(), 1);
         hotel->store.run("update master_base set sta = 'I' where id = ?", {departedGuest.toDouble()});
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(chargeCount(), 2);
     }
 
-    // The guest may have paid by phone already, so the card isn't charged yet.
-    void pendingPhonePaymentBlocksCardPayment()
+    // The reply to a cash payment of the same amount is late. The card isn't charged until its result is known.
+    void pendingCashPaymentBlocksCardPayment()
     {
         hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
         simulateFailure(*hotel, "saveAccount", "late");
-        auto earlier = line(90);
-        earlier.taCode = "9000";
+        auto cashPayment = makePayment(90);
+        cashPayment.taCode = "9000";
         bool failed = false;
-        Deposits::post(earlier, nullptr,
+        Deposits::post(cashPayment, nullptr,
                        {this, [&](const Fault &fault) { failed = PendingRequest::isPendingFault(fault); }});
         QTest::qWait(500);
         Service::cancelAwaitedCalls();
@@ -282,55 +284,56 @@ private Q_SLOTS:
     }
 
     // Another hotel has different guests with the same ids.
-    void lateReplyStaysWithItsHotel()
+    void paymentIsNotPostedInOtherHotel()
     {
-        auto workFor = [login = UserManager::instance(), token = UserManager::getToken()](int number) mutable {
+        auto logInToHotel = [login = UserManager::instance(),
+                             token = UserManager::getToken()](int hotelNumber) mutable {
             UserManager::clearUserManager();
             UserManager::setToken(token);
-            login.hotel->id = number;
+            login.hotel->id = hotelNumber;
             UserManager::logIn(login);
         };
-        CardPayments::instance()->execute(CardPayment::of(line(35)), {}, {});
+        CardPayments::instance()->execute(CardPayment::of(makePayment(35)), {}, {});
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
-        workFor(10);
+        logInToHotel(10);
         QTRY_COMPARE(chargeCount(), 1);
         QTest::qWait(300);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(paidAmount(), 0.);
-        workFor(hotelId);
+        logInToHotel(hotelId);
         CardPayments::instance()->retryPending();
         QTRY_COMPARE(paidAmount(), 35.);
         QCOMPARE(chargeCount(), 1);
 
         // The next user logs in while the card is still being charged.
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
-        const auto begins = [&] { // the terminal may still be busy with the query for the last payment
-            CardPayments::instance()->execute(CardPayment::of(line(20)), {}, {});
+        const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
+            CardPayments::instance()->execute(CardPayment::of(makePayment(20)), {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
-        QVERIFY(QTest::qWaitFor(begins, 60000));
-        workFor(hotelId);
+        QVERIFY(QTest::qWaitFor(startPayment, 60000));
+        logInToHotel(hotelId);
         CardPayments::instance()->retryPending();
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 55., 20000);
         QCOMPARE(chargeCount(), 2);
 
         // The next user also logs in while a pre-authorisation is being reported to the hotel.
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
-        Accredit amount;
-        amount.accnt = guest;
-        amount.taCode = "9120";
-        amount.amount = 70;
-        QVERIFY2(payByCard(CardPayment::placeHold(amount)), qPrintable(errorText));
-        const auto held = hotel->store.find<Accredit>("amount = 70").value(0);
+        Accredit hold;
+        hold.accnt = guest;
+        hold.taCode = "9120";
+        hold.amount = 70;
+        QVERIFY2(payByCard(CardPayment::placeHold(hold)), qPrintable(errorText));
+        const auto savedHold = hotel->store.find<Accredit>("amount = 70").value(0);
         delayReplies(300);
-        CardPayments::instance()->execute(CardPayment::captureHold(held, line(45)), {}, {});
+        CardPayments::instance()->execute(CardPayment::captureHold(savedHold, makePayment(45)), {}, {});
         QTRY_COMPARE(cell("select amount_use from accredit where amount = 70"), "45");
-        workFor(10);
+        logInToHotel(10);
         QTest::qWait(1000);
         delayReplies(0);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(paidAmount(), 55.);
-        workFor(hotelId);
+        logInToHotel(hotelId);
         CardPayments::instance()->retryPending();
         QTRY_COMPARE(paidAmount(), 100.);
         hotel->store.run("delete from accredit where amount = 70");
@@ -339,23 +342,24 @@ private Q_SLOTS:
     void refusedPostingIsRetried()
     {
         simulateFailure(*hotel, "saveAccount");
-        auto part = CardPayment::of(line(70));
-        part.settled = "7";
-        QVERIFY(!payByCard(part));
-        QSignalSpy settled(CardPayments::instance(), &CardPayments::resolved);
-        QVERIFY(settled.wait(20000));
+        auto payment = CardPayment::of(makePayment(70));
+        payment.settled = "7";
+        QVERIFY(!payByCard(payment));
+        QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
+        QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 70.);
         QCOMPARE(chargeCount(), 1);
-        CardPayments::instance()->acknowledge(settled[0][0].value<CardPayment>());
+        CardPayments::instance()->acknowledge(resolved[0][0].value<CardPayment>());
         QVERIFY(!findsSimilarPayment(70));
         // A later settlement that contains this line finds the payment.
         QCOMPARE(Deposits::acceptUnreportedPayments({7}, hotel->store.find<Account>("pay = 70")).size(), 1);
 
-        // A payment that is found this way also gets its voucher number, and isn't reported again.
+        // The reply to the posting is lost. The background retry finds the payment, gives it a voucher number, and
+        // marks the request as done.
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt");
         QVERIFY(!payByCard(71));
-        QVERIFY(settled.wait(20000));
+        QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 141.);
         QCOMPARE(cell("select count(distinct nullif(ta_no, '')) from account"), "2");
         QVERIFY(PendingRequest::find("payment " + guest.toString())->isDone);
@@ -364,20 +368,20 @@ private Q_SLOTS:
     // The amount is held at the check-in and captured at the check-out.
     void preauthorisationIsCaptured()
     {
-        Accredit amount;
-        amount.accnt = guest;
-        amount.accntType = "F";
-        amount.taCode = "9120";
-        amount.amount = 500;
-        QVERIFY2(payByCard(CardPayment::placeHold(amount)), qPrintable(errorText));
+        Accredit hold;
+        hold.accnt = guest;
+        hold.accntType = "F";
+        hold.taCode = "9120";
+        hold.amount = 500;
+        QVERIFY2(payByCard(CardPayment::placeHold(hold)), qPrintable(errorText));
         QCOMPARE(cell("select amount || tag || card_no || date(expiry_date) from accredit where auth_no <> ''"),
                  "500R62220000111122222029-12-01");
 
-        const auto held = hotel->store.find<Accredit>("auth_no <> ''").value(0);
+        const auto savedHold = hotel->store.find<Accredit>("auth_no <> ''").value(0);
         devices->receivedCommands.clear();
-        QVERIFY2(payByCard(CardPayment::captureHold(held, line(300))), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::captureHold(savedHold, makePayment(300))), qPrintable(errorText));
         QVERIFY(devices->receivedCommands.value(0).contains("Finish") &&
-                devices->receivedCommands[0].contains(held.authNo));
+                devices->receivedCommands[0].contains(savedHold.authNo));
         QCOMPARE(cell("select amount_use || tag from accredit where auth_no <> ''"), "300O");
         QCOMPARE(cell("select ta_code from account"), "9120");
         QCOMPARE(paidAmount(), 300.);
@@ -386,22 +390,23 @@ private Q_SLOTS:
         CardPayments::instance()->linkToSettlement({guest}, 76, {Num(99999)}); // this id is a line of another payment
         CardPayments::instance()->linkToSettlement({guest}, 77);
         QTRY_COMPARE(cell("select close_id from accredit where auth_no <> ''"), "77");
-        const auto slip = "select count(*) from card_slip where close_id = 77 and sign = '" + last.st->signId + '\'';
+        const auto slip =
+            "select count(*) from card_slip where close_id = 77 and sign = '" + lastPayment.st->signId + '\'';
         QTRY_COMPARE(cell(qPrintable(slip)), "1");
     }
 
-    // The user can't cancel the wait for a reply, so a lost one must be noticed quickly.
-    void lostReplyIsVerifiedQuickly()
+    // The user can't cancel while the program waits for the hotel's reply, so a lost reply must be detected quickly.
+    void lostReplyIsDetectedQuickly()
     {
         const auto defaultDelay = std::exchange(connectionCheckDelay, std::chrono::milliseconds(200));
         const auto restore = qScopeGuard([=] { connectionCheckDelay = defaultDelay; });
         simulateFailure(*hotel, "saveAccredit", "stall");
-        Accredit amount;
-        amount.accnt = guest;
-        amount.accntType = "F";
-        amount.taCode = "9120";
-        amount.amount = 90;
-        QVERIFY2(payByCard(CardPayment::placeHold(amount)), qPrintable(errorText));
+        Accredit hold;
+        hold.accnt = guest;
+        hold.accntType = "F";
+        hold.taCode = "9120";
+        hold.amount = 90;
+        QVERIFY2(payByCard(CardPayment::placeHold(hold)), qPrintable(errorText));
         QCOMPARE(cell("select count(*) from accredit where amount = 90"), "1");
 
         simulateFailure(*hotel, "updateAccredit", "stall");
@@ -412,65 +417,65 @@ private Q_SLOTS:
 
     void preauthorisationIsReleased()
     {
-        Accredit amount;
-        amount.accnt = guest;
-        amount.taCode = "9120";
-        amount.amount = 80;
-        QVERIFY2(payByCard(CardPayment::placeHold(amount)), qPrintable(errorText));
-        const auto held = hotel->store.find<Accredit>("amount = 80").value(0);
+        Accredit hold;
+        hold.accnt = guest;
+        hold.taCode = "9120";
+        hold.amount = 80;
+        QVERIFY2(payByCard(CardPayment::placeHold(hold)), qPrintable(errorText));
+        const auto savedHold = hotel->store.find<Accredit>("amount = 80").value(0);
         devices->receivedCommands.clear();
         changeHeldAmount("amount = 80");
-        QVERIFY(!payByCard(CardPayment::releaseHold(held)));
+        QVERIFY(!payByCard(CardPayment::releaseHold(savedHold)));
         QTRY_COMPARE(cell("select tag || amount from accredit where amount = 80"), "X80");
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(devices->receivedCommands.filter("AuthorizationCancel|").size(), 1);
-        QVERIFY(devices->receivedCommands[0].contains(held.authNo));
+        QVERIFY(devices->receivedCommands[0].contains(savedHold.authNo));
         QCOMPARE(paidAmount(), 0.);
     }
 
-    // A card payment is posted with its sale, or on its own if the program ended before.
-    void salePostsItsCardPayments()
+    // The card payments of a sale aren't posted before the sale.
+    void cardPaymentIsPostedWithItsSale()
     {
-        auto payment = CardPayment::of(line(20));
+        auto payment = CardPayment::of(makePayment(20));
         payment.isSale = true;
         QVERIFY(payByCard(payment));
-        const auto first = last;
+        const auto firstPayment = lastPayment;
         QVERIFY(payByCard(payment));
         QCOMPARE(CardPayments::instance()->pendingCount(), 2);
         CardPayments::instance()->retryPending();
         QCOMPARE(paidAmount(), 0.);
-        CardPayments::instance()->linkSaleToSettlement({last}, 75);
+        CardPayments::instance()->linkSaleToSettlement({lastPayment}, 75);
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
-        CardPayments::instance()->discardPayments({first});
+        CardPayments::instance()->discardPayments({firstPayment});
     }
 
-    // After a lost connection, the payment is used for the current sale. If the sale was abandoned, the payment is
-    // posted on its own.
-    void latePaymentBelongsToItsSale()
+    // The terminal confirms a payment only after the connection has returned. If the user has begun another sale
+    // meanwhile, the payment is posted without a sale.
+    void latePaymentIsAddedToCurrentSale()
     {
-        QList<CardPayment> late;
-        auto payment = CardPayment::of(line(20));
+        QList<CardPayment> latePayments;
+        auto payment = CardPayment::of(makePayment(20));
         payment.isSale = true;
         for (const bool isSold : {true, false}) {
-            CardPayments::instance()->beginSale({this, [&](const CardPayment &arrived) { late += arrived; }});
+            CardPayments::instance()->beginSale({this, [&](const CardPayment &arrived) { latePayments += arrived; }});
             devices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
             if (!isSold)
                 CardPayments::instance()->beginSale({});
             devices->setSimulatedState("301", "works");
-            QTRY_COMPARE_WITH_TIMEOUT(isSold ? late.size() : int(paidAmount()), isSold ? 1 : 20, 20000);
+            QTRY_COMPARE_WITH_TIMEOUT(isSold ? latePayments.size() : int(paidAmount()), isSold ? 1 : 20, 20000);
         }
-        QCOMPARE(late.size(), 1);
-        CardPayments::instance()->discardPayments(late);
+        QCOMPARE(latePayments.size(), 1);
+        CardPayments::instance()->discardPayments(latePayments);
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
     }
 
-    void refundNamesOriginalPayment()
+    void refundRefersToOriginalPayment()
     {
         QVERIFY(payByCard(70) && payByCard(100));
         const auto folio = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});
         devices->receivedCommands.clear();
-        QVERIFY2(payByCard(CardPayment::refund(line(-80), folio)), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::refund(makePayment(-80), folio)), qPrintable(errorText));
         QVERIFY2(devices->receivedCommands.value(0).contains("consumeCancel") &&
                      devices->receivedCommands[0].contains("80.00|6222000011112222|") &&
                      devices->receivedCommands[0].contains('|' + folio.value(1).taRemark.section(';', 2, 2) + '|'),
@@ -478,50 +483,54 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 90.);
 
         // 70 and 20 can be refunded. An amount above a single payment is refunded in parts.
-        for (const auto &[asked, back, left] :
+        for (const auto &[requestedAmount, refundedAmount, remainingAmount] :
              {std::tuple(60., "60.00", 30.), {30., "20.00", 10.}, {10., "10.00", 0.}}) {
             const auto lines = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});
-            const auto &from = folio.value(back == QString("20.00"));
+            const auto &originalPayment = folio.value(refundedAmount == QString("20.00"));
             devices->receivedCommands.clear();
-            QVERIFY2(payByCard(CardPayment::refund(line(-asked), lines)), qPrintable(errorText));
+            QVERIFY2(payByCard(CardPayment::refund(makePayment(-requestedAmount), lines)), qPrintable(errorText));
             const auto command = devices->receivedCommands.value(0);
-            QVERIFY2(command.contains(QString("|%1|6222").arg(back)) &&
-                         command.contains('|' + from.taRemark.section(';', 2, 2) + '|'),
+            QVERIFY2(command.contains(QString("|%1|6222").arg(refundedAmount)) &&
+                         command.contains('|' + originalPayment.taRemark.section(';', 2, 2) + '|'),
                      qPrintable(command));
-            QCOMPARE(paidAmount(), left);
+            QCOMPARE(paidAmount(), remainingAmount);
         }
     }
 
-    // Two cards have paid. Earlier refunds count only for their own card.
+    // The guest has paid with three cards. What can be refunded to a card depends only on the payments and refunds of
+    // that card.
     void refundGoesToPayingCard()
     {
-        Accredit typed;
-        typed.id = 1;
-        typed.accnt = guest;
-        typed.taCode = "9110";
-        typed.amount = 500;
+        Accredit manualHold;
+        manualHold.id = 1;
+        manualHold.accnt = guest;
+        manualHold.taCode = "9110";
+        manualHold.amount = 500;
         const std::pair<QString, CardPayment> payments[] = {
-            {"6222000011111111", CardPayment::of(line(90))},
-            {"6222000022222222", CardPayment::of(line(100))},
-            {"6222000033333333", CardPayment::captureHold(typed, line(300))}};
+            {"6222000011111111", CardPayment::of(makePayment(90))},
+            {"6222000022222222", CardPayment::of(makePayment(100))},
+            {"6222000033333333", CardPayment::captureHold(manualHold, makePayment(300))}};
         for (const auto &[card, payment] : payments) {
             devices->setSimulatedState("301", "card," + card);
             QVERIFY2(payByCard(payment), qPrintable(errorText));
         }
         const auto folio = [&] { return hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()}); };
-        const auto held = folio().value(2);
-        QCOMPARE(held.taCode, "9110");
-        QVERIFY(CardPayment::isTerminalPayment(held));
-        auto sold = held; // a payment in a sale also has its number, and can be reversed
-        sold.arrangeCode = "20";
-        QVERIFY(!CardPayment::isTerminalPayment(sold));
-        for (const auto &[chosen, asked, back] : {std::tuple(0, 60., "60.00|6222000011111111"),
-                                                  {0, 60., "30.00|6222000011111111"},
-                                                  {2, 80., "80.00|6222000033333333"},
-                                                  {1, 100., "100.00|6222000022222222"}}) {
+        const auto capturedHold = folio().value(2);
+        QCOMPARE(capturedHold.taCode, "9110");
+        QVERIFY(CardPayment::isTerminalPayment(capturedHold));
+        auto salePayment = capturedHold; // the payment of a sale has the number of the terminal, too
+        salePayment.arrangeCode = "20";
+        QVERIFY(!CardPayment::isTerminalPayment(salePayment));
+        for (const auto &[selectedLine, requestedAmount, expectedRefund] :
+             {std::tuple(0, 60., "60.00|6222000011111111"),
+              {0, 60., "30.00|6222000011111111"},
+              {2, 80., "80.00|6222000033333333"},
+              {1, 100., "100.00|6222000022222222"}}) {
             devices->receivedCommands.clear();
-            QVERIFY(payByCard(CardPayment::refund(line(-asked), folio(), {folio().value(chosen).id})));
-            QVERIFY2(devices->receivedCommands.value(0).contains(back), qPrintable(devices->receivedCommands.value(0)));
+            QVERIFY(payByCard(
+                CardPayment::refund(makePayment(-requestedAmount), folio(), {folio().value(selectedLine).id})));
+            QVERIFY2(devices->receivedCommands.value(0).contains(expectedRefund),
+                     qPrintable(devices->receivedCommands.value(0)));
         }
         QCOMPARE(paidAmount(), 220.);
     }
@@ -529,48 +538,48 @@ private Q_SLOTS:
     // If the charged amount is unknown, no other payment is possible until the user has checked the slip.
     void unreadableAmountBlocksFurtherPayments()
     {
-        for (const auto &[says, asked] : {std::pair("says,", 1250.), {"says,1,251.00", 1251.}}) {
-            devices->setSimulatedState("301", says);
-            QVERIFY(!payByCard(asked));
-            const auto unknown = openPaymentError(guest).unresolvedPayment;
-            QVERIFY(!unknown.isEmpty());
-            QVERIFY(CardPayments::instance()->resolveUnknownPayment(unknown, true));
+        for (const auto &[terminalState, requestedAmount] : {std::pair("says,", 1250.), {"says,1,251.00", 1251.}}) {
+            devices->setSimulatedState("301", terminalState);
+            QVERIFY(!payByCard(requestedAmount));
+            const auto pendingPayment = openPaymentError(guest).unresolvedPayment;
+            QVERIFY(!pendingPayment.isEmpty());
+            QVERIFY(CardPayments::instance()->resolveUnknownPayment(pendingPayment, true));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         }
         QCOMPARE(paidAmount(), 2501.);
         QCOMPARE(chargeCount(), 2);
     }
 
-    void pendingOperationNamesItsKind()
+    void errorNamesPendingOperation()
     {
-        Accredit amount;
-        amount.accnt = guest;
-        amount.taCode = "9120";
-        amount.amount = 90;
-        for (const auto &[payment, kind] : {std::pair(CardPayment::of(line(90)), "payment_of"),
-                                            {CardPayment::of(line(-90)), "refund_of"},
-                                            {CardPayment::placeHold(amount), "hold_of"},
-                                            {CardPayment::releaseHold(amount), "release_of"}}) {
+        Accredit hold;
+        hold.accnt = guest;
+        hold.taCode = "9120";
+        hold.amount = 90;
+        for (const auto &[payment, kind] : {std::pair(CardPayment::of(makePayment(90)), "payment_of"),
+                                            {CardPayment::of(makePayment(-90)), "refund_of"},
+                                            {CardPayment::placeHold(hold), "hold_of"},
+                                            {CardPayment::releaseHold(hold), "release_of"}}) {
             const auto text = LanguageUtil::getMessage(Language::text(kind), "90.00");
             devices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
             QVERIFY2(errorText.contains(text), qPrintable(errorText));
-            QSignalSpy settled(CardPayments::instance(), &CardPayments::resolved);
+            QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
             devices->setSimulatedState("301", "works");
-            QVERIFY(settled.wait(20000));
-            QCOMPARE(settled[0][0].value<CardPayment>().description(), text);
-            QVERIFY(settled[0][1].toBool());
+            QVERIFY(resolved.wait(20000));
+            QCOMPARE(resolved[0][0].value<CardPayment>().description(), text);
+            QVERIFY(resolved[0][1].toBool());
         }
     }
 
-    // The hotel records the refund late.
+    // The card is refunded, but the hotel's server fails to record it at the first attempt.
     void paymentIsRefundedOnce()
     {
         simulateFailure(*hotel, "updateCancelAccount");
-        const auto back = CardPayment::reverseTransaction(
+        const auto refund = CardPayment::reverseTransaction(
             QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}},
             78);
-        QVERIFY(!payByCard(back));
+        QVERIFY(!payByCard(refund));
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(devices->receivedCommands.filter("consumeCancel").size(), 1);
         QCOMPARE(cell("select group_concat(id) from cancelled_card_payment"), "5");
@@ -581,37 +590,37 @@ private Q_SLOTS:
     // The background retry skips a payment that another process or the user is handling.
     void paymentIsPostedByOneProcess()
     {
-        QSignalSpy settled(CardPayments::instance(), &CardPayments::resolved);
+        QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
         simulateFailure(*hotel, "updateCancelAccount", "slow");
-        QTimer later;
-        connect(&later, &QTimer::timeout, [] { CardPayments::instance()->retryPending(); });
-        later.start(50);
+        QTimer retryTimer;
+        connect(&retryTimer, &QTimer::timeout, [] { CardPayments::instance()->retryPending(); });
+        retryTimer.start(50);
         QVERIFY(
             payByCard(CardPayment::reverseTransaction(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
-        QCOMPARE(settled.size(), 0);
-        later.stop();
+        QCOMPARE(resolved.size(), 0);
+        retryTimer.stop();
 
-        OtherProcess other;
+        OtherProcess otherProcess;
         simulateFailure(*hotel, "saveAccount");
         QVERIFY(!payByCard(45));
-        other.claimPendingTasks("card payments");
+        otherProcess.claimPendingTasks("card payments");
         CardPayments::instance()->retryPending();
         QTest::qWait(200);
         QCOMPARE(paidAmount(), 0.);
-        other.terminate();
+        otherProcess.terminate();
         QTRY_COMPARE(paidAmount(), 45.);
     }
 
-    // The background retry doesn't take the reply to another posting on the same account.
+    // The background retry must not mistake the reply to another posting on the same account for its own.
     void backgroundRetrySkipsActivePayment()
     {
         const auto defaultInterval = std::exchange(CardPayments::retryInterval, std::chrono::hours(1));
         simulateFailure(*hotel, "saveAccount");
         QVERIFY(!payByCard(30));
         CardPayments::retryInterval = defaultInterval;
-        QSignalSpy refused(CardPayments::instance(), &CardPayments::postingRejected);
+        QSignalSpy rejectedPostings(CardPayments::instance(), &CardPayments::postingRejected);
         simulateFailure(*hotel, "saveAccount", "slow");
-        auto charge = line(0);
+        auto charge = makePayment(0);
         charge.taCode = "2000";
         charge.charge = 11;
         bool isPosted = false;
@@ -620,30 +629,30 @@ private Q_SLOTS:
         CardPayments::instance()->retryPending();
         QTRY_COMPARE(paidAmount(), 30.);
         QVERIFY(isPosted);
-        QCOMPARE(refused.size(), 0);
+        QCOMPARE(rejectedPostings.size(), 0);
     }
 
     // The user who sold the articles has logged out. The program ended either before the hotel's confirmation arrived
     // or before the sale was sent.
-    void abandonedSalePostsItsPayment()
+    void paymentOfAbandonedSaleIsPosted()
     {
-        auto payment = CardPayment::of(line(20));
+        auto payment = CardPayment::of(makePayment(20));
         payment.isSale = true;
-        for (const int sale : {79, 0}) {
+        for (const int settlementId : {79, 0}) {
             QVERIFY(payByCard(payment));
-            if (sale > 0)
+            if (settlementId > 0)
                 hotel->store.run("insert into account(accnt, ta_code, pay, close_flag, close_id, ta_remark) "
                                  "values (?, '9100', 20, 'B', ?, ?)",
-                                 {guest.toDouble(), sale, last.line->taRemark});
+                                 {guest.toDouble(), settlementId, lastPayment.line->taRemark});
             const auto login = UserManager::instance();
             const auto token = UserManager::getToken();
             UserManager::clearUserManager();
             UserManager::setToken(token);
             UserManager::logIn(login);
-            QSignalSpy settled(CardPayments::instance(), &CardPayments::resolved);
+            QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
             CardPayments::instance()->retryPending();
-            QTRY_COMPARE(settled.size(), 1);
-            QCOMPARE(settled[0][0].value<CardPayment>().line->closeId.orZero(), sale);
+            QTRY_COMPARE(resolved.size(), 1);
+            QCOMPARE(resolved[0][0].value<CardPayment>().line->closeId.orZero(), settlementId);
             QTRY_COMPARE(cell("select count(*) from card_slip where close_id = 79"), "1");
         }
         QCOMPARE(cell("select sum(pay) from account"), "40");
@@ -655,41 +664,41 @@ private Q_SLOTS:
         QVERIFY(payByCard(40));
         hotel->store.run("delete from account");
         CardPaymentEntry entry{CardPaymentEntry::QueryStatus, {}};
-        entry.st.creditNo = last.st->creditNo;
-        auto later = [&, seconds = 0](double amount) mutable {
-            auto line = this->line(amount);
+        entry.st.creditNo = lastPayment.st->creditNo;
+        auto makeLaterPayment = [&, seconds = 0](double amount) mutable {
+            auto line = makePayment(amount);
             line.genDate = line.genDate.addSecs(seconds += 60);
             return CardPayment::of(line);
         };
-        QVERIFY2(payByCard(later(40), entry), qPrintable(errorText));
+        QVERIFY2(payByCard(makeLaterPayment(40), entry), qPrintable(errorText));
         QCOMPARE(paidAmount(), 40.);
-        QVERIFY2(!payByCard(later(40), entry), "the payment is already posted");
-        auto other = line(40);
-        other.accnt = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
-        QVERIFY2(!payByCard(CardPayment::of(other), entry), "the payment belongs to another guest");
-        auto sale = CardPayment::of(line(40));
-        sale.isSale = true;
-        QVERIFY2(!payByCard(sale, entry), "a payment of a folio can't pay a sale");
-        QVERIFY2(!payByCard(CardPayment::of(line(-40)), entry), "a payment can't be posted as a refund");
+        QVERIFY2(!payByCard(makeLaterPayment(40), entry), "the payment is already posted");
+        auto paymentOfOtherGuest = makePayment(40);
+        paymentOfOtherGuest.accnt = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
+        QVERIFY2(!payByCard(CardPayment::of(paymentOfOtherGuest), entry), "the payment belongs to another guest");
+        auto salePayment = CardPayment::of(makePayment(40));
+        salePayment.isSale = true;
+        QVERIFY2(!payByCard(salePayment, entry), "a payment of a folio can't pay a sale");
+        QVERIFY2(!payByCard(CardPayment::of(makePayment(-40)), entry), "a payment can't be posted as a refund");
         hotel->store.run("update account set close_id = 5");
-        QVERIFY2(!payByCard(CardPayment::of(line(40)), entry), "a settled payment can't be posted again");
+        QVERIFY2(!payByCard(CardPayment::of(makePayment(40)), entry), "a settled payment can't be posted again");
         entry.st.creditNo = "1";
-        QVERIFY(!payByCard(CardPayment::of(line(40)), entry));
+        QVERIFY(!payByCard(CardPayment::of(makePayment(40)), entry));
         entry = {CardPaymentEntry::Manual, {}, "0815"};
         entry.st.referNo = "700099";
-        QVERIFY(payByCard(CardPayment::of(line(25)), entry));
-        QCOMPARE(last.st->signId, "S0815");
+        QVERIFY(payByCard(CardPayment::of(makePayment(25)), entry));
+        QCOMPARE(lastPayment.st->signId, "S0815");
         QCOMPARE(paidAmount(), 65.);
-        QVERIFY(!payByCard(CardPayment::of(other), entry));
-        QVERIFY2(!payByCard(later(25), entry), "the slip is already posted");
+        QVERIFY(!payByCard(CardPayment::of(paymentOfOtherGuest), entry));
+        QVERIFY2(!payByCard(makeLaterPayment(25), entry), "the slip is already posted");
         // A colleague enters the slip of a payment that is already posted.
         QVERIFY(payByCard(15));
-        entry.st.referNo = last.st->referNo;
-        QVERIFY2(!payByCard(later(15), entry), "the slip belongs to another payment");
+        entry.st.referNo = lastPayment.st->referNo;
+        QVERIFY2(!payByCard(makeLaterPayment(15), entry), "the slip belongs to another payment");
         QCOMPARE(paidAmount(), 80.);
     }
 
-    void paymentCodeDecidesTerminal()
+    void paymentCodeSelectsTerminalType()
     {
         setOption("interface", "icbcmis_tacode", "9501,9502");
         setOption("interface", "credit_tacode", "9503");
@@ -700,8 +709,8 @@ private Q_SLOTS:
         const std::pair<const char *, QString> expected[] = {{"", "7"},     {"9100", "7"}, {"9502", "2"}, {"950", "0"},
                                                              {"9503", "1"}, {"9601", "7"}, {"9602", "8"}, {"9603", "4"},
                                                              {"9604", "0"}, {"9000", "0"}};
-        for (const auto &[code, family] : expected)
-            QCOMPARE(code + PosUtil::posType(code), code + family);
+        for (const auto &[code, terminalType] : expected)
+            QCOMPARE(code + PosUtil::posType(code), code + terminalType);
     }
 };
 

@@ -22,7 +22,7 @@ class CashierDeskTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    static SoldArticle article(const char *code, double num, double price, bool isFree = false)
+    static SoldArticle makeArticle(const char *code, double num, double price, bool isFree = false)
     {
         SoldArticle article;
         article.code = code;
@@ -31,7 +31,7 @@ class CashierDeskTest : public QObject
         article.isFree = isFree;
         return article;
     }
-    static CardPayment cash(Money amount)
+    static CardPayment makeCashPayment(Money amount)
     {
         CardPayment payment;
         payment.line = Account();
@@ -55,11 +55,11 @@ private Q_SLOTS:
     {
         ArticleSale sale;
         QVERIFY(!sale.validationError().isEmpty());
-        sale.articles = {article("W01", 2, 5), article("W02", 1, 8, true), article("W03", 3, 15)};
+        sale.articles = {makeArticle("W01", 2, 5), makeArticle("W02", 1, 8, true), makeArticle("W03", 3, 15)};
         QCOMPARE(sale.validationError(), QString());
         QCOMPARE(sale.quantity(), Quantity(6));
         QCOMPARE(sale.total(), Money(55));
-        sale.payments = {cash(20)};
+        sale.payments = {makeCashPayment(20)};
         QCOMPARE(sale.amountDue(), Money(35));
         QCOMPARE(sale.articleLines()[1].charge, Money(0));
         QCOMPARE(sale.chargeLine().taCode, "2020");
@@ -73,22 +73,22 @@ private Q_SLOTS:
     }
 
     // A refund is stored as a negative payment, regardless of its transaction code.
-    void returnedArticlesLeaveNoDebt()
+    void returnedArticlesAreFullyRefunded()
     {
         insertCode<CodeTransaction>({{"code", "9002"}, {"catPosting", "RF"}});
         for (const auto *code : {"9000", "9002"}) {
             ArticleSale sale;
-            sale.articles = {article("W01", -4, 5)};
-            sale.payments = {cash(-20)};
+            sale.articles = {makeArticle("W01", -4, 5)};
+            sale.payments = {makeCashPayment(-20)};
             sale.payments[0].line->taCode = code;
             QCOMPARE(sale.amountDue(), Money(0));
-            std::optional<QString> number;
+            std::optional<QString> result;
             sale.post(DateUtils::serverTime().addSecs(QString(code).toInt()),
-                      {this, [&](const QString &id) { number = id; }},
-                      {this, [&](const Fault &fault) { number = fault.faultString; }});
-            QTRY_VERIFY(number);
+                      {this, [&](const QString &id) { result = id; }},
+                      {this, [&](const Fault &fault) { result = fault.faultString; }});
+            QTRY_VERIFY(result);
             QCOMPARE(hotel->store
-                         .cell("select total(charge) || ' ' || total(pay) from account where close_id = ?", {*number})
+                         .cell("select total(charge) || ' ' || total(pay) from account where close_id = ?", {*result})
                          .toString(),
                      "-20.0 -20.0");
         }
@@ -99,8 +99,8 @@ private Q_SLOTS:
     void failedSaleKeepsChargedPayments()
     {
         ArticleSale sale;
-        sale.articles = {article("W03", 4, 15)};
-        sale.payments = {cash(20), cash(30), cash(10)};
+        sale.articles = {makeArticle("W03", 4, 15)};
+        sale.payments = {makeCashPayment(20), makeCashPayment(30), makeCashPayment(10)};
         sale.payments[0].charged = true;
         Fault fault;
         sale.discardFailedPayments(fault);
@@ -115,46 +115,47 @@ private Q_SLOTS:
     void aSaleIsPostedOnce()
     {
         ArticleSale sale;
-        sale.articles = {article("W01", 2, 5)};
-        sale.payments = {cash(4), cash(6)};
+        sale.articles = {makeArticle("W01", 2, 5)};
+        sale.payments = {makeCashPayment(4), makeCashPayment(6)};
         simulateFailure(*hotel, "updateBusinessCheckOutMivo", "cut");
-        const auto begun = DateUtils::serverTime();
-        QStringList numbers;
+        const auto startTime = DateUtils::serverTime();
+        QStringList settlementIds;
         for (int press = 0; press < 2; ++press) {
-            bool answered = false;
-            sale.post(begun,
+            bool isReplied = false;
+            sale.post(startTime,
                       {this,
                        [&](const QString &number) {
-                           numbers += number;
-                           answered = true;
+                           settlementIds += number;
+                           isReplied = true;
                        }},
-                      {this, [&](const Fault &) { answered = true; }});
-            QTRY_VERIFY(answered);
+                      {this, [&](const Fault &) { isReplied = true; }});
+            QTRY_VERIFY(isReplied);
         }
-        QVERIFY(!numbers.isEmpty());
-        QCOMPARE(numbers.first(), numbers.last());
+        QVERIFY(!settlementIds.isEmpty());
+        QCOMPARE(settlementIds.first(), settlementIds.last());
         QCOMPARE(count("select count(*) from account where accnt = 10091"), 3);
         QCOMPARE(count("select count(*) from account_article"), 1);
 
-        // A reversal counts from the time when it was made.
+        // The reversal of a sale has the current time, not that of the sale.
         hotel->store.run("update account set gen_date = datetime(gen_date, '-1 hour') where accnt = 10091");
-        AccountDto sold;
-        sold.accnt = numbers.first();
-        callAndWait(AccountSubFacadeService::revocationCheckOutPayClient, sold);
+        AccountDto settledSale;
+        settledSale.accnt = settlementIds.first();
+        callAndWait(AccountSubFacadeService::revocationCheckOutPayClient, settledSale);
         QCOMPARE(count("select total(charge - pay) || group_concat(charge + pay) = '0.0-4,-6,-10' from (select * from "
                        "account where accnt = 10091 and gen_date > datetime('now', 'localtime', '-9 minutes') order by "
                        "id)"),
                  1);
     }
 
-    // Points are stored as a number, stored value with the inner number of the card. A bank card is only noted.
+    // If a member pays with points, the quantity is their number. If a member pays with money on the card, the payment
+    // contains the card's internal number. The user has to enter the number of a bank card.
     void paymentIncludesCardData_data()
     {
         QTest::addColumn<QString>("catPosting");
         QTest::addColumn<QString>("codeTag");
         QTest::addColumn<QString>("remark");
         QTest::addColumn<double>("quantity");
-        QTest::addColumn<bool>("namesCard");
+        QTest::addColumn<bool>("hasCardNumber");
         const auto number = Language::text("account_view_card_no") + "V1";
         QTest::addRow("stored value") << "RCV"
                                       << ""
@@ -176,9 +177,9 @@ private Q_SLOTS:
     {
         QFETCH(QString, catPosting);
         QFETCH(QString, codeTag);
-        CodeTransaction way;
-        way.catPosting = catPosting;
-        way.codeTag = codeTag;
+        CodeTransaction paymentCode;
+        paymentCode.catPosting = catPosting;
+        paymentCode.codeTag = codeTag;
         CardBase card;
         card.cardNo = "V1";
         card.innerCardNo = "1001";
@@ -186,46 +187,48 @@ private Q_SLOTS:
         line.pay = 30;
         line.quantity = 1;
         line.taRemark = "late";
-        if (isMemberPayment(kindOf(way)))
-            applyMemberCard(line, kindOf(way), card);
+        if (isMemberPayment(kindOf(paymentCode)))
+            applyMemberCard(line, kindOf(paymentCode), card);
         QTEST(line.taRemark, "remark");
         QTEST(line.quantity.toDouble(), "quantity");
-        QTEST(ArticleSale::hasCardNumber(way), "namesCard");
+        QTEST(ArticleSale::hasCardNumber(paymentCode), "hasCardNumber");
         QCOMPARE(line.cardId.orZero() == 1001, catPosting == "RCV");
     }
 
-    // Payments by phone that are missing on the folios of guests and the accounts of companies.
-    void resolvedPhonePaymentLeavesLog_data()
+    // The log of phone payments lists payments and refunds that are missing on a guest's folio (FO) or on a company's
+    // account (AR).
+    void repairedPhonePaymentIsRemovedFromLog_data()
     {
-        QTest::addColumn<QString>("accounts");
+        QTest::addColumn<QString>("accountType");
         QTest::addColumn<QString>("kind");
         for (const auto *accounts : {"FO", "AR"})
             for (const auto *kind : {"NOT_IN_PMS", "REFUND_NOT_IN_PMS"})
                 QTest::addRow("%s %s", accounts, kind) << accounts << kind;
     }
-    void resolvedPhonePaymentLeavesLog()
+    void repairedPhonePaymentIsRemovedFromLog()
     {
-        QFETCH(QString, accounts);
+        QFETCH(QString, accountType);
         QFETCH(QString, kind);
         const auto first = hotel->store.cell("select min(accnt) from scan_log where accnt_type = ? and log_type = ?",
-                                             {accounts, kind});
-        const auto listed = [&] {
-            std::optional<QVariantList> found;
+                                             {accountType, kind});
+        const auto fetchLogRows = [&] {
+            std::optional<QVariantList> result;
             const auto today = DateUtils::bizDate.value();
             ScanPayFacadeService::listScanPayLogDto({}, today.addDays(-7), today.addDays(1), "", kind, first.toString(),
-                                                    accounts, {this, [&](const QVariantList &rows) { found = rows; }});
-            return QTest::qWaitFor([&] { return found.has_value(); }, 20000) ? *found : QVariantList();
+                                                    accountType,
+                                                    {this, [&](const QVariantList &rows) { result = rows; }});
+            return QTest::qWaitFor([&] { return result.has_value(); }, 20000) ? *result : QVariantList();
         };
-        const auto rows = listed();
+        const auto rows = fetchLogRows();
         QCOMPARE(rows.size(), 1);
-        std::optional<QString> fault;
-        ScanLog::repair(rows.first(), {this, [&](const QString &text) { fault = text; }}, {});
-        QTRY_VERIFY(fault);
-        QCOMPARE(*fault, QString());
-        QVERIFY(listed().isEmpty());
+        std::optional<QString> errorText;
+        ScanLog::repair(rows.first(), {this, [&](const QString &text) { errorText = text; }}, {});
+        QTRY_VERIFY(errorText);
+        QCOMPARE(*errorText, QString());
+        QVERIFY(fetchLogRows().isEmpty());
     }
 
-    // A part of the charges is reversed later.
+    // An invoice is saved, and then a part of the charges is reversed.
     void invoicesNeverExceedCharges()
     {
         FMasterDto stay;
@@ -235,47 +238,47 @@ private Q_SLOTS:
         hotel->store.run("delete from account where accnt = ?", {id});
         hotel->store.run("insert into account(accnt, ta_code, charge) values (?, '1000', 100), (?, '2020', 30)",
                          {id, id});
-        std::optional<InvoiceRegister> now;
-        const auto load = [&] {
-            now.reset();
-            InvoiceRegister::load(stay, {this, [&](const InvoiceRegister &found) { now = found; }}, {});
-            QTRY_VERIFY(now);
+        std::optional<InvoiceRegister> invoices;
+        const auto loadInvoices = [&] {
+            invoices.reset();
+            InvoiceRegister::load(stay, {this, [&](const InvoiceRegister &found) { invoices = found; }}, {});
+            QTRY_VERIFY(invoices);
         };
-        const auto allows = [&](double amount, const QVariant &id = {}) {
-            return now->isWithinLimit({{"amount", amount}, {"recepitDetailId", id}});
+        const auto isAllowed = [&](double amount, const QVariant &id = {}) {
+            return invoices->isWithinLimit({{"amount", amount}, {"recepitDetailId", id}});
         };
-        load();
-        QVERIFY(allows(130) && !allows(130.01));
-        const auto save = [&](double amount) {
+        loadInvoices();
+        QVERIFY(isAllowed(130) && !isAllowed(130.01));
+        const auto saveInvoice = [&](double amount) {
             std::optional<QString> fault;
             InvoiceRegister::save(stay, {{"company_name", "O'Neill"}, {"receipt_no", "007"}, {"amount", amount}},
                                   QDateTime::currentDateTime(), {this, [&] { fault = ""; }},
                                   {this, [&](const Fault &error) { fault = error.faultString; }});
-            return QTest::qWaitFor([&] { return fault.has_value(); }, 20000) ? *fault : "no answer";
+            return QTest::qWaitFor([&] { return fault.has_value(); }, 20000) ? *fault : "no reply";
         };
-        QVERIFY(!save(130.01).isEmpty());
+        QVERIFY(!saveInvoice(130.01).isEmpty());
         simulateFailure(*hotel, "saveReceipt", "cut"); // the invoice is saved, but the reply is lost
-        QCOMPARE(save(60), QString());
-        load();
-        QCOMPARE(now->remainingAmount(), Money(70));
-        QVERIFY(allows(130, value(now->ownInvoices().value(0), "recepitDetailId")) && !allows(70.01));
+        QCOMPARE(saveInvoice(60), QString());
+        loadInvoices();
+        QCOMPARE(invoices->remainingAmount(), Money(70));
+        QVERIFY(isAllowed(130, value(invoices->ownInvoices().value(0), "recepitDetailId")) && !isAllowed(70.01));
         hotel->store.run("update receipt set sta = '3'"); // all invoices are cancelled
-        load();
-        QVERIFY(allows(130));
+        loadInvoices();
+        QVERIFY(isAllowed(130));
         hotel->store.run("update receipt set sta = '1'");
         hotel->store.run("update account set close_flag = 'C' where accnt = ? and ta_code = '1000'", {id});
-        load();
-        QCOMPARE(now->remainingAmount(), Money(0));
-        QVERIFY(!allows(1));
+        loadInvoices();
+        QCOMPARE(invoices->remainingAmount(), Money(0));
+        QVERIFY(!isAllowed(1));
         // The limit applies to linked stays together, but each lists only its own invoices.
         hotel->store.run("delete from account where accnt = 10090");
         hotel->store.run("insert into account(accnt, ta_code, charge) values (10090, '1000', 50)");
         hotel->store.run("update master_base set link_id = 77 where id in (?, 10090)", {id});
         stay.masterLinkList = {stay};
         stay.masterBase.id = 10090;
-        load();
-        QCOMPARE(now->remainingAmount(), Money(20));
-        QVERIFY(now->ownInvoices().isEmpty() && !allows(20.01));
+        loadInvoices();
+        QCOMPARE(invoices->remainingAmount(), Money(20));
+        QVERIFY(invoices->ownInvoices().isEmpty() && !isAllowed(20.01));
     }
 
     void searchTextIsEscaped()

@@ -17,10 +17,10 @@ class CataloguesTest : public QObject
     template <class... A, class... B>
     QString resultText(const Remote<void(A...)> &call, const B &...arguments)
     {
-        QString answer;
-        call(arguments..., {this, [&] { answer = "done"; }},
-             {this, [&](const Fault &fault) { answer = faultText(fault); }});
-        return QTest::qWaitFor([&] { return !answer.isEmpty(); }, 60000) ? answer : "nothing";
+        QString result;
+        call(arguments..., {this, [&] { result = "done"; }},
+             {this, [&](const Fault &fault) { result = faultText(fault); }});
+        return QTest::qWaitFor([&] { return !result.isEmpty(); }, 60000) ? result : "no reply";
     }
     QVariant cell(const char *sql) { return hotel->store.cell(sql); }
 
@@ -41,15 +41,15 @@ private Q_SLOTS:
         type.rmclass = "N";
         type.rate = 520;
         QCOMPARE(resultText(RoomFacadeService::saveOrUpdateRoomTypeByPms, type, Num(9), Num(2)), "done");
-        MultiAddRoomNoDto many;
-        many.building = "A";
-        many.floor = "9";
-        many.rmtype = "LOFT";
-        many.rmnoPrefix = "9";
-        many.rmnoBegin = "01";
-        many.rmnoEnd = "22";
-        many.rmnoFilter = "4";
-        QCOMPARE(resultText(RoomFacadeService::updateMultiAddRoomNo, many, HotelIds()), "done");
+        MultiAddRoomNoDto newRooms;
+        newRooms.building = "A";
+        newRooms.floor = "9";
+        newRooms.rmtype = "LOFT";
+        newRooms.rmnoPrefix = "9";
+        newRooms.rmnoBegin = "01";
+        newRooms.rmnoEnd = "22";
+        newRooms.rmnoFilter = "4";
+        QCOMPARE(resultText(RoomFacadeService::updateMultiAddRoomNo, newRooms, HotelIds()), "done");
         QCOMPARE(cell("select quantity from room_type where code = 'LOFT'").toInt(),
                  20); // rooms 904 and 914 are skipped
         QVERIFY(cell("select 1 from room_no where code = '904'").isNull());

@@ -22,14 +22,14 @@ private Q_SLOTS:
         QVERIFY(!LocalDBUtil::getPayWay2().isEmpty());
         QVERIFY(!LocalDBUtil::getRoomType().isEmpty());
 
-        const auto option = [] { return LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple"); };
-        const QString other = option() == u"T" ? "F" : "T";
-        SysOptionFacadeService::updateSysOptionByitem({}, "reserve", "resrveSimple", other);
+        const auto localValue = [] { return LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple"); };
+        const QString newValue = localValue() == u"T" ? "F" : "T";
+        SysOptionFacadeService::updateSysOptionByitem({}, "reserve", "resrveSimple", newValue);
         QTRY_COMPARE(hotel->store.cell("select set_value from sys_option where item = 'resrveSimple'").toString(),
-                     other);
+                     newValue);
         SyncDBUtil sync;
         QVERIFY(sync.asyncCode({}, "com.ostrel.entity.SysOption", QDateTime::currentDateTime()));
-        QTRY_COMPARE(option(), other);
+        QTRY_COMPARE(localValue(), newValue);
     }
 };
 

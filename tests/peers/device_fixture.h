@@ -5,7 +5,8 @@
 
 #include <QTest>
 
-// Starts practice devices and saves their address in this setting of the workstation. Printed files go into the folder.
+// Starts practice devices and saves their address in the workstation's setting named `setting`. The practice printer
+// saves its files in `folder`.
 inline std::unique_ptr<PracticeDevices> startDevices(const QString &folder, const QString &setting)
 {
     auto devices = std::make_unique<PracticeDevices>(folder);

@@ -10,7 +10,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// Door cards are recorded as the encoder has written them, even after lost connections and replies.
+// The hotel's records of door cards match the cards that the encoder has written, even if a connection or a reply was
+// lost.
 class DoorCardsTest : public QObject
 {
     Q_OBJECT
@@ -18,12 +19,12 @@ class DoorCardsTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
     std::unique_ptr<PracticeDevices> devices;
-    DoorCardManager *desk = nullptr;
+    DoorCardManager *manager = nullptr;
     // Titles and texts of the displayed messages and questions.
     QStringList shownTitles, shownTexts;
-    std::function<DoorCardManager::Answer(const QString &title)> answer; // the user's answer; Yes if not set
+    std::function<DoorCardManager::Answer(const QString &title)> userAnswer; // the user's answer; Yes if not set
 
-    DoorcardMakeDto guest(const QString &room)
+    DoorcardMakeDto makeCardRequest(const QString &room)
     {
         const auto row =
             hotel->store.rowsWithFieldNames("select * from card_guest where rmno = ? and sta = 'I'", {room}).value(0);
@@ -55,10 +56,10 @@ private Q_SLOTS:
                                              const DoorCardManager::AnswerHandler &answered) {
             shownTitles += question.title;
             shownTexts += question.text;
-            const auto choice = answer ? answer(question.title) : DoorCardManager::Yes;
+            const auto choice = userAnswer ? userAnswer(question.title) : DoorCardManager::Yes;
             QTimer::singleShot(0, this, [=] { answered(choice); });
         };
-        desk = DoorCardManager::instance();
+        manager = DoorCardManager::instance();
     }
     void init()
     {
@@ -68,23 +69,23 @@ private Q_SLOTS:
         devices->setSimulatedState("206", "card");
         devices->receivedCommands.clear();
         CardEncoder::replyTimeout = std::chrono::seconds(30);
-        desk->rules = {};
-        desk->rules.lotNumberSource = "1";
-        desk->encoder.directAddress.reset();
+        manager->rules = {};
+        manager->rules.lotNumberSource = "1";
+        manager->encoder.directAddress.reset();
         shownTitles.clear();
         shownTexts.clear();
-        answer = {};
+        userAnswer = {};
     }
 
     void secondCardIsACopy()
     {
         const auto room = roomInHouse(0);
-        auto card = guest(room);
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        auto card = makeCardRequest(room);
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
         card.cardType = false;
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(room), 2);
         QCOMPARE(shownTitles, QStringList(2, title("write_card_success")));
         QVERIFY(shownTexts[0].startsWith(title("door_card_new")) &&
@@ -96,36 +97,37 @@ private Q_SLOTS:
         QCOMPARE(written[1].section('|', 4, 4) + written[1].section('|', 8, 8), "21");
     }
 
-    void encoderFailureRecordsOnlyMadeCards()
+    void encoderFailureRecordsOnlyWrittenCards()
     {
-        QList<DoorcardMakeDto> cards{guest(roomInHouse(0)), guest(roomInHouse(1)), guest(roomInHouse(2))};
-        bool wasClosed = false;
-        answer = [&](const QString &title) {
-            if (title == this->title("write_card_success") && !std::exchange(wasClosed, true))
+        QList<DoorcardMakeDto> cards{makeCardRequest(roomInHouse(0)), makeCardRequest(roomInHouse(1)),
+                                     makeCardRequest(roomInHouse(2))};
+        bool isFailureSimulated = false;
+        userAnswer = [&](const QString &title) {
+            if (title == this->title("write_card_success") && !std::exchange(isFailureSimulated, true))
                 devices->setSimulatedState("206", "close");
             else if (title == Language::infoAlert())
                 devices->setSimulatedState("206", "works");
             return DoorCardManager::Yes;
         };
-        desk->makeCards(cards, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards(cards, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles.count(Language::infoAlert()), 1);
         for (const auto &card : cards)
             QCOMPARE(recordedCardCount(card.rmno), 1);
     }
 
-    void aLateCardBelongsToItsGuest()
+    void lateCardIsRecordedForItsGuest()
     {
-        const auto first = guest(roomInHouse(0)), second = guest(roomInHouse(1));
+        const auto first = makeCardRequest(roomInHouse(0)), second = makeCardRequest(roomInHouse(1));
         CardEncoder::replyTimeout = std::chrono::milliseconds(100);
-        answer = [](const QString &) { return DoorCardManager::Cancel; };
+        userAnswer = [](const QString &) { return DoorCardManager::Cancel; };
         devices->setSimulatedState("206", "slow");
-        desk->makeCards({first}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({first}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(first.rmno), 0);
         devices->setSimulatedState("206", "works");
         CardEncoder::replyTimeout = std::chrono::seconds(30);
-        desk->makeCards({second}, {});
+        manager->makeCards({second}, {});
         QTRY_COMPARE(recordedCardCount(second.rmno), 1);
         QCOMPARE(recordedCardCount(first.rmno), 0);
         devices->setSimulatedState("206", "done");
@@ -135,24 +137,24 @@ private Q_SLOTS:
     }
 
     // The encoder may have written the card before the connection was lost.
-    void lostConnectionAsksWhetherCardWasMade()
+    void lostConnectionAsksWhetherCardWasWritten()
     {
-        const auto card = guest(roomInHouse(0));
-        answer = [](const QString &) { return DoorCardManager::Cancel; };
-        for (const auto *trouble : {"fail", "lose"}) {
-            devices->setSimulatedState("206", trouble);
-            desk->makeCards({card}, {});
-            QTRY_VERIFY(!desk->isBusy());
+        const auto card = makeCardRequest(roomInHouse(0));
+        userAnswer = [](const QString &) { return DoorCardManager::Cancel; };
+        for (const auto *encoderState : {"fail", "lose"}) {
+            devices->setSimulatedState("206", encoderState);
+            manager->makeCards({card}, {});
+            QTRY_VERIFY(!manager->isBusy());
         }
         QCOMPARE(shownTitles, QStringList({title("write_card_error"), Language::infoAlert()}));
     }
 
     void cardForWrongRoomIsReported()
     {
-        const auto card = guest(roomInHouse(0));
+        const auto card = makeCardRequest(roomInHouse(0));
         devices->setSimulatedState("206", "wrong");
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QTRY_COMPARE(shownTitles, QStringList(title("write_card_error")));
         QCOMPARE(recordedCardCount(card.rmno), 0);
         QCOMPARE(recordedCardCount("808"), 1);
@@ -160,124 +162,124 @@ private Q_SLOTS:
 
     void swappedCardIsDetected()
     {
-        desk->rules.usesDirectEncoder = true;
-        desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
-        const auto first = guest(roomInHouse(0)), second = guest(roomInHouse(1));
-        desk->makeCards({first}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->rules.usesDirectEncoder = true;
+        manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+        const auto first = makeCardRequest(roomInHouse(0)), second = makeCardRequest(roomInHouse(1));
+        manager->makeCards({first}, {});
+        QTRY_VERIFY(!manager->isBusy());
         devices->setSimulatedState("206", "close");
-        answer = [&](const QString &) {
+        userAnswer = [&](const QString &) {
             devices->setSimulatedState("206", "works");
             return DoorCardManager::Yes;
         };
-        desk->makeCards({second}, {}); // the first card is still on the encoder
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({second}, {}); // the first card is still on the encoder
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(first.rmno), 1);
         QCOMPARE(recordedCardCount(second.rmno), 0);
     }
 
     void failedCardRecordIsSentAgain()
     {
-        const auto card = guest(roomInHouse(0));
+        const auto card = makeCardRequest(roomInHouse(0));
         simulateFailure(*hotel, "singalDoorcardMake");
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QTRY_COMPARE(shownTitles, QStringList({title("write_card_fail"), title("write_card_success")}));
         QCOMPARE(recordedCardCount(card.rmno), 1);
     }
 
-    // With a direct encoder, an error ends the operation.
+    // With a direct encoder, the error also ends the writing of the other cards.
     void failedCardRecordCanBeDiscarded_data() { cardsAreReadAndCancelled_data(); }
     void failedCardRecordCanBeDiscarded()
     {
         QFETCH(bool, direct);
         if (direct) {
-            desk->rules.usesDirectEncoder = true;
-            desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+            manager->rules.usesDirectEncoder = true;
+            manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
         }
-        answer = [this](const QString &title) {
+        userAnswer = [this](const QString &title) {
             return title == this->title("write_card_fail") ? DoorCardManager::Cancel : DoorCardManager::Yes;
         };
-        const auto second = guest(roomInHouse(1));
+        const auto second = makeCardRequest(roomInHouse(1));
         simulateFailure(*hotel, direct ? "writeMainCardByNew" : "singalDoorcardMake");
-        desk->makeCards({guest(roomInHouse(0)), second}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({makeCardRequest(roomInHouse(0)), second}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles.count(title("write_card_success")), direct ? 0 : 2);
         QCOMPARE(recordedCardCount(second.rmno), direct ? 0 : 1);
     }
 
     void copyKeepsSerialNumber()
     {
-        desk->rules.lotNumberSource = "2";
-        desk->rules.storesLotNumber = true;
+        manager->rules.lotNumberSource = "2";
+        manager->rules.storesLotNumber = true;
         hotel->store.run("insert into sys_option(catalog, item, set_value) values ('interface', "
                          "'doorcard_serial_number', '120')");
-        QList<DoorcardMakeDto> cards{guest(roomInHouse(0)), guest(roomInHouse(1)), guest(roomInHouse(0)),
-                                     guest(roomInHouse(2))};
+        QList<DoorcardMakeDto> cards{makeCardRequest(roomInHouse(0)), makeCardRequest(roomInHouse(1)),
+                                     makeCardRequest(roomInHouse(0)), makeCardRequest(roomInHouse(2))};
         cards[2].cardType = false;
         for (const auto &card : cards) {
-            desk->makeCards({card}, {});
-            QTRY_VERIFY(!desk->isBusy());
+            manager->makeCards({card}, {});
+            QTRY_VERIFY(!manager->isBusy());
         }
-        QList<int> lots;
+        QList<int> lotNumbers;
         for (const auto &written : devices->receivedCommands.filter("206|10|"))
-            lots << written.section('|', 8, 8).toInt();
-        QCOMPARE(lots, QList({121, 122, 121, 123}));
+            lotNumbers << written.section('|', 8, 8).toInt();
+        QCOMPARE(lotNumbers, QList({121, 122, 121, 123}));
 
-        // With a direct encoder, the serial number is written as it is stored.
+        // A direct encoder gets the stored serial number unchanged.
         hotel->store.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
         devices->setSimulatedState("206", "card");
-        desk->rules.usesDirectEncoder = true;
-        desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
-        desk->makeCards({cards[0]}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->rules.usesDirectEncoder = true;
+        manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+        manager->makeCards({cards[0]}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(devices->receivedCommands.filter("206|10|").last().section('|', 8, 8), "2612310120");
     }
 
-    // The guest of the card is unknown.
-    void cancellingUnknownCardChangesNoCount()
+    // The user has selected a guest without cards, so the number of cards must not become negative.
+    void cancellingForGuestWithoutCardsChangesNoCount()
     {
-        desk->rules.cancelsForSelectedGuest = true;
-        auto card = guest(roomInHouse(0));
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
-        desk->cancelCard(guest(roomInHouse(1)));
-        QTRY_VERIFY(!desk->isBusy());
+        manager->rules.cancelsForSelectedGuest = true;
+        auto card = makeCardRequest(roomInHouse(0));
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
+        manager->cancelCard(makeCardRequest(roomInHouse(1)));
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(hotel->store.cell("select count(*) from doorcard_log where num < 0"), 0);
     }
 
     // The dialog still shows the guest's previous room.
     void cardForFormerRoomIsRefused()
     {
-        auto card = guest(roomInHouse(0));
+        auto card = makeCardRequest(roomInHouse(0));
         const auto formerRoom = std::exchange(card.rmno, roomInHouse(1));
-        QSignalSpy moved(desk, &DoorCardManager::guestMoved);
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        QSignalSpy moved(manager, &DoorCardManager::guestMoved);
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(title("write_card_error")));
         QCOMPARE(moved.size(), 1);
         // The encoder must not have written a card.
         QCOMPARE(devices->receivedCommands.filter("206|10|"), QStringList());
         card.rmno = formerRoom;
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(formerRoom), 1);
     }
 
     // After a timeout, writing the card again records it once, even if the first reply arrives later.
     void rewrittenCardIsRecordedOnce()
     {
-        const auto card = guest(roomInHouse(0));
+        const auto card = makeCardRequest(roomInHouse(0));
         CardEncoder::replyTimeout = std::chrono::milliseconds(100);
         devices->setSimulatedState("206", "slow");
-        answer = [&](const QString &title) {
+        userAnswer = [&](const QString &title) {
             if (title == Language::infoAlert()) {
                 devices->setSimulatedState("206", "works");
                 CardEncoder::replyTimeout = std::chrono::seconds(30);
             }
             return DoorCardManager::Yes;
         };
-        desk->makeCards({card}, {});
+        manager->makeCards({card}, {});
         QTRY_COMPARE(recordedCardCount(card.rmno), 1);
         devices->setSimulatedState("206", "done");
         QTest::qWait(100);
@@ -287,41 +289,41 @@ private Q_SLOTS:
 
     void cardAfterCheckOutIsRefused()
     {
-        desk->rules.requiresCheckIn = true;
-        auto card = guest(roomInHouse(0));
+        manager->rules.requiresCheckIn = true;
+        auto card = makeCardRequest(roomInHouse(0));
         card.id = hotel->store.cell("select id from master_base where sta = 'O' limit 1").toDouble();
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(title("write_card_error")));
         QVERIFY(devices->receivedCommands.isEmpty());
     }
 
-    void copyStartsWithOriginalsValidity()
+    void copyIsValidFromSameTimeAsOriginal()
     {
-        desk->rules.usesDirectEncoder = true;
-        desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
-        auto card = guest(roomInHouse(0));
+        manager->rules.usesDirectEncoder = true;
+        manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+        auto card = makeCardRequest(roomInHouse(0));
         card.arr = QDateTime(QDate(2024, 5, 1), QTime(13, 30));
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
-        const auto begin = std::exchange(card.arr, card.dep);
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
+        const auto originalBegin = std::exchange(card.arr, card.dep);
         card.cardType = false;
         QList<DoorcardMakeDto> copies;
-        alignCopiesWithOriginals({card}, desk->rules,
-                                 {this, [&](const QList<DoorcardMakeDto> &begun) { copies = begun; }});
+        alignCopiesWithOriginals({card}, manager->rules,
+                                 {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
         QTRY_COMPARE(copies.size(), 1);
-        QCOMPARE(copies[0].arr, begin);
+        QCOMPARE(copies[0].arr, originalBegin);
 
         // A guest who shares the room has a copy of the same card.
-        auto sharer = std::exchange(card, guest(roomInHouse(1)));
+        auto sharer = std::exchange(card, makeCardRequest(roomInHouse(1)));
         sharer.id = card.id;
         hotel->store.run("update master_base set master_id = ? where id = ?",
                          {copies[0].id.toDouble(), sharer.id.toDouble()});
         copies.clear();
-        alignCopiesWithOriginals({sharer}, desk->rules,
-                                 {this, [&](const QList<DoorcardMakeDto> &begun) { copies = begun; }});
+        alignCopiesWithOriginals({sharer}, manager->rules,
+                                 {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
         QTRY_COMPARE(copies.size(), 1);
-        QCOMPARE(copies[0].arr, begin);
+        QCOMPARE(copies[0].arr, originalBegin);
         hotel->store.run("update master_base set master_id = id where id = ?", {sharer.id.toDouble()});
     }
 
@@ -335,42 +337,42 @@ private Q_SLOTS:
     {
         QFETCH(bool, direct);
         if (direct) {
-            desk->rules.usesDirectEncoder = true;
-            desk->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
+            manager->rules.usesDirectEncoder = true;
+            manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
         }
-        auto card = guest(roomInHouse(0));
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        auto card = makeCardRequest(roomInHouse(0));
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(card.rmno), 1);
-        QString read;
-        desk->readCard({this, [&](const DoorCardHolder &owner) { read = owner.rmno; }});
-        QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(read, card.rmno);
+        QString roomOfCard;
+        manager->readCard({this, [&](const DoorCardHolder &owner) { roomOfCard = owner.rmno; }});
+        QTRY_VERIFY(!manager->isBusy());
+        QCOMPARE(roomOfCard, card.rmno);
 
         // The dialog that requested the card was closed.
         shownTitles.clear();
         auto window = std::make_unique<QObject>();
-        desk->readCard({window.get(), [&](const DoorCardHolder &) { shownTitles << "read"; }});
+        manager->readCard({window.get(), [&](const DoorCardHolder &) { shownTitles << "read"; }});
         window.reset();
-        QTRY_VERIFY(!desk->isBusy());
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList());
 
         // A direct encoder can recognize a valid card of another room, and doesn't overwrite it.
         shownTitles.clear();
-        desk->makeCards({guest(roomInHouse(1))}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({makeCardRequest(roomInHouse(1))}, {});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(title(direct ? "write_card_error" : "write_card_success")));
         if (!direct)
             return;
-        desk->cancelCard({});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->cancelCard({});
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(card.rmno), 0);
 
-        desk->makeCards({card}, {});
-        QTRY_VERIFY(!desk->isBusy());
+        manager->makeCards({card}, {});
+        QTRY_VERIFY(!manager->isBusy());
         card.num = 1;
-        desk->cancelLostCard(card);
-        QTRY_VERIFY(!desk->isBusy());
+        manager->cancelLostCard(card);
+        QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(card.rmno), 0);
     }
 };

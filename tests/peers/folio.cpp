@@ -65,13 +65,13 @@ class FolioTest : public QObject
     {
         return callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequest::joinIds(accounts));
     }
-    QList<Num> settledWith(Num stay)
+    QList<Num> accountsOnSameBill(Num stay)
     {
-        QList<Num> rooms;
+        QList<Num> accounts;
         for (const auto &room :
              FolioView{*callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay)}.rooms(true))
-            rooms << room.accnt;
-        return rooms;
+            accounts << room.accnt;
+        return accounts;
     }
 
 private Q_SLOTS:
@@ -84,13 +84,13 @@ private Q_SLOTS:
             guests.append(value(stay, "id").toDouble());
     }
 
-    void correctionsKeepTheSums()
+    void correctionsKeepBalance()
     {
         const auto [guest, other] = std::pair(guests[0], guests[1]);
         const auto minibar = post(guest, "2020", 58), room = post(guest, "1000", 388.1);
-        const auto wrong = QStringList{minibar.toString()};
+        const auto wrongLines = QStringList{minibar.toString()};
         hotel->store.run("update account set gen_date = datetime(gen_date, '-9 hours')");
-        callAndWait(AccountFacadeService::balanceAccountReason, wrong, guest.toString(), "typed twice");
+        callAndWait(AccountFacadeService::balanceAccountReason, wrongLines, guest.toString(), "typed twice");
         QVERIFY2(
             cell("select gen_date > datetime('now', 'localtime', '-1 hour') from account where accnt = ? and charge "
                  "= -58",
@@ -98,10 +98,10 @@ private Q_SLOTS:
                 .toInt(),
             "the reversal must belong to the current shift");
         QCOMPARE(balance(guest), Money(388.1));
-        callAndWait(AccountFacadeService::balanceAccountReason, wrong, guest.toString(), "typed twice");
+        callAndWait(AccountFacadeService::balanceAccountReason, wrongLines, guest.toString(), "typed twice");
         QVERIFY2(!lastRefusal.isEmpty(), "a reversed line can't be reversed again");
 
-        // The split part keeps the cashier and date of the original line.
+        // Both parts of a split line keep its cashier and date.
         hotel->store.run("update account set biz_date = datetime(biz_date, '-1 day'), create_user = 'CHEN', cashier = "
                          "3 where id = ?",
                          {room.toDouble()});
@@ -127,33 +127,34 @@ private Q_SLOTS:
         QCOMPARE(openLines(guest).size(), 1);
 
         // The debt of a company stays the same after its payment was split.
-        const auto owed = [&] { return cell("select balance from receivable where id = ?", 801).toDouble(); };
-        const auto before = owed();
+        const auto companyDebt = [&] { return cell("select balance from receivable where id = ?", 801).toDouble(); };
+        const auto debtBeforeSplit = companyDebt();
         split.line.id = post(other, "9500", 0, 300, "CAR801");
         split.line.charge = 0;
         split.line.pay = 300;
         split.splitAmount = 100;
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
-        QCOMPARE(owed(), before + 300);
+        QCOMPARE(companyDebt(), debtBeforeSplit + 300);
     }
 
     // Each reservation has its own folio. A cancelled guest gets the deposit back.
     void cancelledReservationRefundsDeposit()
     {
-        const Num mine = 10101, other = 10102;
-        post(mine, "9000", 0, 200);
-        post(other, "9000", 0, 500);
-        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), mine, "", "", "F");
-        QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{mine}}.toDto()), "0.00,200.00");
-        QVERIFY2(post(mine, "9001", 0, -200) > 0, qPrintable(lastRefusal));
-        QVERIFY2(checkOut({mine}) > 0, qPrintable(lastRefusal));
-        QVERIFY2(!(post(mine, "9001", 0, -200) > 0), "a settled folio must reject postings");
-        QCOMPARE(balance(other), Money(-500));
+        const Num cancelledReservation = 10101, otherReservation = 10102;
+        post(cancelledReservation, "9000", 0, 200);
+        post(otherReservation, "9000", 0, 500);
+        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), cancelledReservation, "", "", "F");
+        QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{cancelledReservation}}.toDto()),
+                 "0.00,200.00");
+        QVERIFY2(post(cancelledReservation, "9001", 0, -200) > 0, qPrintable(lastRefusal));
+        QVERIFY2(checkOut({cancelledReservation}) > 0, qPrintable(lastRefusal));
+        QVERIFY2(!(post(cancelledReservation, "9001", 0, -200) > 0), "a settled folio must reject postings");
+        QCOMPARE(balance(otherReservation), Money(-500));
     }
 
     // When a guest is removed from a room or a house account, no charge is lost and the removal can be undone.
-    void removedGuestLeavesBalanceToRoom()
+    void chargesOfRemovedGuestMoveToMainGuest()
     {
         const auto guest = guests[0], sharer = guests[1];
         hotel->store.run("update master_base set master_id = ? where id = ?", {guest.toDouble(), sharer.toDouble()});
@@ -162,7 +163,7 @@ private Q_SLOTS:
         QCOMPARE(balance(guest), Money(58));
 
         // Undo the check-in of one of two guests, and then of both.
-        const auto inHouse = [&] {
+        const auto checkedInGuests = [&] {
             return hotel->store
                 .cell("select count(*) from master_base where master_id = ? and sta = 'I'", {guests[3].toDouble()})
                 .toInt();
@@ -171,18 +172,19 @@ private Q_SLOTS:
                          "where id = ?",
                          {guests[3].toDouble(), guests[4].toDouble()});
         callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guests[4], true);
-        QCOMPARE(inHouse(), 1);
+        QCOMPARE(checkedInGuests(), 1);
         callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{guests[4].toString()});
-        QCOMPARE(inHouse(), 2);
+        QCOMPARE(checkedInGuests(), 2);
         callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guests[3], false);
-        QCOMPARE(inHouse(), 0);
+        QCOMPARE(checkedInGuests(), 0);
 
-        const auto late = guests[2];
-        const auto deposit = post(late, "9000", 0, 500);
-        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), late, false);
+        const auto guestWithDeposit = guests[2];
+        const auto deposit = post(guestWithDeposit, "9000", 0, 500);
+        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guestWithDeposit, false);
         QVERIFY(!lastRefusal.isEmpty());
-        callAndWait(AccountFacadeService::balanceAccountReason, QStringList{deposit.toString()}, late.toString(), "");
-        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), late, false);
+        callAndWait(AccountFacadeService::balanceAccountReason, QStringList{deposit.toString()},
+                    guestWithDeposit.toString(), "");
+        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guestWithDeposit, false);
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
 
         // The room of the cancelled guest has been given to another guest.
@@ -196,9 +198,10 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), cancelled);
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
 
-        const Num house = 10090;
-        const auto number = checkOut({house});
-        callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{house}, {}, number}.toDto());
+        const Num houseAccount = 10090;
+        const auto settlementId = checkOut({houseAccount});
+        callAndWait(AccountSubFacadeService::revocationCheckOut,
+                    FolioRequest{{houseAccount}, {}, settlementId}.toDto());
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
     }
 
@@ -216,30 +219,30 @@ private Q_SLOTS:
         const auto guest = guests[0];
         const QList<Num> lines{post(guest, "2020", 58), post(guest, "9000", 0, 58)};
         post(guest, "1000", 388);
-        const FolioRequest part{{guest}, lines};
-        QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, part.toDto()), "58.00,58.00");
-        // The reply is lost, and the check-out is repeated.
+        const FolioRequest selectedLines{{guest}, lines};
+        QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, selectedLines.toDto()), "58.00,58.00");
+        // The reply to the settlement is lost, and the user repeats it.
         simulateFailure(*hotel, "anticipatedCheckOut", "cut");
         for (int i = 0; i < 2; ++i) {
-            Num number;
+            Num settlementId;
             bool done = false;
-            FolioChanges::settleLines(part,
+            FolioChanges::settleLines(selectedLines,
                                       {this,
                                        [&](Num closeId) {
-                                           number = closeId;
+                                           settlementId = closeId;
                                            done = true;
                                        }},
                                       {this, [&](const Fault &) { done = true; }});
             waitUntilDone(done);
-            QVERIFY(number > 0);
-            QCOMPARE(cell("select max(close_id) from account where accnt = ?", guest), number.toString());
+            QVERIFY(settlementId > 0);
+            QCOMPARE(cell("select max(close_id) from account where accnt = ?", guest), settlementId.toString());
         }
         QCOMPARE(openLines(guest).size(), 1);
-        const QStringList settled{lines[0].toString()};
-        callAndWait(AccountFacadeService::balanceAccountReason, settled, guest.toString(), "");
+        const QStringList settledLines{lines[0].toString()};
+        callAndWait(AccountFacadeService::balanceAccountReason, settledLines, guest.toString(), "");
         QVERIFY(!lastRefusal.isEmpty());
-        callAndWait(AccountFacadeService::transferAccount, guest.toString(), guests[1].toString(), "F", 1, "", settled,
-                    "");
+        callAndWait(AccountFacadeService::transferAccount, guest.toString(), guests[1].toString(), "F", 1, "",
+                    settledLines, "");
         QVERIFY(!lastRefusal.isEmpty());
         QCOMPARE(balance(guest), Money(388));
     }
@@ -255,51 +258,55 @@ private Q_SLOTS:
         QCOMPARE(rooms.size(), 2);
         QCOMPARE(balance(guests[0]), Money(0));
         Money charged = 0;
-        for (const auto &[days, shown] : {std::pair(0, "halfDay"), {1, "wholeDay"}}) {
+        for (const auto &[days, previewField] : {std::pair(0, "halfDay"), {1, "wholeDay"}}) {
             request.fixedCharge->amount = days;
             QCOMPARE(callAndWait(FAccountSubFacadeService::addRoomCharge, request), "SUCCESS");
-            const Money day = value(rooms[1], shown).toDouble();
-            QVERIFY(day > Money(0));
-            QCOMPARE(balance(guests[1]), charged += day);
+            const Money previewedPrice = value(rooms[1], previewField).toDouble();
+            QVERIFY(previewedPrice > Money(0));
+            QCOMPARE(balance(guests[1]), charged += previewedPrice);
         }
     }
 
     // Undoing the check-out leaves other guests' bills unchanged.
     void emptyFolioCanBeSettledAndReopened()
     {
-        QList<Num> numbers;
+        QList<Num> settlementIds;
         for (const auto guest : {guests[0], guests[1]})
-            numbers += checkOut({guest});
-        QVERIFY(numbers[0] > 0 && numbers[1] > numbers[0]);
+            settlementIds += checkOut({guest});
+        QVERIFY(settlementIds[0] > 0 && settlementIds[1] > settlementIds[0]);
         const auto settlements = callAndWait(AccountFacadeService::listAccountClose, guests[0]);
-        QCOMPARE(value(settlements.value(settlements.size() - 1), "closeId").toDouble(), numbers[0].toDouble());
-        callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guests[0]}, {}, numbers[0]}.toDto());
+        QCOMPARE(value(settlements.value(settlements.size() - 1), "closeId").toDouble(), settlementIds[0].toDouble());
+        callAndWait(AccountSubFacadeService::revocationCheckOut,
+                    FolioRequest{{guests[0]}, {}, settlementIds[0]}.toDto());
         QCOMPARE(cell("select sta from master_base where id = ?", guests[0]), "I");
         QCOMPARE(cell("select sta from master_base where id = ?", guests[1]), "O");
-        callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guests[1]}, {}, numbers[1]}.toDto());
+        callAndWait(AccountSubFacadeService::revocationCheckOut,
+                    FolioRequest{{guests[1]}, {}, settlementIds[1]}.toDto());
     }
 
     // The invoice excludes the amounts that a company pays, no matter which guest requests it.
     void settlementHasOneInvoice()
     {
-        const auto main = guests[0], other = guests[1], friends = guests[2];
-        const auto share = [&](Num with) {
-            hotel->store.run("update master_base set master_id = ? where id = ?", {with.toDouble(), other.toDouble()});
+        const auto mainGuest = guests[0], sharer = guests[1], otherGuest = guests[2];
+        const auto moveSharerTo = [&](Num newMainGuest) {
+            hotel->store.run("update master_base set master_id = ? where id = ?",
+                             {newMainGuest.toDouble(), sharer.toDouble()});
         };
-        share(main);
-        const QList<Num> lines{post(main, "2020", 60), post(other, "2020", 30), post(other, "9500", 0, 50, "CAR801"),
-                               post(friends, "2020", 20), post(other, "9000", 0, 60)};
-        const auto number =
-            callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{main}, lines}.toDto());
-        for (const auto guest : {main, other, friends}) {
+        moveSharerTo(mainGuest);
+        const QList<Num> lines{post(mainGuest, "2020", 60), post(sharer, "2020", 30),
+                               post(sharer, "9500", 0, 50, "CAR801"), post(otherGuest, "2020", 20),
+                               post(sharer, "9000", 0, 60)};
+        const auto settlementId =
+            callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{mainGuest}, lines}.toDto());
+        for (const auto guest : {mainGuest, sharer, otherGuest}) {
             QCOMPARE(callAndWait(FMasterFacadeService::findInvoiceSumCharge, HotelIds(), guest), 60);
-            const auto listed = callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_close_id_f",
-                                            "a.hotel_id = 9 and a.accnt = '" + guest.toString() + "'");
-            QCOMPARE(listed.size(), 1);
-            QCOMPARE(value(listed[0], "charge").toDouble(), 60);
+            const auto settlements = callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_close_id_f",
+                                                 "a.hotel_id = 9 and a.accnt = '" + guest.toString() + "'");
+            QCOMPARE(settlements.size(), 1);
+            QCOMPARE(value(settlements[0], "charge").toDouble(), 60);
         }
         InvoceDto request;
-        const auto issue = [&](const char *kind, const QString &bill) {
+        const auto issueInvoice = [&](const char *kind, const QString &bill) {
             request.accntType = kind;
             request.closeIds = {bill};
             callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
@@ -308,71 +315,74 @@ private Q_SLOTS:
                              .toString()
                        : "refused";
         };
-        QCOMPARE(issue("FO", number.toString()), main.toString() + " 60");
+        QCOMPARE(issueInvoice("FO", settlementId.toString()), mainGuest.toString() + " 60");
         // Two restaurant bills were charged to a room and to a company; the third was paid at once.
-        QCOMPARE(issue("POS", "B0001") + issue("POS", "R0003") + issue("POS", "R0002"), "refusedrefused0 92");
-        share(other);
+        QCOMPARE(issueInvoice("POS", "B0001") + issueInvoice("POS", "R0003") + issueInvoice("POS", "R0002"),
+                 "refusedrefused0 92");
+        moveSharerTo(sharer);
     }
 
-    // The reply is lost, the check of the result fails, and the same request is repeated.
+    // For each kind of request, the reply is lost and the query for its result fails. If the user repeats the request,
+    // the program must first find out whether the earlier one was successful.
     void repeatedRequestIsVerifiedFirst()
     {
         const auto guest = guests[0];
-        AccountDto day;
-        day.fixedCharge = FixedCharge();
-        day.fixedCharge->taCode = "accnt";
-        day.fixedCharge->arrangeCode = guest.toString();
-        day.fixedCharge->amount = 1;
+        AccountDto roomCharge;
+        roomCharge.fixedCharge = FixedCharge();
+        roomCharge.fixedCharge->taCode = "accnt";
+        roomCharge.fixedCharge->arrangeCode = guest.toString();
+        roomCharge.fixedCharge->amount = 1;
         const auto price =
-            value(callAndWait(FAccountSubFacadeService::preAddRoomCharge, day).value(0), "wholeDay").toDouble();
-        const auto charge = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            FolioChanges::addRoomCharge(day, "805", newTimestamp(), done, failed);
+            value(callAndWait(FAccountSubFacadeService::preAddRoomCharge, roomCharge).value(0), "wholeDay").toDouble();
+        const auto postRoomCharge = [&](const Callback<> &done, const Callback<Fault> &failed) {
+            FolioChanges::addRoomCharge(roomCharge, "805", newTimestamp(), done, failed);
         };
-        Num latest;
-        Account first;
-        const auto readLatest = [&] {
+        Num latestSettlement;
+        Account firstLine;
+        const auto loadLatestEntries = [&] {
             const auto settlements = callAndWait(AccountFacadeService::listAccountClose, guest);
-            latest = settlements.isEmpty() ? Num() : Num(value(settlements.last(), "closeId").toDouble());
-            first = openLines(guest).value(0);
+            latestSettlement = settlements.isEmpty() ? Num() : Num(value(settlements.last(), "closeId").toDouble());
+            firstLine = openLines(guest).value(0);
         };
-        const auto reverseLatest = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            FolioChanges::reverseSettlement(guest, latest, newTimestamp(), done, failed);
+        const auto reverseLatestSettlement = [&](const Callback<> &done, const Callback<Fault> &failed) {
+            FolioChanges::reverseSettlement(guest, latestSettlement, newTimestamp(), done, failed);
         };
-        const auto settle = [&](double amount) {
-            const FolioRequest part{{guest}, {post(guest, "2020", amount), post(guest, "9000", 0, amount)}};
-            QVERIFY(callAndWait(AccountSubFacadeService::anticipatedCheckOut, part.toDto()) > 0);
+        const auto settleLines = [&](double amount) {
+            const FolioRequest selectedLines{{guest}, {post(guest, "2020", amount), post(guest, "9000", 0, amount)}};
+            QVERIFY(callAndWait(AccountSubFacadeService::anticipatedCheckOut, selectedLines.toDto()) > 0);
         };
-        const auto changes = [&](const FolioChanges::Send &send, const QString &mark, double by = 0, Num to = {}) {
-            return [=, &first](const Callback<> &done, const Callback<Fault> &failed) {
-                auto line = first;
-                line.charge -= by;
-                line.actFlag = mark;
-                line.transAccnt = to;
+        const auto changeFirstLine = [&](const FolioChanges::Send &send, const QString &flag, double amount = 0,
+                                         Num targetAccount = {}) {
+            return [=, &firstLine](const Callback<> &done, const Callback<Fault> &failed) {
+                auto line = firstLine;
+                line.charge -= amount;
+                line.actFlag = flag;
+                line.transAccnt = targetAccount;
                 FolioChanges::changeLines({line}, "Minibar", newTimestamp(), send, done, failed);
             };
         };
         const FolioChanges::Send split = [&](const Callback<> &done, const Callback<Fault> &failed) {
             FolioRequest request;
-            request.line = first;
+            request.line = firstLine;
             request.splitAmount = 1;
             AccountSubFacadeService::splitAccount(request.toDto(), done, failed);
         };
         const FolioChanges::Send reverse = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            AccountFacadeService::balanceAccountReason({first.id.toString()}, guest.toString(), "", done, failed);
+            AccountFacadeService::balanceAccountReason({firstLine.id.toString()}, guest.toString(), "", done, failed);
         };
         const FolioChanges::Send transfer = [&](const Callback<> &done, const Callback<Fault> &failed) {
             AccountFacadeService::transferAccount(guest.toString(), guests[1].toString(), "F", 1, "",
-                                                  {first.id.toString()}, "", done, failed);
+                                                  {firstLine.id.toString()}, "", done, failed);
         };
-        FixedCharge nightly;
-        nightly.accnt = guest;
-        nightly.taCode = "2000";
-        nightly.createDatetime = newTimestamp();
-        const auto chargeNightly = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            nightly.amount += 30; // the form is the same, but the charge is different
-            FolioChanges::addFixedCharge(nightly, done, failed);
+        FixedCharge nightlyCharge;
+        nightlyCharge.accnt = guest;
+        nightlyCharge.taCode = "2000";
+        nightlyCharge.createDatetime = newTimestamp();
+        const auto addNightlyCharge = [&](const Callback<> &done, const Callback<Fault> &failed) {
+            nightlyCharge.amount += 30; // the form is the same, but the charge is different
+            FolioChanges::addFixedCharge(nightlyCharge, done, failed);
         };
-        const auto lend = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto lendUmbrella = [&](const Callback<> &done, const Callback<Fault> &failed) {
             Rental umbrella;
             umbrella.accnt = guest;
             umbrella.pluCode = "UMB";
@@ -385,26 +395,26 @@ private Q_SLOTS:
             goods.articleReceiptDetails = {ArticleReceiptDetail()};
             ArticleReceiptDto::save(goods, newTimestamp(), done, failed);
         };
-        const auto invoice = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto requestInvoice = [&](const Callback<> &done, const Callback<Fault> &failed) {
             InvoceDto request;
             request.accntType = "FO";
-            settle(10); // each settlement can have only one invoice
-            readLatest();
-            request.closeIds = {latest.toString()};
+            settleLines(10); // each settlement can have only one invoice
+            loadLatestEntries();
+            request.closeIds = {latestSettlement.toString()};
             InvoceDto::send(request, guest.toString(), newTimestamp(), done, failed);
         };
         OfflineCreditExtend guarantee;
         guarantee.masterId = hotel->store.cell("select id from master_sub where web_class = 'TAOBAO_FACE'").toDouble();
         guarantee.checkOut = QDateTime::currentDateTime().addDays(100);
-        const auto extend = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto extendGuarantee = [&](const Callback<> &done, const Callback<Fault> &failed) {
             guarantee.checkOut = guarantee.checkOut.addDays(1);
             OfflineCreditExtend::send(guarantee, done, failed);
         };
         for (int i = 0; i < 4; ++i)
             post(guest, "2020", 5);
-        settle(20);
-        settle(30);
-        const auto lines = [&] {
+        settleLines(20);
+        settleLines(30);
+        const auto countEntries = [&] {
             return int(openLines(guest).size() +
                        callAndWait(AccountFacadeService::listFixedCharge, HotelIds(), QString("MASTER"), guest)
                            .size()) +
@@ -414,24 +424,24 @@ private Q_SLOTS:
                        .toInt();
         };
 
-        struct Sent
+        struct LostReply
         {
-            const char *call, *look;
+            const char *call, *query;
             Request send;
-            int adds;              // change in the number of open lines
+            int addedEntries;      // change in the number of entries that countEntries() returns
             bool isListed = false; // whether similar entries are listed before the request is sent
         };
-        for (const auto &[call, look, send, adds, isListed] :
-             {Sent{"addRoomCharge", "listAccountByAccnt", charge, 1, true},
-              Sent{"revocationCheckOut", "listAccountClose", reverseLatest, 2},
-              Sent{"splitAccount", "listAccountByAccnt", changes(split, "", 1), 1},
-              Sent{"balanceAccountReason", "listAccountByAccnt", changes(reverse, "C"), -1},
-              Sent{"transferAccount", "listAccountByAccnt", changes(transfer, "L", 0, guests[1]), -1},
-              Sent{"updateFixedCharge", "listFixedCharge", chargeNightly, 1, true},
-              Sent{"saveRental", "findRentalByAccntId", lend, 1, true},
-              Sent{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", receiveArticles, 1, true},
-              Sent{"saveInvoceInterface", "listBySyslistMeta", invoice, 1, true},
-              Sent{"extend", "findMain", extend, 1}}) {
+        for (const auto &[call, query, send, addedEntries, isListed] :
+             {LostReply{"addRoomCharge", "listAccountByAccnt", postRoomCharge, 1, true},
+              LostReply{"revocationCheckOut", "listAccountClose", reverseLatestSettlement, 2},
+              LostReply{"splitAccount", "listAccountByAccnt", changeFirstLine(split, "", 1), 1},
+              LostReply{"balanceAccountReason", "listAccountByAccnt", changeFirstLine(reverse, "C"), -1},
+              LostReply{"transferAccount", "listAccountByAccnt", changeFirstLine(transfer, "L", 0, guests[1]), -1},
+              LostReply{"updateFixedCharge", "listFixedCharge", addNightlyCharge, 1, true},
+              LostReply{"saveRental", "findRentalByAccntId", lendUmbrella, 1, true},
+              LostReply{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", receiveArticles, 1, true},
+              LostReply{"saveInvoceInterface", "listBySyslistMeta", requestInvoice, 1, true},
+              LostReply{"extend", "findMain", extendGuarantee, 1}}) {
             const auto sendRequest = [&, &send = send] {
                 std::optional<Fault> fault;
                 bool done = false;
@@ -442,52 +452,53 @@ private Q_SLOTS:
                 waitUntilDone(done);
                 return fault;
             };
-            const int before = lines();
-            readLatest();
+            const int countBefore = countEntries();
+            loadLatestEntries();
             simulateFailure(*hotel, call, "cut");
             QVERIFY2(!sendRequest(), call); // the program finds the result although the reply is lost
-            QCOMPARE(lines(), before + adds);
-            if (adds == 2)
-                settle(30);
+            QCOMPARE(countEntries(), countBefore + addedEntries);
+            if (addedEntries == 2)
+                settleLines(30);
 
-            // Neither an earlier entry nor a colleague's counts as this one.
+            // The request never arrives. An earlier entry, or a colleague's, must not be mistaken for its result.
             for (const auto *kind : {"lost", "colleague"}) {
                 if (!isListed && kind == QByteArray("colleague"))
                     continue;
-                readLatest();
+                loadLatestEntries();
                 simulateFailure(*hotel, call, kind);
-                const auto lost = sendRequest();
-                QVERIFY2(lost && PendingRequest::isPendingFault(*lost), call);
-                for (const auto &sent : PendingRequest::find(*lost))
+                const auto lostRequest = sendRequest();
+                QVERIFY2(lostRequest && PendingRequest::isPendingFault(*lostRequest), call);
+                for (const auto &sent : PendingRequest::find(*lostRequest))
                     sent.discard();
             }
 
-            const int now = lines();
-            readLatest();
+            const int countBeforeRetry = countEntries();
+            loadLatestEntries();
             simulateFailure(*hotel, call, "cut");
-            simulateFailure(*hotel, look, "fail");
+            simulateFailure(*hotel, query, "fail");
             if (isListed)
-                simulateFailure(*hotel, look, ""); // the first query, before the request, must succeed
-            const auto unknown = sendRequest();
-            QVERIFY2(unknown && PendingRequest::isPendingFault(*unknown) && !PendingRequest::isSafeToResend(*unknown),
+                simulateFailure(*hotel, query, ""); // the first query, before the request, must succeed
+            const auto firstFault = sendRequest();
+            QVERIFY2(firstFault && PendingRequest::isPendingFault(*firstFault) &&
+                         !PendingRequest::isSafeToResend(*firstFault),
                      call);
-            QCOMPARE(lines(), now + adds);
-            readLatest();
-            const auto repeated = sendRequest();
-            QVERIFY2(repeated && repeated->kind == Fault::Business, call);
-            QCOMPARE(lines(), now + adds);
+            QCOMPARE(countEntries(), countBeforeRetry + addedEntries);
+            loadLatestEntries();
+            const auto secondFault = sendRequest();
+            QVERIFY2(secondFault && secondFault->kind == Fault::Business, call);
+            QCOMPARE(countEntries(), countBeforeRetry + addedEntries);
         }
         QVERIFY(balance(guest) >= Money(2 * price));
 
         // A colleague has moved the line that was to be reversed or split.
-        readLatest();
+        loadLatestEntries();
         callAndWait(AccountFacadeService::transferAccount, guest.toString(), guests[1].toString(), "F", 1, "",
-                    QStringList{first.id.toString()}, "");
-        for (const auto &[call, order] :
-             {std::pair("balanceAccountReason", changes(reverse, "C")), {"splitAccount", changes(split, "", 1)}}) {
+                    QStringList{firstLine.id.toString()}, "");
+        for (const auto &[call, request] : {std::pair("balanceAccountReason", changeFirstLine(reverse, "C")),
+                                            {"splitAccount", changeFirstLine(split, "", 1)}}) {
             simulateFailure(*hotel, call, "lost");
             std::optional<Fault> fault;
-            order({}, {this, [&](const Fault &error) { fault = error; }});
+            request({}, {this, [&](const Fault &error) { fault = error; }});
             QTRY_VERIFY2(fault && PendingRequest::isPendingFault(*fault), call);
             PendingRequest::find(*fault).first().discard();
         }
@@ -496,69 +507,71 @@ private Q_SLOTS:
     // If the server fails right after a change, a request that was never sent isn't reported as successful.
     void unsentRequestIsNotReportedAsDelivered()
     {
-        Accredit held;
-        held.accnt = guests[0];
-        held.accntType = "F";
-        held.taCode = "9110";
-        held.amount = 300;
-        held.createDatetime = newTimestamp();
+        Accredit hold;
+        hold.accnt = guests[0];
+        hold.accntType = "F";
+        hold.taCode = "9110";
+        hold.amount = 300;
+        hold.createDatetime = newTimestamp();
         simulateFailure(*hotel, "listAccreditTagR", "cut&times=2");
         const auto fault = sendAndWait([&](const Callback<> &done, const Callback<Fault> &failed) {
-            const auto hold = [=] { Deposits::postHold(held, done, failed); };
-            AccountFacadeService::updateTaremark(0, "", {done, hold}, failed);
+            const auto postHold = [=] { Deposits::postHold(hold, done, failed); };
+            AccountFacadeService::updateTaremark(0, "", {done, postHold}, failed);
         });
         QVERIFY(fault);
         QCOMPARE(fault->faultString, connectionFaultText("Client.Error.MessageSend"));
     }
 
-    // An existing entry and one that a colleague creates at the same time aren't mistaken for the lost one.
-    void identicalOlderEntryIsNotMistaken_data()
+    // A request never arrives. An earlier entry with the same data, or a colleague's, isn't mistaken for its result.
+    void similarEntryIsNotMistakenForLostOne_data()
     {
         QTest::addColumn<QString>("call");
-        QTest::addColumn<Request>("order");
-        const auto add = [](const char *call, const Request &request) { QTest::addRow("%s", call) << call << request; };
+        QTest::addColumn<Request>("request");
+        const auto addRow = [](const char *call, const Request &request) {
+            QTest::addRow("%s", call) << call << request;
+        };
         const auto guest = guests[0];
-        add("saveAccredit", [=](const Callback<> &done, const Callback<Fault> &failed) {
-            Accredit held;
-            held.accnt = guest;
-            held.accntType = "F";
-            held.taCode = "9110";
-            held.amount = 300;
-            held.createDatetime = newTimestamp();
-            Deposits::postHold(held, done, failed);
+        addRow("saveAccredit", [=](const Callback<> &done, const Callback<Fault> &failed) {
+            Accredit hold;
+            hold.accnt = guest;
+            hold.accntType = "F";
+            hold.taCode = "9110";
+            hold.amount = 300;
+            hold.createDatetime = newTimestamp();
+            Deposits::postHold(hold, done, failed);
         });
-        add("saveOrUpdateCmsList", [=](const Callback<> &done, const Callback<Fault> &failed) {
-            CmsList earned;
-            earned.sta = CommissionSta::New;
-            earned.isAuto = "F";
-            earned.accnt = guest;
-            earned.belongId = 3;
-            earned.amount = 38;
-            saveCommission(earned, {}, newTimestamp(), done, failed);
+        addRow("saveOrUpdateCmsList", [=](const Callback<> &done, const Callback<Fault> &failed) {
+            CmsList commission;
+            commission.sta = CommissionSta::New;
+            commission.isAuto = "F";
+            commission.accnt = guest;
+            commission.belongId = 3;
+            commission.amount = 38;
+            saveCommission(commission, {}, newTimestamp(), done, failed);
         });
-        add("breakFastUsed", [=, this](const Callback<> &done, const Callback<Fault> &failed) {
+        addRow("breakFastUsed", [=, this](const Callback<> &done, const Callback<Fault> &failed) {
             const auto meals =
                 hotel->store.rowsWithFieldNames("select * from meal_today where quantity - quantity_used > 1");
             useMeal(toRecord<PackageBfDetail>(meals.last()), 1, {}, done, failed);
         });
-        add("savePosAccntToMaster", [=, this](const Callback<> &done, const Callback<Fault> &failed) {
+        addRow("savePosAccntToMaster", [=, this](const Callback<> &done, const Callback<Fault> &failed) {
             PosBfStation station;
             station.taCode = "2000";
             chargeMealToRoom(cell("select rmno from master_base where id = ?", guest), station, done, failed);
         });
-        add("addAccountByType", [](const Callback<> &done, const Callback<Fault> &failed) {
+        addRow("addAccountByType", [](const Callback<> &done, const Callback<Fault> &failed) {
             CardBase card;
             card.innerCardNo = "1";
             card.id = 1;
             openCardAccount(card, "MON", "Dining", "", newTimestamp(),
                             {done, [done](const CardAccountMaster &) { done(); }}, failed);
         });
-        add("addArAccount", [](const Callback<> &done, const Callback<Fault> &failed) {
+        addRow("addArAccount", [](const Callback<> &done, const Callback<Fault> &failed) {
             ArAccountDto account;
             account.name = "Harbour Ltd";
             ReceivableChanges::openAccount(account, newTimestamp(), {done, [done](Num) { done(); }}, failed);
         });
-        add("saveRatecodeAdjustAndSub", [](const Callback<> &done, const Callback<Fault> &failed) {
+        addRow("saveRatecodeAdjustAndSub", [](const Callback<> &done, const Callback<Fault> &failed) {
             CodeRatecodeDetailAdjust adjustment;
             adjustment.name = "Fair";
             adjustment.isAudit = "F";
@@ -567,94 +580,96 @@ private Q_SLOTS:
         const auto save = [](const FMasterDto &stay, const Callback<> &done, const Callback<Fault> &failed) {
             StayDesk::save(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
         };
-        add("saveReserve", [=](const Callback<> &done, const Callback<Fault> &failed) {
+        addRow("saveReserve", [=](const Callback<> &done, const Callback<Fault> &failed) {
             save(makeReservation("Nina Twice", 1), done, failed);
         });
-        add("saveHMaster", [=](const Callback<> &done, const Callback<Fault> &failed) {
+        addRow("saveHMaster", [=](const Callback<> &done, const Callback<Fault> &failed) {
             FMasterDto account;
             account.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
             account.masterGuest.name = "Banquets";
             save(account, done, failed);
         });
     }
-    void identicalOlderEntryIsNotMistaken()
+    void similarEntryIsNotMistakenForLostOne()
     {
         QFETCH(QString, call);
-        QFETCH(Request, order);
-        const auto first = sendAndWait(order);
-        QVERIFY2(!first, first ? qPrintable(first->faultString) : "");
+        QFETCH(Request, request);
+        const auto firstFault = sendAndWait(request);
+        QVERIFY2(!firstFault, firstFault ? qPrintable(firstFault->faultString) : "");
         for (const auto *kind : {"lost", "colleague"}) {
             simulateFailure(*hotel, call, kind);
-            const auto lost = sendAndWait(order);
-            QVERIFY2(lost && PendingRequest::isPendingFault(*lost), lost ? qPrintable(lost->faultString) : kind);
-            for (const auto &request : PendingRequest::find(*lost))
-                request.discard();
+            const auto lostRequest = sendAndWait(request);
+            QVERIFY2(lostRequest && PendingRequest::isPendingFault(*lostRequest),
+                     lostRequest ? qPrintable(lostRequest->faultString) : kind);
+            for (const auto &pending : PendingRequest::find(*lostRequest))
+                pending.discard();
         }
         simulateFailure(*hotel, call, "cut");
-        const auto arrived = sendAndWait(order);
-        QVERIFY2(!arrived, arrived ? qPrintable(arrived->faultString) : "");
+        const auto repeatedRequest = sendAndWait(request);
+        QVERIFY2(!repeatedRequest, repeatedRequest ? qPrintable(repeatedRequest->faultString) : "");
     }
 
-    // The first room is free of charge and gets no line.
+    // The first of two linked rooms is free, so the server posts no charge for it. The lost reply must still count as a
+    // success.
     void linkedRoomsAreChargedOnce()
     {
-        const auto first = guests[0].toString(), both = FolioRequest::joinIds(guests.mid(0, 2));
-        hotel->store.run("update master_base set link_id = 1 where id in (" + both + ')');
-        hotel->store.run("create trigger free after insert on account when new.accnt = " + first +
+        const auto firstRoom = guests[0].toString(), bothRooms = FolioRequest::joinIds(guests.mid(0, 2));
+        hotel->store.run("update master_base set link_id = 1 where id in (" + bothRooms + ')');
+        hotel->store.run("create trigger free after insert on account when new.accnt = " + firstRoom +
                          " begin delete from account where id = new.id; end");
-        AccountDto day;
-        day.fixedCharge = FixedCharge();
-        day.fixedCharge->taCode = "group";
-        day.fixedCharge->arrangeCode = both;
-        day.fixedCharge->amount = 1;
+        AccountDto roomCharge;
+        roomCharge.fixedCharge = FixedCharge();
+        roomCharge.fixedCharge->taCode = "group";
+        roomCharge.fixedCharge->arrangeCode = bothRooms;
+        roomCharge.fixedCharge->amount = 1;
         simulateFailure(*hotel, "addRoomCharge", "cut");
         const auto fault = sendAndWait([&](const Callback<> &done, const Callback<Fault> &failed) {
-            FolioChanges::addRoomCharge(day, "201", newTimestamp(), done, failed);
+            FolioChanges::addRoomCharge(roomCharge, "201", newTimestamp(), done, failed);
         });
         hotel->store.run("drop trigger free");
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
     }
 
-    // The hotel had calculated the commission automatically.
-    void changedCommissionNamesItsUser()
+    // The server calculated the commission. A user who raises it can't approve it.
+    void userCannotApproveRaisedCommission()
     {
         hotel->store.run("update cms_list set is_auto = 'T', create_user = 'ZHOU', amount = 38 where sta = 'I'");
-        const auto listed = [&] {
-            CmsList like;
-            like.sta = CommissionSta::New;
+        const auto newCommissions = [&] {
+            CmsList filter;
+            filter.sta = CommissionSta::New;
             return toRecords<CmsList>(
-                callAndWait(CmsCoodeFacadeService::listCmsList, like, QDateTime(), QDateTime(), 0, 1).results);
+                callAndWait(CmsCoodeFacadeService::listCmsList, filter, QDateTime(), QDateTime(), 0, 1).results);
         };
         for (const double amount : {30., 380.}) {
-            const auto before = listed();
+            const auto before = newCommissions();
             QCOMPARE(selfAuditError(before, "LIN"), "");
-            auto changed = before.value(0);
-            changed.amount = amount;
+            auto editedCommission = before.value(0);
+            editedCommission.amount = amount;
             QVERIFY(!sendAndWait([&](const Callback<> &done, const Callback<Fault> &failed) {
-                saveCommission(changed, before.value(0), newTimestamp(), done, failed);
+                saveCommission(editedCommission, before.value(0), newTimestamp(), done, failed);
             }));
         }
-        QVERIFY(!selfAuditError(listed(), "LIN").isEmpty());
+        QVERIFY(!selfAuditError(newCommissions(), "LIN").isEmpty());
     }
 
-    // Other commissions are paid under the same number with the same amount.
+    // The payment of another commission, with the same number and amount, isn't mistaken for a lost one.
     void commissionPaymentIsMatchedByRecords()
     {
-        const auto pay = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto payCommission = [&](const Callback<> &done, const Callback<Fault> &failed) {
             hotel->store.run("insert into cms_list(sta, accnt, belong_id, amount) values ('A', 1, 3, 50)");
-            CmsList like;
-            like.sta = CommissionSta::Audited;
-            const auto open =
-                callAndWait(CmsCoodeFacadeService::listCmsList, like, QDateTime(), QDateTime(), 0, 1).results;
-            const auto records = toRecords<CmsList>(open);
+            CmsList filter;
+            filter.sta = CommissionSta::Audited;
+            const auto approvedCommissions =
+                callAndWait(CmsCoodeFacadeService::listCmsList, filter, QDateTime(), QDateTime(), 0, 1).results;
+            const auto records = toRecords<CmsList>(approvedCommissions);
             auto payment = *paymentOf(records);
             payment.payNo = "P1";
             payCommissions(records, payment, done, failed);
         };
-        QVERIFY(!sendAndWait(pay));
+        QVERIFY(!sendAndWait(payCommission));
         simulateFailure(*hotel, "cmsListPay", "lost");
-        const auto lost = sendAndWait(pay);
-        QVERIFY(lost && PendingRequest::isPendingFault(*lost));
+        const auto lostRequest = sendAndWait(payCommission);
+        QVERIFY(lostRequest && PendingRequest::isPendingFault(*lostRequest));
     }
 
     // The result of the first request is unknown; the second one has different data.
@@ -672,21 +687,22 @@ private Q_SLOTS:
             goods.articleReceiptMaster.descript = name;
             ArticleReceiptDto::save(goods, newTimestamp(), done, failed);
         };
-        const Send adjust = [](const QString &name, const Callback<> &done, const Callback<Fault> &failed) {
+        const Send adjustRates = [](const QString &name, const Callback<> &done, const Callback<Fault> &failed) {
             CodeRatecodeDetailAdjust adjustment;
             adjustment.name = name;
             adjustment.isAudit = "F";
             saveRateAdjustment(adjustment, {}, newTimestamp(), done, failed);
         };
-        for (const auto &[call, look, send] : {std::tuple("saveRental", "findRentalByAccntId", lend),
-                                               {"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", receiveArticles},
-                                               {"saveRatecodeAdjustAndSub", "listRatecodeAdjustUnAudit", adjust}}) {
+        for (const auto &[call, query, send] :
+             {std::tuple("saveRental", "findRentalByAccntId", lend),
+              {"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", receiveArticles},
+              {"saveRatecodeAdjustAndSub", "listRatecodeAdjustUnAudit", adjustRates}}) {
             const auto sendRequest = [&, &send = send](const char *name) {
                 return sendAndWait(
                     [&](const Callback<> &done, const Callback<Fault> &failed) { send(name, done, failed); });
             };
             simulateFailure(*hotel, call, "cut");
-            simulateFailure(*hotel, look, "fail");
+            simulateFailure(*hotel, query, "fail");
             QVERIFY2(sendRequest("ONE"), call);
             QVERIFY2(!sendRequest("TWO"), call);
         }
@@ -696,38 +712,39 @@ private Q_SLOTS:
     {
         const auto guest = guests[0];
         post(guest, "1000", 300);
-        Account paid;
-        paid.accnt = guest;
-        paid.taCode = "9200";
-        paid.arrangeCode = "98";
-        paid.pay = 100;
-        paid.genDate = QDateTime::currentDateTime();
-        const auto scan = [&](const char *phone) {
-            return callAndWait(AccountFacadeService::scanAndCharge, paid, phone, groupId, hotelId, "ALIPAY", "", "", "",
-                               "", "");
+        Account payment;
+        payment.accnt = guest;
+        payment.taCode = "9200";
+        payment.arrangeCode = "98";
+        payment.pay = 100;
+        payment.genDate = QDateTime::currentDateTime();
+        const auto payByPhone = [&](const char *phoneCode) {
+            return callAndWait(AccountFacadeService::scanAndCharge, payment, phoneCode, groupId, hotelId, "ALIPAY", "",
+                               "", "", "", "");
         };
-        QVERIFY(!(scan("280000000000000013") > 0) && !lastRefusal.isEmpty());
-        QVERIFY(scan("280000000000000001") > 0);
+        QVERIFY(!(payByPhone("280000000000000013") > 0) && !lastRefusal.isEmpty());
+        QVERIFY(payByPhone("280000000000000001") > 0);
 
-        const auto answerFor = [&](const char *web) {
-            hotel->store.run("insert or replace into master_sub(id, web_class) values (?, ?)", {guest.toDouble(), web});
+        const auto setMarketplace = [&](const char *webClass) {
+            hotel->store.run("insert or replace into master_sub(id, web_class) values (?, ?)",
+                             {guest.toDouble(), webClass});
         };
-        answerFor("TAOBAO_FACE");
-        OfflineCreditCancel none;
-        none.masterId = guest;
-        QVERIFY(callAndWait(OfflineCreditFacadeService::cancel, none).success);
+        setMarketplace("TAOBAO_FACE");
+        OfflineCreditCancel cancellation;
+        cancellation.masterId = guest;
+        QVERIFY(callAndWait(OfflineCreditFacadeService::cancel, cancellation).success);
         QVERIFY(!callAndWait(OfflineCreditFacadeService::findMain, HotelIds(), guest));
         QVERIFY(callAndWait(FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance, HotelIds(), guest).isEmpty());
-        answerFor("TAOBAO_FACE");
+        setMarketplace("TAOBAO_FACE");
         const auto bill = callAndWait(FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance, HotelIds(), guest);
         QCOMPARE(bill["balance"].toDouble(), 200.);
-        const auto leave = [&](double balance) {
+        const auto checkOut = [&](double balance) {
             callAndWait(FAccountSubFacadeService::updateCheckOutTaoBaoFace, HotelIds(), guest,
                         bill["accounts"].toString(), balance, "");
         };
-        leave(150);
+        checkOut(150);
         QVERIFY2(!lastRefusal.isEmpty(), "an outdated balance must be rejected");
-        leave(200);
+        checkOut(200);
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
         QCOMPARE(cell("select sta from master_base where id = ?", guest), "O");
         QVERIFY(openLines(guest).isEmpty());
@@ -750,7 +767,7 @@ private Q_SLOTS:
         const Callback<Fault> failed{this, [&](const Fault &fault) {
                                          outcome = PendingRequest::isSafeToResend(fault) &&
                                                            PendingRequest::isPhonePayment(fault)
-                                                       ? "open"
+                                                       ? "pending"
                                                        : "failed";
                                      }};
         const auto pay = [&](const QString &phoneCode) {
@@ -759,13 +776,13 @@ private Q_SLOTS:
             return QTest::qWaitFor([&] { return !outcome.isEmpty(); }, 20000) ? outcome : "no reply";
         };
         simulateFailure(*hotel, "scanAndCharge");
-        QCOMPARE(pay("280000000000000001"), "open");
-        QCOMPARE(pay("280000000000000002"), "open");
+        QCOMPARE(pay("280000000000000001"), "pending");
+        QCOMPARE(pay("280000000000000002"), "pending");
         line.taCode = "9000"; // the next payment is in cash
-        QCOMPARE(pay({}), "open");
+        QCOMPARE(pay({}), "pending");
         outcome.clear();
-        Deposits::ensureNonePending({guests[1], guests[0]}, {this, [&] { outcome = "free"; }}, failed);
-        QTRY_COMPARE(outcome, "open");
+        Deposits::ensureNonePending({guests[1], guests[0]}, {this, [&] { outcome = "nothing pending"; }}, failed);
+        QTRY_COMPARE(outcome, "pending");
 
         hotel->store.run("insert into scan_log(scan_channel, log_type, accnt_type, master_id, accnt, total_fee, "
                          "create_datetime, posted) values ('ALIPAY', 'NOT_IN_PMS', 'FO', ?1, ?1, 100, ?2, 0)",
@@ -814,34 +831,34 @@ private Q_SLOTS:
         QCOMPARE(booked(), "100,70");
 
         // Resending a lost payment changes the balance, so the next payment doesn't continue by itself.
-        bool isFree = false;
+        bool isNonePending = false;
         simulateFailure(*hotel, "saveAccount", "lost");
         pay(30);
         QTRY_VERIFY(fault);
         fault = {};
-        Deposits::ensureNonePending({guests[0]}, {this, [&] { isFree = true; }}, failed);
+        Deposits::ensureNonePending({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
         QTRY_VERIFY(fault);
         std::exchange(fault, {})->resendEarlierAndRetry();
         QTRY_VERIFY(fault);
-        QVERIFY(fault->isReported && PendingRequest::isAlreadySent(*fault) && !isFree);
+        QVERIFY(fault->isReported && PendingRequest::isAlreadySent(*fault) && !isNonePending);
         QCOMPARE(booked(), "100,70,30");
-        Deposits::ensureNonePending({guests[0]}, {this, [&] { isFree = true; }}, failed);
-        QTRY_VERIFY(isFree);
+        Deposits::ensureNonePending({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
+        QTRY_VERIFY(isNonePending);
 
         // If another query has found the lost payment meanwhile, retrying reports that it is already posted.
-        QList<Callback<>> looks;
+        QList<Callback<>> retries;
         simulateFailure(*hotel, "saveAccount", "cut");
         for (const double amount : {20, 40}) {
             simulateFailure(*hotel, "listAccountByAccnt", "fail");
             pay(amount);
             QTRY_VERIFY(fault);
-            looks << fault->retry;
+            retries << fault->retry;
         }
         PendingRequest::find(*std::exchange(fault, {})).value(0).markDoneUnreported();
-        looks[1]();
+        retries[1]();
         QTRY_VERIFY(fault);
         QVERIFY(PendingRequest::isAlreadySent(*fault));
-        looks[0]();
+        retries[0]();
         QTRY_COMPARE(paid.last(), 20.);
         QCOMPARE(booked(), "100,70,30,20");
     }
@@ -892,69 +909,72 @@ private Q_SLOTS:
         const auto defaultTime = std::exchange(PendingRequest::maxDeliveryTime, std::chrono::seconds(0));
         const auto restore = qScopeGuard([=] { PendingRequest::maxDeliveryTime = defaultTime; });
         const auto guest = guests[0], other = guests[1];
-        AccountDto half;
-        half.fixedCharge = FixedCharge();
-        half.fixedCharge->taCode = "accnt";
-        half.fixedCharge->arrangeCode = guest.toString();
-        half.fixedCharge->amount = 0;
+        AccountDto halfDayCharge;
+        halfDayCharge.fixedCharge = FixedCharge();
+        halfDayCharge.fixedCharge->taCode = "accnt";
+        halfDayCharge.fixedCharge->arrangeCode = guest.toString();
+        halfDayCharge.fixedCharge->amount = 0;
         const auto price =
-            value(callAndWait(FAccountSubFacadeService::preAddRoomCharge, half).value(0), "halfDay").toDouble();
+            value(callAndWait(FAccountSubFacadeService::preAddRoomCharge, halfDayCharge).value(0), "halfDay")
+                .toDouble();
         const auto minibar = post(guest, "2020", 58);
-        auto moved = openLines(guest).value(0);
-        moved.actFlag = "L";
-        moved.transAccnt = other;
-        auto lunch = moved; // a linked room's charge, transferred with the other one
-        lunch.id = minibar.toDouble() + 1;
-        lunch.accnt = guests[3];
+        auto minibarLine = openLines(guest).value(0);
+        minibarLine.actFlag = "L";
+        minibarLine.transAccnt = other;
+        auto lunchLine = minibarLine; // a charge from a linked room, transferred together with the minibar charge
+        lunchLine.id = minibar.toDouble() + 1;
+        lunchLine.accnt = guests[3];
         const FolioChanges::Send transfer = [&](const Callback<> &done, const Callback<Fault> &failed) {
             AccountFacadeService::transferAccount(guest.toString(), other.toString(), "F", 1, "", {minibar.toString()},
                                                   "", done, failed);
         };
-        struct Lost
+        struct LostRequest
         {
             const char *call;
-            QList<Num> leaving;
-            Num another;
+            QList<Num> departingGuests;
+            Num unaffectedGuest;
             Request send;
         };
-        for (const auto &[call, leaving, another, send] :
-             {Lost{"addRoomCharge",
-                   {guest},
-                   other,
-                   [&](const Callback<> &done, const Callback<Fault> &failed) {
-                       FolioChanges::addRoomCharge(half, "201", newTimestamp(), done, failed);
-                   }},
-              Lost{"transferAccount",
-                   {lunch.accnt, other},
-                   guests[2],
-                   [&](const Callback<> &done, const Callback<Fault> &failed) {
-                       FolioChanges::changeLines({moved, lunch}, "Minibar", newTimestamp(), transfer, done, failed);
-                   }}}) {
+        for (const auto &[call, departingGuests, unaffectedGuest, send] :
+             {LostRequest{"addRoomCharge",
+                          {guest},
+                          other,
+                          [&](const Callback<> &done, const Callback<Fault> &failed) {
+                              FolioChanges::addRoomCharge(halfDayCharge, "201", newTimestamp(), done, failed);
+                          }},
+              LostRequest{"transferAccount",
+                          {lunchLine.accnt, other},
+                          guests[2],
+                          [&](const Callback<> &done, const Callback<Fault> &failed) {
+                              FolioChanges::changeLines({minibarLine, lunchLine}, "Minibar", newTimestamp(), transfer,
+                                                        done, failed);
+                          }}}) {
             simulateFailure(*hotel, call, "lost");
             QVERIFY(sendAndWait(send));
-            int free = 0;
+            int approvedCount = 0;
             std::optional<Fault> fault;
-            const Callback<> go{this, [&] { ++free; }};
+            const Callback<> approve{this, [&] { ++approvedCount; }};
             const Callback<Fault> failed{this, [&](const Fault &error) { fault = error; }};
-            FolioChanges::ensureNonePending({another}, go, failed);
-            QCOMPARE(free, 1);
-            for (const auto account : leaving) {
+            FolioChanges::ensureNonePending({unaffectedGuest}, approve, failed);
+            QCOMPARE(approvedCount, 1);
+            for (const auto account : departingGuests) {
                 fault.reset();
-                FolioChanges::ensureNonePending({another, account}, go, failed);
+                FolioChanges::ensureNonePending({unaffectedGuest, account}, approve, failed);
                 QTRY_VERIFY(fault);
             }
-            QVERIFY(free == 1 && PendingRequest::isAboutEarlierRequest(*fault) && fault->resendEarlierAndRetry);
+            QVERIFY(approvedCount == 1 && PendingRequest::isAboutEarlierRequest(*fault) &&
+                    fault->resendEarlierAndRetry);
             // Of the selected lines, only the minibar charge is blocked by the pending transfer.
-            int settled = 0;
-            std::optional<Fault> held;
+            int approvedLines = 0;
+            std::optional<Fault> blocked;
             const Num breakfast = minibar.toDouble() + 2;
             for (const auto line : {breakfast, minibar})
-                FolioChanges::ensureNoPendingChangesTo({line}, {this, [&] { ++settled; }},
-                                                       {this, [&](const Fault &error) { held = error; }});
-            QTRY_COMPARE(settled + held.has_value(), 2);
-            QCOMPARE(held.has_value(), another == guests[2]);
+                FolioChanges::ensureNoPendingChangesTo({line}, {this, [&] { ++approvedLines; }},
+                                                       {this, [&](const Fault &error) { blocked = error; }});
+            QTRY_COMPARE(approvedLines + blocked.has_value(), 2);
+            QCOMPARE(blocked.has_value(), unaffectedGuest == guests[2]);
             fault->resendEarlierAndRetry();
-            QTRY_COMPARE(free, 2);
+            QTRY_COMPARE(approvedCount, 2);
         }
         QCOMPARE(balance(guest), Money(price));
         QCOMPARE(balance(other), Money(58));
@@ -977,59 +997,63 @@ private Q_SLOTS:
                  "the question must name the room that is booked longer");
 
         post(rooms[0], "9100", 0, 50);
-        const auto number = checkOut(rooms);
-        QVERIFY2(number > 0, qPrintable(lastRefusal));
-        QCOMPARE(checkOut(rooms), number); // a repeated request returns the same settlement
-        const auto state = "select occ_sta || room_sta from room_now where code = (select rmno from master_base where "
-                           "id = ?)";
+        const auto settlementId = checkOut(rooms);
+        QVERIFY2(settlementId > 0, qPrintable(lastRefusal));
+        QCOMPARE(checkOut(rooms), settlementId); // a repeated request returns the same settlement
+        const auto roomStateQuery =
+            "select occ_sta || room_sta from room_now where code = (select rmno from master_base where "
+            "id = ?)";
         for (const auto guest : rooms) {
-            QCOMPARE(cell(state, guest), "VD");
+            QCOMPARE(cell(roomStateQuery, guest), "VD");
             QVERIFY(openLines(guest).isEmpty());
             QCOMPARE(cell("select charge || ' ' || pay from master_base where id = ?", guest),
                      "100 100"); // the folio is settled, no matter which account paid
         }
         QVERIFY(!(post(rooms[0], "2020", 5) > 0));
 
-        callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{rooms[0]}, {}, number}.toDto());
+        callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{rooms[0]}, {}, settlementId}.toDto());
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
-        QCOMPARE(cell(state, rooms[1]).left(1), "O");
+        QCOMPARE(cell(roomStateQuery, rooms[1]).left(1), "O");
         QCOMPARE(openLines(rooms[0]).size(), 3);
         QVERIFY(
             cell("select dep > datetime('now', 'localtime', '1 day') from master_base where id = ?", rooms[1]).toInt());
 
         callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{rooms[2]}}.toDto());
         QCOMPARE(cell("select sta from master_base where id = ?", rooms[2]), "S");
-        QCOMPARE(cell(state, rooms[2]), "VD");
+        QCOMPARE(cell(roomStateQuery, rooms[2]), "VD");
         QVERIFY2(post(rooms[2], "9000", 0, 100) > 0, "a guest who left without paying must be able to pay later");
     }
 
-    // A guest has paid for another one, who has left since.
-    void jointSettlementSurvivesCheckOut()
+    // A guest has paid a charge of another guest, who has checked out since. Until that check-out is undone, the joint
+    // settlement can't be undone either.
+    void jointSettlementCannotBeUndoneAfterCheckOut()
     {
-        const auto host = guests[3], friends = guests[4];
-        const QList<Num> lines{post(friends, "2020", 30), post(host, "9000", 0, 30)};
-        FolioRequest joint{{host}}, departure{{friends}};
-        joint.closeId = callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{host}, lines}.toDto());
+        const auto host = guests[3], otherGuest = guests[4];
+        const QList<Num> lines{post(otherGuest, "2020", 30), post(host, "9000", 0, 30)};
+        FolioRequest jointSettlement{{host}}, otherCheckOut{{otherGuest}};
+        jointSettlement.closeId =
+            callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{host}, lines}.toDto());
         post(host, "2020", 8);
         const auto bill =
             callAndWait(BillFacadeService::getXmlFormat, host.toString(), QString("205"), QString("checkoutBill"),
                         "a.accnt = " + host.toString(), QVariantMap(), 0, QVariant(), QString());
         const auto page = ReportPages::fromXml(bill.result.toString())->pages[0];
-        const auto due =
+        const auto amountDue =
             std::ranges::find_if(page, [](const PageItem &item) { return item.content.contains(u"Amount due"); });
-        QVERIFY2(due != page.end() && (due + 1)->content == u"8.00", "settled lines must be neither due nor credited");
-        departure.closeId = checkOut({friends});
-        callAndWait(AccountSubFacadeService::revocationCheckOut, joint.toDto());
-        QVERIFY2(lastRefusal.contains(cell("select rmno from master_base where id = ?", friends)),
+        QVERIFY2(amountDue != page.end() && (amountDue + 1)->content == u"8.00",
+                 "settled lines must be neither due nor credited");
+        otherCheckOut.closeId = checkOut({otherGuest});
+        callAndWait(AccountSubFacadeService::revocationCheckOut, jointSettlement.toDto());
+        QVERIFY2(lastRefusal.contains(cell("select rmno from master_base where id = ?", otherGuest)),
                  qPrintable(lastRefusal));
         QCOMPARE(balance(host), Money(8));
-        for (const auto &request : {departure, joint}) {
+        for (const auto &request : {otherCheckOut, jointSettlement}) {
             callAndWait(AccountSubFacadeService::revocationCheckOut, request.toDto());
             QCOMPARE(lastRefusal, "");
         }
         QCOMPARE(balance(host), Money(-22));
-        QCOMPARE(balance(friends), Money(30));
-        for (const auto guest : {host, friends})
+        QCOMPARE(balance(otherGuest), Money(30));
+        for (const auto guest : {host, otherGuest})
             for (const auto &line : openLines(guest))
                 callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.id.toString()},
                             guest.toString(), "");
@@ -1039,29 +1063,30 @@ private Q_SLOTS:
     {
         const auto guest = guests[4];
         const auto room = cell("select rmno from master_base where id = ?", guest);
-        const auto in = [&](int days) { return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)); };
-        const auto leaves = [&] { return cell("select sta || ' ' || dep from master_base where id = ?", guest); };
-        const auto staysUntil = [](const QDateTime &day) { return "I " + day.toString("yyyy-MM-dd HH:mm:ss"); };
-        hotel->store.run("update master_base set dep = ? where id = ?", {in(3), guest.toDouble()});
+        const auto noonIn = [&](int days) { return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)); };
+        const auto stayState = [&] { return cell("select sta || ' ' || dep from master_base where id = ?", guest); };
+        const auto inHouseUntil = [](const QDateTime &day) { return "I " + day.toString("yyyy-MM-dd HH:mm:ss"); };
+        hotel->store.run("update master_base set dep = ? where id = ?", {noonIn(3), guest.toDouble()});
 
         for (const bool isPaid : {true, false}) {
-            const auto number = isPaid ? checkOut({guest}) : Num();
+            const auto settlementId = isPaid ? checkOut({guest}) : Num();
             if (!isPaid)
                 callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{guest}}.toDto());
-            QVERIFY(!leaves().startsWith("I"));
+            QVERIFY(!stayState().startsWith("I"));
             // The room is reserved for another guest from the night after the next one.
             hotel->store.run("insert into master_base(id, master_id, sta, rmno, arr, dep) values (7, 7, 'R', ?, ?, ?)",
-                             {room, in(2), in(4)});
+                             {room, noonIn(2), noonIn(4)});
             callAndWait(FMasterFacadeService::reCheckin, HotelIds(), guest);
             QVERIFY(lastRefusal.contains(room));
             if (isPaid) {
-                callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guest}, {}, number}.toDto());
+                callAndWait(AccountSubFacadeService::revocationCheckOut,
+                            FolioRequest{{guest}, {}, settlementId}.toDto());
                 QVERIFY(lastRefusal.contains(room));
             }
-            QVERIFY(!leaves().startsWith("I"));
+            QVERIFY(!stayState().startsWith("I"));
             hotel->store.run("delete from master_base where id = 7");
             callAndWait(FMasterFacadeService::reCheckin, HotelIds(), guest);
-            QCOMPARE(leaves(), staysUntil(in(3)));
+            QCOMPARE(stayState(), inHouseUntil(noonIn(3)));
             QVERIFY2(callAndWait(AccountFacadeService::listAccountClose, guest).isEmpty(),
                      "an undone check-out must not leave a settlement");
         }
@@ -1069,18 +1094,18 @@ private Q_SLOTS:
 
     void unlinkedRoomLeavesOthersLinked()
     {
-        const auto join = [&](int first, int other) {
+        const auto linkRooms = [&](int first, int other) {
             callAndWait(FMasterFacadeService::updateAddMasterLink, HotelIds(), guests[first], guests[other]);
         };
-        join(0, 1);
-        join(0, 2);
+        linkRooms(0, 1);
+        linkRooms(0, 2);
         callAndWait(FMasterFacadeService::updateDeleteMasterLink, HotelIds(), guests[2], guests[0]);
-        join(0, 3);
+        linkRooms(0, 3);
         auto main = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[0]);
         main.masterLiveList = {StayDesk::newSharer(main)};
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), main);
-        QCOMPARE(settledWith(guests[0]), (QList{guests[0], guests[3]}));
-        QCOMPARE(settledWith(guests[1]), (QList{guests[1], guests[2]}));
+        QCOMPARE(accountsOnSameBill(guests[0]), (QList{guests[0], guests[3]}));
+        QCOMPARE(accountsOnSameBill(guests[1]), (QList{guests[1], guests[2]}));
         QCOMPARE(cell("select count(distinct link_id) from master_base where master_id = ?", guests[0]), "1");
         callAndWait(FMasterFacadeService::updateDeleteMasterLink, HotelIds(), guests[2], guests[1]);
         QCOMPARE(cell("select link_id from master_base where id = ?", guests[2]), "0");
@@ -1096,7 +1121,7 @@ private Q_SLOTS:
                     *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[1]));
         callAndWait(FMasterFacadeService::inGroup, HotelIds(), group,
                     *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[3]));
-        QCOMPARE(settledWith(group), (QList{group, guests[2], guests[3]}));
+        QCOMPARE(accountsOnSameBill(group), (QList{group, guests[2], guests[3]}));
         for (int i = 0; i < 4; ++i)
             post(guests[i], "2020", 1 << i);
         QCOMPARE(FolioSummary::of(callAndWait(AccountFacadeService::findPreAccountInfoLink, group)).balance, Money(13));

@@ -113,26 +113,26 @@ private Q_SLOTS:
             logIn("LIN");
     }
 
-    void callsWithoutLoginAreRefused_data()
+    void wrongLoginIsRefusedWithReason_data()
     {
         QTest::addColumn<QString>("user");
         QTest::addColumn<QString>("password");
         QTest::addColumn<QString>("locale");
         QTest::addColumn<QString>("reason");
-        QTest::addRow("password") << "LIN"
-                                  << "Mivo"
-                                  << "en_US"
-                                  << "The user or the password is wrong";
-        QTest::addRow("user") << "' or 1 --"
-                              << "mivo"
-                              << "zh_CN"
-                              << "用户名或密码不正确";
-        QTest::addRow("halted") << "WU"
-                                << "mivo"
-                                << "en_US"
-                                << "This user is inactive";
+        QTest::addRow("wrong password") << "LIN"
+                                        << "Mivo"
+                                        << "en_US"
+                                        << "The user or the password is wrong";
+        QTest::addRow("SQL as user name") << "' or 1 --"
+                                          << "mivo"
+                                          << "zh_CN"
+                                          << "用户名或密码不正确";
+        QTest::addRow("inactive user") << "WU"
+                                       << "mivo"
+                                       << "en_US"
+                                       << "This user is inactive";
     }
-    void callsWithoutLoginAreRefused()
+    void wrongLoginIsRefusedWithReason()
     {
         QFETCH(QString, user);
         QFETCH(QString, password);
@@ -156,18 +156,19 @@ private Q_SLOTS:
 
     void onlyChangedCodeTablesAreSent()
     {
-        const auto changed = [&](const QVariant &held) {
-            return amf::decode(SimpleBytesCompress::uncompress(callMethod(listCompressedCache, held))).value.toMap();
+        const auto changedTables = [&](const QVariant &knownVersions) {
+            return amf::decode(SimpleBytesCompress::uncompress(callMethod(listCompressedCache, knownVersions)))
+                .value.toMap();
         };
-        const auto all = changed({});
+        const auto all = changedTables({});
         QCOMPARE(all.size(), 2 * codeTables().size());
-        QVariantMap held;
+        QVariantMap knownVersions;
         for (const auto *table : codeTables())
-            held.insert(table->wireName, value(all["time." + table->wireName], "modifyDatetime"));
-        QCOMPARE(changed(held).size(), 0);
+            knownVersions.insert(table->wireName, value(all["time." + table->wireName], "modifyDatetime"));
+        QCOMPARE(changedTables(knownVersions).size(), 0);
         QTest::qWait(2);
         hotel->store.run("update sys_option set set_value = 'T' where item = 'resrveSimple'");
-        QCOMPARE(changed(held).keys(),
+        QCOMPARE(changedTables(knownVersions).keys(),
                  QStringList({"com.ostrel.entity.SysOption", "time.com.ostrel.entity.SysOption"}));
     }
 
@@ -176,25 +177,26 @@ private Q_SLOTS:
         QTest::addColumn<QString>("list");
         QTest::addColumn<QString>("condition");
         QTest::addColumn<int>("rows"); // number of rows; -1 if the condition is rejected
-        QTest::addRow("none") << "list_rmtype_f"
-                              << "" << 6;
-        QTest::addRow("alias") << "list_company_f"
-                               << " and a.sys_cat = 'C' and ((a.valid_begin IS NULL || NOW() >= a.valid_begin))" << 4;
-        QTest::addRow("quoted") << "list_company_f"
-                                << "b.name = 'O''Brien || Co'" << 0;
-        QTest::addRow("set") << "list_ratecode_f"
-                             << "FIND_IN_SET(a.code, 'RACK,CORP')" << 2;
-        QTest::addRow("small letters") << "ListMemberCard"
-                                       << "c.card_no = 'v80001'" << 1;
-        QTest::addRow("digit") << "findMasterAr_f"
-                               << "t.arno like '%3%'" << 1;
-        QTest::addRow("nights")
+        QTest::addRow("no condition") << "list_rmtype_f"
+                                      << "" << 6;
+        QTest::addRow("table alias") << "list_company_f"
+                                     << " and a.sys_cat = 'C' and ((a.valid_begin IS NULL || NOW() >= a.valid_begin))"
+                                     << 4;
+        QTest::addRow("quoted text") << "list_company_f"
+                                     << "b.name = 'O''Brien || Co'" << 0;
+        QTest::addRow("set of codes") << "list_ratecode_f"
+                                      << "FIND_IN_SET(a.code, 'RACK,CORP')" << 2;
+        QTest::addRow("lower case") << "ListMemberCard"
+                                    << "c.card_no = 'v80001'" << 1;
+        QTest::addRow("digit in a number") << "findMasterAr_f"
+                                           << "t.arno like '%3%'" << 1;
+        QTest::addRow("dates")
             << "list_ratecode_detail_f"
             << "a.code = 'RACK' and a.rmtype = 'SK' and a.date >= now() and a.date < datetime(now(), '+3 days')" << 3;
-        QTest::addRow("passwords") << "list_rmtype_f"
-                                   << "code in (select hash from password)" << -1;
-        QTest::addRow("unknown") << "no_such_list"
-                                 << "" << -1;
+        QTest::addRow("other tables are refused") << "list_rmtype_f"
+                                                  << "code in (select hash from password)" << -1;
+        QTest::addRow("unknown list") << "no_such_list"
+                                      << "" << -1;
     }
     void listsAreFilteredByCondition()
     {
@@ -219,7 +221,7 @@ private Q_SLOTS:
         }
     }
 
-    void homeScreenQueriesAreAnswered_data()
+    void homeScreenQueriesReturnData_data()
     {
         const auto today = QDate::currentDate().toString(Qt::ISODate);
         QTest::addColumn<QVariantList>("arguments");
@@ -245,7 +247,7 @@ private Q_SLOTS:
         row("userAuthTempFacadeService.findUserAuthByCode", {"act!adjust"}, "authFlag", "1");
         row("fMasterFacadeService.danceOnTheRoof", {}, "fault", "fMasterFacadeService.danceOnTheRoof");
     }
-    void homeScreenQueriesAreAnswered()
+    void homeScreenQueriesReturnData()
     {
         QFETCH(QVariantList, arguments);
         QFETCH(QString, field);
@@ -316,18 +318,19 @@ private Q_SLOTS:
     // The first page contains the newest stays, or follows the sort order that the user has selected.
     void pagesAreSorted()
     {
-        const auto first = [this](const QVariant &sorting) {
+        const auto firstStay = [this](const QVariant &sorting) {
             return value(callMethod("fMasterFacadeService.listReserve1", {2, 9, {}, 1, 5, 12, sorting}), "results")
                 .toList()
                 .value(0);
         };
-        const auto most = [this](const char *column) {
+        const auto highest = [this](const char *column) {
             return hotel->store.cell(
                 QStringLiteral("select max(%1) from front_desk where sta in ('I', 'O', 'S')").arg(column));
         };
-        QCOMPARE(value(first({}), "arr"), most("arr"));
-        const auto owing = first(" 1=1 order by a.charge-a.pay desc");
-        QCOMPARE(value(owing, "charge").toDouble() - value(owing, "pay").toDouble(), most("charge - pay").toDouble());
+        QCOMPARE(value(firstStay({}), "arr"), highest("arr"));
+        const auto stayWithHighestBalance = firstStay(" 1=1 order by a.charge-a.pay desc");
+        QCOMPARE(value(stayWithHighestBalance, "charge").toDouble() - value(stayWithHighestBalance, "pay").toDouble(),
+                 highest("charge - pay").toDouble());
     }
 
     void incompleteRecordsAreRejected_data()
@@ -336,11 +339,12 @@ private Q_SLOTS:
         QTest::addColumn<QVariantList>("arguments");
         QTest::addColumn<QString>("reason");
         const QVariantMap line{{"accnt", 10002}, {"taCode", "9000"}, {"pay", 5}};
-        auto coloured = line;
-        coloured["colour"] = "red";
+        auto lineWithUnknownField = line;
+        lineWithUnknownField["colour"] = "red";
         QTest::addRow("null in a statement") << "fAccountFacade.updateTaremark" << QVariantList{1, {}} << "null";
         QTest::addRow("null as a text") << "fAccountFacade.scanAndCharge" << QVariantList{line, {}} << "null";
-        QTest::addRow("unknown field") << "fAccountFacade.saveAccount" << QVariantList{coloured} << "colour";
+        QTest::addRow("unknown field") << "fAccountFacade.saveAccount" << QVariantList{lineWithUnknownField}
+                                       << "colour";
     }
     void incompleteRecordsAreRejected()
     {
@@ -352,7 +356,7 @@ private Q_SLOTS:
     }
 
     // The server sets the user and ignores the one in the record.
-    void savedRecordsNameTheirUser()
+    void recordIsSavedWithLoggedInUser()
     {
         const auto line =
             callMethod("fAccountFacade.saveAccount",
@@ -371,9 +375,9 @@ private Q_SLOTS:
             callMethod(call, arguments);
             QVERIFY2(fault.kind == Fault::Business, call);
         }
-        const auto clean = hotel->store.cell("select code from room_no where room_sta = 'R'");
-        callMethod("fRoomFacadeService.updateRoomStaTMPForCancel", {clean, "D"}); // the room had no temporary state
-        QCOMPARE(hotel->store.cell("select room_sta from room_no where code = ?", {clean}), "R");
+        const auto cleanRoom = hotel->store.cell("select code from room_no where room_sta = 'R'");
+        callMethod("fRoomFacadeService.updateRoomStaTMPForCancel", {cleanRoom, "D"}); // the room had no temporary state
+        QCOMPARE(hotel->store.cell("select room_sta from room_no where code = ?", {cleanRoom}), "R");
 
         const auto printer = hotel->store.upsert("bill_printer", {{"billCode", "205"}});
         callMethod("billFacadeService.deleteData", {QVariantMap{{"id", printer}}});
@@ -383,73 +387,76 @@ private Q_SLOTS:
     void rentalsAndVouchersAreFoundByStay()
     {
         // Two rooms that are settled together.
-        const auto party =
+        const auto linkedRoom =
             hotel->store.rows("select id, link_id from master_base where link_id > 0 and id <> link_id").value(0);
-        hotel->store.run("insert into rental(accnt, sta) values (?, 'I')", {value(party, "id")});
-        const QVariantMap lent{{"accnt", value(party, "link_id")}, {"sta", "I"}};
-        QCOMPARE(callMethod("rentalFacadeService.countRental", {false, lent}).toInt(), 0);
-        QCOMPARE(callMethod("rentalFacadeService.countRental", {true, lent}).toInt(), 1);
-        callMethod("rentalFacadeService.returnRentals", {true, lent});
-        QCOMPARE(callMethod("rentalFacadeService.countRental", {true, lent}).toInt(), 0);
+        hotel->store.run("insert into rental(accnt, sta) values (?, 'I')", {value(linkedRoom, "id")});
+        const QVariantMap query{{"accnt", value(linkedRoom, "link_id")}, {"sta", "I"}};
+        QCOMPARE(callMethod("rentalFacadeService.countRental", {false, query}).toInt(), 0);
+        QCOMPARE(callMethod("rentalFacadeService.countRental", {true, query}).toInt(), 1);
+        callMethod("rentalFacadeService.returnRentals", {true, query});
+        QCOMPARE(callMethod("rentalFacadeService.countRental", {true, query}).toInt(), 0);
 
-        // The voucher number that the payment will get.
-        const auto next =
+        // A payment gets the voucher number that was announced before.
+        const auto nextVoucher =
             value(callMethod("superSystemFacadeService.findSysExtraId", {2, 9, "TANO"}), "posCur").toInt() + 1;
         const auto line =
             callMethod("fAccountFacade.updateAccountTano", {hotel->store.cell("select max(id) from account")});
-        QCOMPARE(value(line, "taNo").toString().mid(6).toInt(), next);
+        QCOMPARE(value(line, "taNo").toString().mid(6).toInt(), nextVoucher);
 
         // A guest who left before the first business day has a bill.
-        const auto former = hotel->store.cell("select id from master_base where sta = 'O' and charge > 0");
-        QCOMPARE(callMethod("fAccountFacade.listAccountClose", {former}).toList().size(), 1);
+        const auto departedGuest = hotel->store.cell("select id from master_base where sta = 'O' and charge > 0");
+        QCOMPARE(callMethod("fAccountFacade.listAccountClose", {departedGuest}).toList().size(), 1);
 
-        // A guest who is expected in a room can be cancelled and restored with that room.
-        const auto expected =
+        // If a reservation is cancelled and restored, its guest keeps the room.
+        const auto reservedRoom =
             hotel->store.rows("select rsv_id, rmno from master_base where sta = 'R' and rmno <> ''").value(0);
-        const auto isExpected = [&] {
+        const auto isReserved = [&] {
             return hotel->store
-                .cell("select 1 from master_base where rmno = ? and sta = 'R'", {value(expected, "rmno")})
+                .cell("select 1 from master_base where rmno = ? and sta = 'R'", {value(reservedRoom, "rmno")})
                 .toBool();
         };
-        callMethod("fMasterFacadeService.cancelResrv", {2, 9, value(expected, "rsv_id")});
-        QVERIFY(!isExpected());
-        callMethod("fMasterFacadeService.recoverResrv", {2, 9, value(expected, "rsv_id")});
-        QVERIFY(isExpected());
+        callMethod("fMasterFacadeService.cancelResrv", {2, 9, value(reservedRoom, "rsv_id")});
+        QVERIFY(!isReserved());
+        callMethod("fMasterFacadeService.recoverResrv", {2, 9, value(reservedRoom, "rsv_id")});
+        QVERIFY(isReserved());
+    }
 
+    void correctedGuestDataReachesProfile()
+    {
         // A corrected document number also changes the guest's profile.
         const auto guest = hotel->store.rows("select id, profile_id from master_guest where profile_id > 0").value(0);
         hotel->store.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->store.cell("select id from guest_base where id_no = 'P7'"), value(guest, "profile_id"));
         // A corrected name also changes the profile, unless that has a different name.
-        const auto renamed = [&](const char *name) {
+        const auto renameGuest = [&](const char *name) {
             hotel->store.run("update master_guest set name = ? where id = ?", {name, value(guest, "id")});
             return hotel->store.cell("select name from guest_base where id = ?", {value(guest, "profile_id")});
         };
-        QCOMPARE(renamed("Nora Berg"), "Nora Berg");
+        QCOMPARE(renameGuest("Nora Berg"), "Nora Berg");
         hotel->store.run("update guest_base set name = 'Nora Holm' where id = ?", {value(guest, "profile_id")});
-        QCOMPARE(renamed("Nora Beck"), "Nora Holm");
+        QCOMPARE(renameGuest("Nora Beck"), "Nora Holm");
         // A different type of document may belong to another person.
         hotel->store.run("update master_guest set id_no = 'P8', id_code = 'X' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->store.cell("select count(*) from guest_base where id_no = 'P8'"), 0);
-        // Two guests who share a room had each other's numbers.
+        // The document numbers of two guests who share a room were mixed up, and are corrected.
         hotel->store.run("update master_base set master_id = 10010 where id = 10022");
         const auto first = hotel->store.cell("select id_no from master_guest where id = 10010");
         const auto second = hotel->store.cell("select id_no from master_guest where id = 10022");
         hotel->store.run("update master_guest set id_no = ? where id = 10010", {second});
         hotel->store.run("update master_guest set id_no = ? where id = 10022", {first});
-        const auto withOwnProfile = [&] {
+        const auto guestsWithMatchingProfile = [&] {
             return hotel->store.cell("select count(*) from master_guest g join guest_base b on b.id = g.profile_id and "
                                      "b.id_no = g.id_no and b.name = g.name join guest_link_base l on l.id = b.id and "
                                      "l.mobile = g.mobile where g.id in (10010, 10022)");
         };
-        QCOMPARE(withOwnProfile(), 2);
+        QCOMPARE(guestsWithMatchingProfile(), 2);
         // The first guest's number was entered for the second one, and is then corrected.
         hotel->store.run("update master_guest set id_no = '', profile_id = 0 where id in (10010, 10022)");
         for (const auto &[id, number] : {std::pair(10022, "P5"), {10010, "P5"}, {10022, ""}})
             hotel->store.run("update master_guest set id_no = ? where id = ?", {number, id});
-        QCOMPARE(withOwnProfile(), 1);
+        QCOMPARE(guestsWithMatchingProfile(), 1);
         hotel->store.run("update master_guest set id_no = 'P6' where id = 10022");
-        QCOMPARE(withOwnProfile(), 2);
+        QCOMPARE(guestsWithMatchingProfile(), 2);
         // Guests without a document number have no profile.
         hotel->store.run("update master_guest set id_no = '' where id in (10010, 10022)");
         hotel->store.run("insert into guest_base(name, id_no) select name, '' from master_guest where id = 10010");
@@ -459,34 +466,34 @@ private Q_SLOTS:
                  1);
     }
 
-    // A guest is recognized by the document number, no matter when it is entered, if a profile exists.
+    // If there is a profile with the document number, a new stay is linked to it, even if the number is entered later.
     void returningGuestIsFoundByDocument()
     {
-        const auto of = [&](const char *field, const QVariant &guest) {
+        const auto guestField = [&](const char *field, const QVariant &guest) {
             return hotel->store.cell(QStringLiteral("select %1 from master_guest where id = ?").arg(field), {guest});
         };
-        const auto comes = [&](const char *number) {
+        const auto addGuest = [&](const char *number) {
             return hotel->store.cell(
                 "insert into master_guest(name, id_no, mobile) values ('Ida Again', ?, '555') returning id", {number});
         };
-        const auto profile = of("profile_id", comes("P55x"));
+        const auto profile = guestField("profile_id", addGuest("P55x"));
         QVERIFY(profile.toInt() > 0);
         hotel->store.run("update guest_type set vip = '2' where guest_id = ?", {profile});
-        QCOMPARE(of("profile_id || ' ' || vip", comes("P55X")), profile.toString() + " 2");
-        const auto late = comes("");
-        QCOMPARE(of("profile_id", late), 0);
-        hotel->store.run("update master_guest set id_no = 'P55X' where id = ?", {late});
-        QCOMPARE(of("profile_id || ' ' || vip", late), profile.toString() + " 2");
-        const auto found = [&](const char *name) {
+        QCOMPARE(guestField("profile_id || ' ' || vip", addGuest("P55X")), profile.toString() + " 2");
+        const auto guestWithoutDocument = addGuest("");
+        QCOMPARE(guestField("profile_id", guestWithoutDocument), 0);
+        hotel->store.run("update master_guest set id_no = 'P55X' where id = ?", {guestWithoutDocument});
+        QCOMPARE(guestField("profile_id || ' ' || vip", guestWithoutDocument), profile.toString() + " 2");
+        const auto searchResult = [&](const char *name) {
             const auto rows =
                 callMethod("guestInfoFacadeService.findByGuestSearchDtoMIVO", {QVariantMap{{"name", name}}}).toList();
             return rows.size() == 1 ? value(rows[0], "id").toString() + ' ' + value(rows[0], "mobile").toString() : "";
         };
-        QCOMPARE(found("Ida"), profile.toString() + " 555");
+        QCOMPARE(searchResult("Ida"), profile.toString() + " 555");
         callMethod("guestInfoFacadeService.deleteGuestProfile", {profile});
-        QCOMPARE(found("Ida"), "0 555");
-        QCOMPARE(found("潘北辰"), "20002 13900020002"); // this guest has a profile but no stay yet
-        QVERIFY(of("profile_id", comes("P55X")).toInt() > profile.toInt());
+        QCOMPARE(searchResult("Ida"), "0 555");
+        QCOMPARE(searchResult("潘北辰"), "20002 13900020002"); // this guest has a profile but no stay yet
+        QVERIFY(guestField("profile_id", addGuest("P55X")).toInt() > profile.toInt());
     }
 
     void walkInIsSaved()
@@ -517,7 +524,7 @@ private Q_SLOTS:
         QCOMPARE(value(sharer, "masterBase.rmno"), "210");
         QCOMPARE(callMethod("fMasterFacadeService.listRsvRate", {2, 9, id, "AC", "RACK"}).toList().size(), 2);
 
-        // The breakfast depends on the night of arrival.
+        // Guests who arrive before 6:00 have breakfast on the same day.
         QCOMPARE(hotel->store.cell("select count(*) from meal_today where accnt = ?", {id.toString()}),
                  int(QTime::currentTime() < QTime(6, 0)));
 
@@ -529,27 +536,28 @@ private Q_SLOTS:
                  1);
 
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-2 days')");
-        PracticeHotel later(folder.filePath("hotel.db"));
-        QCOMPARE(later.businessDate().date(), QDate::currentDate());
-        const auto departure = later.store.cell("select dep from master_base where id = ?", {id}).toDateTime();
-        QVERIFY2(departure.date() == QDate::currentDate().addDays(4), "the departure must move with the business date");
+        PracticeHotel reopenedHotel(folder.filePath("hotel.db"));
+        QCOMPARE(reopenedHotel.businessDate().date(), QDate::currentDate());
+        const auto departure = reopenedHotel.store.cell("select dep from master_base where id = ?", {id}).toDateTime();
+        QVERIFY2(departure.date() == QDate::currentDate().addDays(4),
+                 "the departure must move together with the business date");
     }
 
     void uploadedFilesAreStored()
     {
         const QByteArray picture("\x89PNG\r\n\r\n--\0x", 13);
-        QByteArray id, again;
+        QByteArray id, downloadedFile;
         Http::postFile(QUrl(hotel->address() + "varomivo/fileupload?a=1&serviceName=MasterGuest"), "guest.png", picture,
                        {this, [&](const Http::Response &answer) { id = answer.body; }});
         QTRY_VERIFY(id.toInt() > 0);
         Http::get(QUrl(hotel->address() + "varomivo/filedownload?id=" + id),
-                  {this, [&](const Http::Response &answer) { again = answer.body; }});
-        QTRY_COMPARE(again, picture);
+                  {this, [&](const Http::Response &answer) { downloadedFile = answer.body; }});
+        QTRY_COMPARE(downloadedFile, picture);
 
         // The digit in a company's flags is its number of files, up to nine.
-        for (const auto &[files, mark] : {std::pair("1", "1"), {"9", "9"}, {"10", "*"}}) {
+        for (const auto &[files, flag] : {std::pair("1", "1"), {"9", "9"}, {"10", "*"}}) {
             callMethod("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, 2, 9});
-            QCOMPARE(hotel->store.cell("select substr(extra_flag, 1, 1) from company_type where id = 1"), mark);
+            QCOMPARE(hotel->store.cell("select substr(extra_flag, 1, 1) from company_type where id = 1"), flag);
         }
     }
 
@@ -605,7 +613,7 @@ private Q_SLOTS:
         useEnglishNames = true;
         PracticeHotel(file).store.run("update guest_base set remark = 'mine' where name = 'Yang Jianguo'");
         useEnglishNames = false;
-        PracticeHotel hotel(file); // the existing database is still valid
+        PracticeHotel hotel(file); // opens the existing database
         QVERIFY(!hotel.store.rows("select 1 from guest_base where remark = 'mine'").isEmpty());
         QCOMPARE(hotel.store.cell("select group_concat(text) from (select name as text from master_guest union select "
                                   "name from guest_base union select name from member union select rsv_man from "
@@ -616,7 +624,7 @@ private Q_SLOTS:
                  QVariant());
         hotel.store.run("update master_base set remark = 'late' where id = (select min(id) from master_base)");
         QCOMPARE(hotel.store.cell("select group_concat(descript) from change_log"), "Remark");
-        // Passports name the country in Chinese.
+        // The names of countries stay Chinese, because document readers return them in Chinese.
         QCOMPARE(hotel.store.cell("select code from code_country where descript = '美国'"), "US");
     }
 

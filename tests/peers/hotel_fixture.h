@@ -15,8 +15,8 @@
 #include <QSignalSpy>
 #include <QTest>
 
-// Starts a practice hotel and logs in a receptionist, with the workstation's data in the folder. Returns null on
-// failure.
+// Starts a practice hotel and logs in a receptionist. The hotel and the workstation keep their data in `folder`.
+// Returns null on failure.
 inline std::unique_ptr<PracticeHotel> startHotelAndLogIn(const QString &folder)
 {
     setStorageFolder(folder);
@@ -42,8 +42,8 @@ inline bool fetchCodes()
     return done.wait(60000);
 }
 
-// Makes the next call of this name fail. See PracticeHotel::handleTestCommand for the kinds, such as "fail" and
-// "stall".
+// Makes the next call of the server method `call` fail. PracticeHotel::handleTestCommand explains the kinds of failure,
+// such as "fail" and "stall".
 inline void simulateFailure(const PracticeHotel &hotel, const QString &call, const QString &kind = "fail")
 {
     bool done = false;
@@ -76,7 +76,7 @@ inline void waitUntilDone(const bool &done)
         qFatal("no reply");
 }
 
-// Calls a remote method and returns its result. If the call is rejected, `lastRefusal` holds the message.
+// Calls a remote method and waits for its result. If the server rejects the call, `lastRefusal` holds its message.
 inline QString lastRefusal;
 template <class Answer, class... Arguments, class... Given>
 Answer callAndWait(const Remote<Answer(Arguments...)> &method, const Given &...given)
@@ -105,7 +105,7 @@ Answer callAndWait(const Remote<Answer(Arguments...)> &method, const Given &...g
     }
 }
 
-// Returns the error of an asynchronous operation, or nothing if it succeeds.
+// Runs an asynchronous operation and waits until it ends. Returns its error, or nothing if it succeeds.
 template <class Operation>
 std::optional<Fault> sendAndWait(const Operation &operation)
 {

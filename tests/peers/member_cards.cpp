@@ -37,8 +37,8 @@ private Q_SLOTS:
     void aFolioIsPaidFromTheCard_data()
     {
         QTest::addColumn<QString>("code");
-        QTest::addColumn<QString>("what");
-        QTest::addColumn<double>("taken");
+        QTest::addColumn<QString>("balanceColumn");
+        QTest::addColumn<double>("deduction");
         QTest::addRow("money") << "9400"
                                << "pay - charge" << 30.;
         QTest::addRow("points") << "9410"
@@ -47,9 +47,9 @@ private Q_SLOTS:
     void aFolioIsPaidFromTheCard()
     {
         QFETCH(QString, code);
-        QFETCH(QString, what);
-        const auto held = [&] { return cardBalance(qPrintable(what)); };
-        const auto before = held();
+        QFETCH(QString, balanceColumn);
+        const auto currentBalance = [&] { return cardBalance(qPrintable(balanceColumn)); };
+        const auto initialBalance = currentBalance();
         Account payment;
         payment.accnt = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
         payment.taCode = code;
@@ -59,14 +59,15 @@ private Q_SLOTS:
         payment.pay = 30;
         payment.genDate = QDateTime::currentDateTime();
         const auto line = callAndWait(AccountFacadeService::saveAccount, payment);
-        QTEST(before - held(), "taken");
-        // Reversing the entry on the card alone would leave the bill paid.
-        const auto booked = hotel->store.rows("select id, accnt from card_account where charge = 30 and struck = 0");
-        for (const auto &entry : booked)
+        QTEST(initialBalance - currentBalance(), "deduction");
+        // The server rejects a reversal of the card's entry alone, because the bill would stay paid.
+        const auto cardEntries =
+            hotel->store.rows("select id, accnt from card_account where charge = 30 and struck = 0");
+        for (const auto &entry : cardEntries)
             callAndWait(CardFacadeService::strikeAccount, QString::number(cardBalance("id")),
                         value(entry, "accnt").toString(), "", value(entry, "id").toString(), "", "wrong");
-        QCOMPARE(lastRefusal.isEmpty(), booked.isEmpty());
-        QTEST(before - held(), "taken");
+        QCOMPARE(lastRefusal.isEmpty(), cardEntries.isEmpty());
+        QTEST(initialBalance - currentBalance(), "deduction");
 
         payment.pay = 5000;
         callAndWait(AccountFacadeService::saveAccount, payment);
@@ -75,7 +76,7 @@ private Q_SLOTS:
 
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, "", "wrong card");
         QCOMPARE(lastRefusal, QString());
-        QCOMPARE(held(), before);
+        QCOMPARE(currentBalance(), initialBalance);
     }
 
     // Some members have no ID number or country. Each reply is lost, and each person is registered once.
@@ -89,31 +90,32 @@ private Q_SLOTS:
             member.person.nation = nation;
             member.person.idNo = idNo;
             QString cardNo;
-            bool isTaken = false;
-            const auto join = [&](const Callback<> &done, const Callback<Fault> &failed) {
-                const auto take = [&, done](const CardBase &card) {
+            bool isAlreadyMember = false;
+            const auto registerMember = [&](const Callback<> &done, const Callback<Fault> &failed) {
+                const auto registered = [&, done](const CardBase &card) {
                     cardNo = card.cardNo;
                     done();
                 };
-                const auto refuse = [&, done] {
-                    isTaken = true;
+                const auto rejected = [&, done] {
+                    isAlreadyMember = true;
                     done();
                 };
-                member.registerMember({done, take}, {done, refuse}, failed);
+                member.registerMember({done, registered}, {done, rejected}, failed);
             };
             simulateFailure(*hotel, "listBySyslistMeta"); // the query fails, as on servers whose list has other columns
             simulateFailure(*hotel, "registerMember", "cut");
             simulateFailure(*hotel, "findCardBaseById"); // the check of the result fails, too
-            const auto fault = sendAndWait(join);
+            const auto fault = sendAndWait(registerMember);
             QVERIFY(fault && PendingRequest::isPendingFault(*fault));
-            QVERIFY(!sendAndWait(join) && !isTaken);
-            QString found;
-            FMemberFacadeService::findCardHolder(
-                cardNo, {this, [&](const VipGuestInfoDto &holder) { found = holder.name + ' ' + holder.nation; }});
-            QTRY_COMPARE(found, QString(name) + ' ' + country);
+            QVERIFY(!sendAndWait(registerMember) && !isAlreadyMember);
+            QString savedPerson;
+            FMemberFacadeService::findCardHolder(cardNo, {this, [&](const VipGuestInfoDto &holder) {
+                                                              savedPerson = holder.name + ' ' + holder.nation;
+                                                          }});
+            QTRY_COMPARE(savedPerson, QString(name) + ' ' + country);
             QCOMPARE(hotel->store.cell("select count(*) from member where name = ?", {name}), 1);
             if (!member.person.idNo.isEmpty())
-                QVERIFY(!sendAndWait(join) && isTaken);
+                QVERIFY(!sendAndWait(registerMember) && isAlreadyMember);
         }
     }
 
@@ -150,32 +152,32 @@ private Q_SLOTS:
     // The amount stays frozen until the stay pays with it or releases it.
     void heldAmountIsFrozen()
     {
-        const auto frozen = cardBalance("freeze"), free = cardBalance("pay - charge") - frozen;
+        const auto frozen = cardBalance("freeze"), available = cardBalance("pay - charge") - frozen;
         const int stay = hotel->store.cell("select min(id) from master_base where sta = 'I'").toInt();
         Accredit hold;
         hold.taCode = "9400";
         hold.cardNo = "V80001";
-        hold.amount = free;
+        hold.amount = available;
         callAndWait(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
-        QCOMPARE(cardBalance("freeze"), frozen + free);
+        QCOMPARE(cardBalance("freeze"), frozen + available);
         callAndWait(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
         QVERIFY(!lastRefusal.isEmpty());
 
-        const auto now = [&] { return hotel->store.find<Accredit>("card_no = 'V80001'").value(0); };
-        hold = now();
+        const auto savedHold = [&] { return hotel->store.find<Accredit>("card_no = 'V80001'").value(0); };
+        hold = savedHold();
         hold.tag = "X";
         callAndWait(AccreditFacadeService::updateAccredit, "", hold, "zhou", stay);
         QCOMPARE(cardBalance("freeze"), frozen);
 
-        hold = now(); // the server rejects an outdated record
+        hold = savedHold(); // the server rejects an outdated record
         hold.tag = "R";
         callAndWait(AccreditFacadeService::saveAccredit, 4, hold, "zhou", stay);
-        QCOMPARE(cardBalance("freeze"), frozen + free);
+        QCOMPARE(cardBalance("freeze"), frozen + available);
         Account payment;
         payment.accnt = stay;
         payment.taCode = "9400";
         payment.cardNo = "V80001";
-        payment.pay = free;
+        payment.pay = available;
         callAndWait(AccountFacadeService::saveAccount, payment);
         QCOMPARE(lastRefusal, QString());
         QCOMPARE(cardBalance("freeze"), frozen);
@@ -184,14 +186,14 @@ private Q_SLOTS:
     void lostReplyOpensOneAccount()
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
-        const auto begun = newTimestamp();
-        Num opened;
+        const auto startTime = newTimestamp();
+        Num accountId;
         const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            const Callback<CardAccountMaster> succeeded{done, [&opened, done](const CardAccountMaster &account) {
-                                                            opened = account.id;
+            const Callback<CardAccountMaster> succeeded{done, [&accountId, done](const CardAccountMaster &account) {
+                                                            accountId = account.id;
                                                             done();
                                                         }};
-            openCardAccount(card, "MON", "Dining", "", begun, succeeded, failed);
+            openCardAccount(card, "MON", "Dining", "", startTime, succeeded, failed);
         };
         // The request never arrives, and its data is kept for the next attempt.
         simulateFailure(*hotel, "addAccountByType");
@@ -201,7 +203,7 @@ private Q_SLOTS:
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!sendAndWait(request));
             QCOMPARE(hotel->store.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
-                     opened.toString());
+                     accountId.toString());
         }
     }
     void lostReplyChargesPointsOnce()
@@ -224,12 +226,12 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from card_point where apply = 20"), 1);
     }
 
-    // The check of the result failed, so repeating the entry reports the first one. An hour later it counts as a new
-    // entry.
-    void repeatedEntryFindsDeliveredOne()
+    // The reply is lost and the query for the result fails. The next attempt reports the first entry, even an hour
+    // later. Only another attempt creates a second entry.
+    void repeatedEntryReportsFirstOne()
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
-        const auto enter = [&](const QString &remark) {
+        const auto addPoints = [&](const QString &remark) {
             return sendAndWait(CardChange{.card = "V80001",
                                           .text = "7 points",
                                           .begun = newTimestamp(),
@@ -245,26 +247,27 @@ private Q_SLOTS:
                 payMealWithPoints("201", "V80001", 21, done, failed);
             });
         };
-        const auto tryTwice = [&](const char *call, const auto &request, int secondsLater) {
+        const auto repeatAfterLostReply = [&](const char *call, const auto &request, int secondsLater) {
             simulateFailure(*hotel, call, "cut");
             simulateFailure(*hotel, "listBySyslistMeta", "fail");
             simulateFailure(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
-            const auto unknown = request("birthday");
-            QVERIFY2(unknown && PendingRequest::isPendingFault(*unknown), call);
-            for (auto &pending : PendingRequest::find(*unknown)) {
+            const auto firstFault = request("birthday");
+            QVERIFY2(firstFault && PendingRequest::isPendingFault(*firstFault), call);
+            for (auto &pending : PendingRequest::find(*firstFault)) {
                 pending.foundAt = QDateTime::currentDateTime().addSecs(-secondsLater);
                 pending.save();
             }
-            const auto repeated = request("");
-            QVERIFY2(repeated && PendingRequest::isAlreadySent(*repeated), call);
+            const auto secondFault = request("");
+            QVERIFY2(secondFault && PendingRequest::isAlreadySent(*secondFault), call);
             QVERIFY2(!request(""), "a deliberate repetition must be accepted");
         };
-        tryTwice("adjustPoint", enter, 0);
-        tryTwice("packagePointExchange", payMeal, 3600);
+        repeatAfterLostReply("adjustPoint", addPoints, 0);
+        repeatAfterLostReply("packagePointExchange", payMeal, 3600);
         QCOMPARE(hotel->store.cell("select count(*) from card_point where produce = 7 or apply = 21"), 4);
     }
 
-    // A colleague may have sold the same, and only some lists contain the user.
+    // After a lost reply, the program finds the entry in a list of the server. If the list doesn't name the user, a
+    // colleague may have created the entry, so the user is warned.
     void ambiguousEntryIsReported()
     {
         CouponSalesDto coupons;
@@ -280,7 +283,7 @@ private Q_SLOTS:
         QVERIFY(!sendAndWait(sale));
         QCOMPARE(entriesWithoutUser, QStringList("a coupon"));
 
-        // The list of accounts contains the user who created them.
+        // The list of accounts names the user, so there is no further warning.
         simulateFailure(*hotel, "addArAccount", "cut");
         QVERIFY(!sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
             ArAccountDto company;
@@ -290,20 +293,20 @@ private Q_SLOTS:
         QCOMPARE(entriesWithoutUser.size(), 1);
     }
 
-    // The reply is lost, the check fails, and the cashier has selected another card meanwhile.
-    void transferToOtherCardIsNewTransfer()
+    // The reply is lost and the query for the result fails. Then the cashier selects another card.
+    void transferToOtherCardIsNotTakenForRepetition()
     {
-        const auto from =
+        const auto source =
             callAndWait(CardFacadeService::findCardAccountMasterBaseByCardId, QString::number(cardBalance("id")));
-        const auto others = hotel->store.rows(
-            "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {from->id.toId()});
-        hotel->store.run("insert into card_account(accnt, pay) values (?, 100)", {from->id.toId()});
+        const auto targets = hotel->store.rows(
+            "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {source->id.toId()});
+        hotel->store.run("insert into card_account(accnt, pay) values (?, 100)", {source->id.toId()});
         CardChange change{.card = "V80001", .text = "5.00", .begun = newTimestamp()};
-        change.entryQuery = CardEntryQuery::forAccount(*from, -5);
-        const auto to = [&](const QVariant &target) {
+        change.entryQuery = CardEntryQuery::forAccount(*source, -5);
+        const auto transferTo = [&](const QVariant &target) {
             change.formValues = {{"target", value(target, "id")}};
             change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-                CardFacadeService::transferAccount(from->cardId.toString(), from->id.toString(),
+                CardFacadeService::transferAccount(source->cardId.toString(), source->id.toString(),
                                                    value(target, "card_id").toString(), value(target, "id").toString(),
                                                    "5.00", "", "", QDateTime(), done, failed);
             };
@@ -312,25 +315,26 @@ private Q_SLOTS:
         simulateFailure(*hotel, "transferAccount", "cut");
         simulateFailure(*hotel, "listBySyslistMeta", "fail");
         simulateFailure(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
-        const auto unknown = to(others[0]);
-        QVERIFY(unknown && PendingRequest::isPendingFault(*unknown));
-        const auto arrived = to(others[1]);
-        QVERIFY2(arrived && arrived->kind == Fault::Business,
+        const auto firstFault = transferTo(targets[0]);
+        QVERIFY(firstFault && PendingRequest::isPendingFault(*firstFault));
+        const auto secondFault = transferTo(targets[1]);
+        QVERIFY2(secondFault && secondFault->kind == Fault::Business,
                  "the earlier transfer must be reported, because its target was different");
-        QVERIFY(!to(others[1]));
+        QVERIFY(!transferTo(targets[1]));
         QCOMPARE(hotel->store.cell("select group_concat(accnt) from card_account where pay = 5"),
-                 value(others[0], "id").toString() + ',' + value(others[1], "id").toString());
+                 value(targets[0], "id").toString() + ',' + value(targets[1], "id").toString());
 
         // A reversal includes both halves of a transfer.
         const auto entry = hotel->store.cell("select max(id) from card_account where charge = 5").toString();
-        callAndWait(CardFacadeService::strikeAccount, from->cardId.toString(), from->id.toString(), "", entry, "", "");
+        callAndWait(CardFacadeService::strikeAccount, source->cardId.toString(), source->id.toString(), "", entry, "",
+                    "");
         QCOMPARE(lastRefusal, QString());
         QCOMPARE(hotel->store.cell("select total(pay) || ' ' || total(charge) from card_account where abs(pay) = 5 or "
                                    "abs(charge) = 5"),
                  "5.0 5.0");
     }
 
-    // The server failed and later has no payment, but the guest may still have paid.
+    // The server failed and doesn't know the payment, but the guest may still confirm it on the phone.
     void failedPhonePaymentStaysPending()
     {
         PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
@@ -345,11 +349,11 @@ private Q_SLOTS:
         QString outcome;
         change({this, [&] { outcome = "paid"; }}, {this, [&](const Fault &) { outcome = "failed"; }});
         QTRY_COMPARE(outcome, QString("failed"));
-        CardChange::resolveEarlierPhonePayment(card, {{this, [&] { outcome = "free"; }},
+        CardChange::resolveEarlierPhonePayment(card, {{this, [&] { outcome = "nothing pending"; }},
                                                       {this, [&] { outcome = "arrived"; }},
-                                                      {this, [&](const Fault &) { outcome = "open"; }}});
+                                                      {this, [&](const Fault &) { outcome = "pending"; }}});
         QTRY_VERIFY(outcome != "failed");
-        QCOMPARE(outcome, QString("open"));
+        QCOMPARE(outcome, QString("pending"));
     }
 };
 

@@ -26,16 +26,16 @@ class MessagesTest : public QObject
     }
     bool logIn(const char *user)
     {
-        bool inside = false;
-        LoginUtil::startLogin({user, "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }},
+        bool isLoggedIn = false;
+        LoginUtil::startLogin({user, "mivo", "PRACTICE"}, {this, [&](const UserDto &) { isLoggedIn = true; }},
                               {this, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
-        return QTest::qWaitFor([&] { return inside; }, 60000);
+        return QTest::qWaitFor([&] { return isLoggedIn; }, 60000);
     }
 
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
-    void messageWaitsUntilItsReceiverLogsIn()
+    void messageAppearsWhenItsReceiverLogsIn()
     {
         auto &centre = MessageCentre::getInstance();
         QSignalSpy changed(&centre, &MessageCentre::changed);
@@ -54,16 +54,16 @@ private Q_SLOTS:
         QVERIFY(shownMessages().contains("for the next shift"));
     }
 
-    void failedMessageDoesNotBlockOthers()
+    void failedQueryKeepsDisplayedMessages()
     {
         auto &centre = MessageCentre::getInstance();
-        const auto before = shownMessages();
+        const auto messagesBefore = shownMessages();
         QSignalSpy changed(&centre, &MessageCentre::changed);
         simulateFailure(*hotel, "auditMessageNotConvey");
         centre.refresh();
         QVERIFY(changed.wait(60000));
         QVERIFY(!centre.isComplete());
-        QCOMPARE(shownMessages(), before);
+        QCOMPARE(shownMessages(), messagesBefore);
     }
 
     void wakeUpCallFollowsRoomChange()
@@ -87,25 +87,25 @@ private Q_SLOTS:
                  "the alarm must name the guest, because another guest may have the room now");
     }
 
-    // If an alarm was moved to a later time meanwhile, dismissing the previous one doesn't end it.
+    // A colleague has moved the alarm to a later time. Dismissing the earlier one must not cancel it.
     void snoozedWakeUpCallRingsAgain()
     {
         auto &centre = MessageCentre::getInstance();
-        const auto stands = [&] { return hotel->store.cell("select max(time_to_live) from alarm_clock").toInt(); };
+        const auto alarmState = [&] { return hotel->store.cell("select max(time_to_live) from alarm_clock").toInt(); };
         hotel->store.run("update alarm_clock set time_to_live = 1");
         QSignalSpy changed(&centre, &MessageCentre::changed);
         centre.refresh();
         QVERIFY(changed.wait(60000));
-        const auto rang = toVariantRows(StaticVar::timesArray);
+        const auto earlierAlarms = toVariantRows(StaticVar::timesArray);
         hotel->store.run("update alarm_clock set times = datetime(times, '+10 minutes')");
-        centre.markHandled(rang);
+        centre.markHandled(earlierAlarms);
         QVERIFY(changed.wait(60000));
-        QCOMPARE(stands(), 1);
+        QCOMPARE(alarmState(), 1);
         centre.markHandled(toVariantRows(StaticVar::timesArray));
-        QTRY_COMPARE_WITH_TIMEOUT(stands(), 0, 60000);
+        QTRY_COMPARE_WITH_TIMEOUT(alarmState(), 0, 60000);
     }
 
-    // A list that was requested before the alarm was dismissed arrives after the next list.
+    // A list of alarms is requested before the alarm is dismissed, but arrives after a newer list.
     void outdatedListDoesNotRingAnsweredCall()
     {
         auto &centre = MessageCentre::getInstance();

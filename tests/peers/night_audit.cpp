@@ -27,7 +27,7 @@ class NightAuditTest : public QObject
                             "from business_day); update master_base set dep = datetime(dep, '+3 days') where sta = 'I';"
                             "delete from open_cashier");
     }
-    int chargedTwice()
+    int duplicateCharges()
     {
         return cell("select count(*) from (select 1 from account where ta_code = '1000' and create_user = 'AUDIT' "
                     "group by accnt, biz_date having count(*) > 1)")
@@ -45,26 +45,26 @@ private Q_SLOTS:
         BusinessDay::setCurrent(hotel->businessDate());
     }
 
-    void stepIsBlockedByUnsettledStep_data()
+    void unsettledStepBlocksLaterSteps_data()
     {
-        QTest::addColumn<int>("place");
-        QTest::addColumn<QString>("by");
-        QTest::newRow("nothing before") << 0 << "";
-        QTest::newRow("a step that must be settled") << 1 << "arrivals";
-        QTest::newRow("the first of two") << 4 << "arrivals";
+        QTest::addColumn<int>("stepIndex");
+        QTest::addColumn<QString>("blockingStep");
+        QTest::newRow("the first step") << 0 << "";
+        QTest::newRow("after an unsettled step") << 1 << "arrivals";
+        QTest::newRow("after two unsettled steps") << 4 << "arrivals";
     }
-    void stepIsBlockedByUnsettledStep()
+    void unsettledStepBlocksLaterSteps()
     {
-        QFETCH(int, place);
-        QFETCH(QString, by);
+        QFETCH(int, stepIndex);
+        QFETCH(QString, blockingStep);
         QList<AuditStep> steps(4);
         steps[0].winName = "arrivals";
         steps[2].winName = "shifts";
         for (auto &step : steps)
             step.countNum = 1;
         steps[0].isMustZero = steps[2].isMustZero = "T";
-        const auto held = ::firstBlockingStep(steps, place);
-        QCOMPARE(held ? held->winName : QString(), by);
+        const auto foundStep = ::firstBlockingStep(steps, stepIndex);
+        QCOMPARE(foundStep ? foundStep->winName : QString(), blockingStep);
         steps[0].isMustZero = "F";
         QVERIFY(!::firstBlockingStep(steps, 2));
     }
@@ -102,13 +102,13 @@ private Q_SLOTS:
         QSignalSpy finished(close, &DayClose::finished);
         simulateFailure(*hotel, call, kind);
         close->run(hotel->businessDate());
-        // After a rejection by the hotel, the user continues the audit.
+        // If the server reported an error, the audit stops until the user continues it.
         QTRY_VERIFY(!finished.isEmpty() || close->state() == DayClose::Stopped);
         if (finished.isEmpty())
             close->run(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
         QCOMPARE(cell("select biz_date from business_day").toDateTime(), day.addDays(1));
-        QCOMPARE(chargedTwice(), 0);
+        QCOMPARE(duplicateCharges(), 0);
         QCOMPARE(
             cell("select count(*) from account, business_day b where create_user = 'AUDIT' and ta_code = '1000' and "
                  "account.biz_date = datetime(b.biz_date, '-1 day')"),
@@ -118,8 +118,8 @@ private Q_SLOTS:
                  0);
     }
 
-    // A guest who arrives after the ended night doesn't pay for it.
-    void lateCloseChargesOnlyItsNight()
+    // The day is closed a day late. A guest who has arrived since doesn't pay for the night before.
+    void lateDayCloseDoesNotChargeLaterArrival()
     {
         settleDay();
         const auto guest = cell("select accnt from account where create_user = 'AUDIT' and ta_code = '1000'");
@@ -138,8 +138,8 @@ private Q_SLOTS:
                  .toBool());
     }
 
-    // A colleague closes the day while the question is open.
-    void onlyConfirmedDayIsClosed()
+    // A colleague closes the day while the program asks this user for confirmation.
+    void onlyConfirmedBusinessDateIsClosed()
     {
         settleDay();
         const auto day = hotel->businessDate();
@@ -150,7 +150,7 @@ private Q_SLOTS:
         QCOMPARE(hotel->businessDate(), day);
     }
 
-    // A reply that was requested before the change of date contains the old date.
+    // The business date changes between a query for it and the reply, which still contains the old date.
     void lateReplyDoesNotResetBusinessDate()
     {
         const auto day = hotel->businessDate(), next = day.addDays(1);
@@ -162,17 +162,18 @@ private Q_SLOTS:
         BusinessDay::setCurrent(day);
     }
 
-    // The program ended before it could send its request. Much later the user is told, and then the request is sent.
+    // The program ended before it could send a request of the audit. An hour later the user is told so, and the next
+    // attempt sends the request.
     void undeliveredRequestIsReportedAndResent()
     {
         settleDay();
-        PendingRequest sent;
-        sent.subject = "night_audit 1";
-        sent.key = hotel->businessDate().toString("yyyy-MM-dd");
-        sent.text = "Mark no-shows";
-        sent.sentAt = sent.until = QDateTime::currentDateTime().addSecs(-3600);
-        sent.program = QCoreApplication::applicationPid();
-        sent.save();
+        PendingRequest request;
+        request.subject = "night_audit 1";
+        request.key = hotel->businessDate().toString("yyyy-MM-dd");
+        request.text = "Mark no-shows";
+        request.sentAt = request.until = QDateTime::currentDateTime().addSecs(-3600);
+        request.program = QCoreApplication::applicationPid();
+        request.save();
         auto *close = DayClose::instance();
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
@@ -182,45 +183,45 @@ private Q_SLOTS:
         QTRY_COMPARE(close->state(), DayClose::Idle);
     }
 
-    void auditRunsAtOneWorkstation()
+    void secondWorkstationCannotStartAudit()
     {
         settleDay();
         simulateFailure(*hotel, "updateBizDate", "fail");
         auto *close = DayClose::instance();
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
-        AuditResultDto other;
-        FAuditFacadeService::findAuditStepsForAudit("FO99",
-                                                    {this, [&](const AuditResultDto &result) { other = result; }});
-        QTRY_COMPARE(other.flag, AuditResultDto::OTHER);
-        QVERIFY(other.message.contains("LIN"));
+        AuditResultDto resultOfOtherWorkstation;
+        FAuditFacadeService::findAuditStepsForAudit(
+            "FO99", {this, [&](const AuditResultDto &result) { resultOfOtherWorkstation = result; }});
+        QTRY_COMPARE(resultOfOtherWorkstation.flag, AuditResultDto::OTHER);
+        QVERIFY(resultOfOtherWorkstation.message.contains("LIN"));
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Idle);
     }
 
     // The reports are created one after the other. If the server asks to wait, the program retries by itself.
-    void auditReportsAreMadeInSequence()
+    void auditReportsAreCreatedInSequence()
     {
-        ReportRebuild run;
-        QSignalSpy ended(&run, &ReportRebuild::finished);
+        ReportRebuild rebuild;
+        QSignalSpy finished(&rebuild, &ReportRebuild::finished);
         simulateFailure(*hotel, "updateReportAuditProcess", "wait");
-        int percentThen = -1;
-        connect(&run, &ReportRebuild::changed, this, [&] {
-            if (run.retryDelay() == 2)
-                percentThen = run.percent();
+        int percentWhileWaiting = -1;
+        connect(&rebuild, &ReportRebuild::changed, this, [&] {
+            if (rebuild.retryDelay() == 2)
+                percentWhileWaiting = rebuild.percent();
         });
-        run.start();
-        QTRY_COMPARE(ended.size(), 1);
-        QCOMPARE(percentThen, 0);
-        QCOMPARE(ended[0][0].value<ReportRebuild::Result>(), ReportRebuild::Completed);
-        QCOMPARE(run.percent(), 100);
-        QVERIFY(run.processes()[0].startTime.isValid());
+        rebuild.start();
+        QTRY_COMPARE(finished.size(), 1);
+        QCOMPARE(percentWhileWaiting, 0);
+        QCOMPARE(finished[0][0].value<ReportRebuild::Result>(), ReportRebuild::Completed);
+        QCOMPARE(rebuild.percent(), 100);
+        QVERIFY(rebuild.processes()[0].startTime.isValid());
         QVERIFY(cell("select day from rep_jour_history_custom h, business_day b where code = 'ROOM' and h.biz_date = "
                      "datetime(b.biz_date, '-1 day')")
                     .toDouble() > 0);
-        run.start();
-        QTRY_COMPARE(ended.size(), 2);
-        QCOMPARE(ended[1][0].value<ReportRebuild::Result>(), ReportRebuild::NothingDue);
+        rebuild.start();
+        QTRY_COMPARE(finished.size(), 2);
+        QCOMPARE(finished[1][0].value<ReportRebuild::Result>(), ReportRebuild::NothingDue);
     }
     void vouchersAreExported()
     {
@@ -230,7 +231,7 @@ private Q_SLOTS:
             "0) where bs_code = 'REV' and date(biz_date) = date(?)",
             {day});
         QVariantList entries;
-        // The time of day is ignored.
+        // The search ignores the time of day.
         Vouchers::findEntries(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
                               {this, [&](const QVariantList &found) { entries = found; }});
         QTRY_COMPARE(entries.size(), 1);

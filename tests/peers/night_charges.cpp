@@ -66,8 +66,8 @@ class NightChargesTest : public QObject
     {
         hotel->store.run("update master_base set sta = 'X' where id = ?", {stay.masterBase.id.toDouble()});
     }
-    // Settles all arrivals and departures, and closes the day.
-    void closeDay(const std::function<void()> &meanwhile = {})
+    // Settles all arrivals and departures, and closes the day. `beforeDateChange` runs after the steps of the audit.
+    void closeDay(const std::function<void()> &beforeDateChange = {})
     {
         hotel->store.runAll(
             "update master_base set dep = datetime((select biz_date from business_day), '+84 hours') where sta = 'I' "
@@ -78,8 +78,8 @@ class NightChargesTest : public QObject
             callAndWait(FAuditFacadeService::updateAuditProcess, process.id);
             QCOMPARE(lastRefusal, "");
         }
-        if (meanwhile)
-            meanwhile();
+        if (beforeDateChange)
+            beforeDateChange();
         callAndWait(FAuditFacadeService::updateBizDate);
         QCOMPARE(lastRefusal, "");
     }
@@ -133,9 +133,9 @@ private Q_SLOTS:
         QCOMPARE(lastRefusal, "");
         const Num id = cell("select max(id) from master_base").toDouble();
         // The room is the only one of the reservation, so both have the same guest.
-        auto expected = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        expected.masterGuest.name = "Cleo";
-        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), expected);
+        auto reservedStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        reservedStay.masterGuest.name = "Cleo";
+        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), reservedStay);
         QCOMPARE(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), base.id)->masterGuest.name, "Cleo");
         const auto message = hotel->store.upsert("message_locator", {{"accnt", base.id.toDouble()}});
         callAndWait(FMasterFacadeService::checkIn, HotelIds(), base.id, QStringList{id.toString()});
@@ -165,10 +165,10 @@ private Q_SLOTS:
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(pricesOf(stay.masterBase), "310 320 350");
         // On the day of departure, no night is left whose price could change.
-        auto leaving = stay;
-        leaving.masterBase.dep = hotel->businessDate().addSecs(12 * 3600);
-        leaving.masterBase.realRate = 300;
-        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), leaving);
+        auto stayUntilToday = stay;
+        stayUntilToday.masterBase.dep = hotel->businessDate().addSecs(12 * 3600);
+        stayUntilToday.masterBase.realRate = 300;
+        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stayUntilToday);
         QVERIFY(!lastRefusal.isEmpty());
 
         stay.masterBase.rsvClass = StayClass::DAY_USE;
@@ -179,32 +179,33 @@ private Q_SLOTS:
         QCOMPARE(reservedUntil(), stay.masterBase.dep);
     }
 
-    // The guest arrives a day before the room is free and the price applies.
-    void earlyArrivalNeedsRoomFromToday()
+    // A guest arrives a day earlier than reserved.
+    void earlyArrivalNeedsRoomThatIsFreeToday()
     {
         const auto id = cell("select id from master_base where sta = 'R' and rmno <> '' limit 1").toDouble();
-        const auto comeFrom = [&](const char *room) {
+        const auto checkInToRoom = [&](const char *room) {
             hotel->store.run("update master_base set arr = datetime(date('now', 'localtime'), '38 hours'), dep = "
                              "datetime(date('now', 'localtime'), '60 hours'), rmno = (" +
                                  QString(room) + ") where id = ?",
                              {id});
             callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{Num(id).toString()});
         };
-        comeFrom(
+        checkInToRoom(
             "select rmno from master_base where sta = 'I' and date(dep) = date('now', 'localtime', '1 day') limit 1");
         QVERIFY2(!lastRefusal.isEmpty(), "an occupied room must be rejected");
-        comeFrom("select code from room_now where occ_sta = 'V' and room_sta = 'R' and code not in (select rmno from "
-                 "master_base where sta = 'R') limit 1");
+        checkInToRoom(
+            "select code from room_now where occ_sta = 'V' and room_sta = 'R' and code not in (select rmno from "
+            "master_base where sta = 'R') limit 1");
         QCOMPARE(lastRefusal, "");
-        const auto nights = [&] {
+        const auto pricedNights = [&] {
             return cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE'", {id}).toInt();
         };
-        QCOMPARE(nights(), 2);
+        QCOMPARE(pricedNights(), 2);
         // The wrong guest was checked in. The right one is still expected tomorrow.
         const auto stay = callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(id), true);
         QCOMPARE(lastRefusal, "");
         QCOMPARE(stay.masterBase.arr, QDate::currentDate().addDays(1).startOfDay().addSecs(14 * 3600));
-        QCOMPARE(nights(), 1);
+        QCOMPARE(pricedNights(), 1);
     }
 
     void checkInDuringNightAuditIsCharged()
@@ -236,18 +237,18 @@ private Q_SLOTS:
                      .toBool());
     }
 
-    // Both reserved nights are charged, even if the guest arrives at half past one. Guests who leave before the night
-    // audit, or arrived after it, pay on departure.
+    // A guest who arrives at half past one pays for both reserved nights. Guests who leave before the night audit, or
+    // arrive after it, are charged when they leave.
     void checkInAfterMidnightPaysPreviousNight()
     {
         FMasterDto stay;
-        const auto moveTo = [&](int hours) {
+        const auto setArrivalHour = [&](int hours) {
             hotel->store.run("update master_base set arr = ? where id = ?",
                              {hotel->businessDate().addSecs(hours * 3600 + 1800), stay.masterBase.id.toDouble()});
         };
         closeDay([&] {
             stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 2));
-            moveTo(25);
+            setArrivalHour(25);
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay.masterBase.id);
             stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         });
@@ -264,20 +265,20 @@ private Q_SLOTS:
             stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
             // An extra bed is charged with the night. A bed that was posted manually doesn't replace the charge for the
             // night.
-            const auto bed = stay.masterLiveList.value(0).masterBase.id.toDouble();
+            const auto childId = stay.masterLiveList.value(0).masterBase.id.toDouble();
             hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, "
                              "end_datetime) select 'MASTER', ?, '1020', 100, biz_date, biz_date from business_day",
-                             {bed});
+                             {childId});
             hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge) select ?, biz_date, "
                              "'1020', '10', 50 from business_day",
                              {stay.masterBase.id.toDouble()});
-            const auto owed = (stay.masterBase.realRate + Money(150)).toString() + ",0.00";
+            const auto expectedSums = (stay.masterBase.realRate + Money(150)).toString() + ",0.00";
             for (int i = 0; i < 2; ++i)
                 QCOMPARE(
                     callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto()),
-                    owed);
+                    expectedSums);
             closeDay();
-            QCOMPARE(cell("select count(*) from account where accnt = ?", {bed}).toInt(), 1);
+            QCOMPARE(cell("select count(*) from account where accnt = ?", {childId}).toInt(), 1);
         }
     }
 
@@ -287,9 +288,9 @@ private Q_SLOTS:
         const int now = QTime::currentTime().msecsSinceStartOfDay() / 60000;
         const struct
         {
-            int closed, arrival; // in minutes from midnight
-            int from, nights;    // the booked dates, in days from today
-            QString leaving, staying;
+            int auditMinute, arrivalMinute; // times of the night audit and the arrival, in minutes from midnight
+            int firstDay, nights;           // the booked dates, in days from today
+            QString chargesOfDeparting, chargesOfStaying;
         } cases[] = {
             {-60, -15, -1, 1, "101", ""},
             {-60, -15, -1, 2, "101", "101 102"},
@@ -310,25 +311,27 @@ private Q_SLOTS:
         };
         const auto day = cell("select biz_date from business_day");
         hotel->store.run("update business_day set biz_date = date('now', 'localtime') || ' 00:00:00'");
-        const auto paid = [&](const FMasterDto &stay, const char *code) {
+        const auto postedCharges = [&](const FMasterDto &stay, const char *code) {
             return cell("select group_concat(charge, ' ') from account where accnt = ? and ta_code = ? and create_user "
                         "= 'AUDIT'",
                         {stay.masterBase.id.toDouble(), code})
                 .toString();
         };
-        QList<std::pair<FMasterDto, QString>> staying;
-        for (const auto &[closed, arrival, from, length, leaves, stays] : cases) {
-            auto guest = newStay(QStringList{"ST", "SK", "DK"}[staying.size() % 3], from + length);
-            guest.masterBase.arr = hotel->businessDate().addDays(from).addSecs(15 * 3600);
+        QList<std::pair<FMasterDto, QString>> laterDepartures;
+        for (const auto &[auditMinute, arrivalMinute, firstDay, nightCount, chargesOfDeparting, chargesOfStaying] :
+             cases) {
+            auto guest = newStay(QStringList{"ST", "SK", "DK"}[laterDepartures.size() % 3], firstDay + nightCount);
+            guest.masterBase.arr = hotel->businessDate().addDays(firstDay).addSecs(15 * 3600);
             guest.masterBase.realRate = 99;
             guest.masterBase.agentId = 3;
             const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
             QCOMPARE(lastRefusal, "");
             const QVariantList id{stay.masterBase.id.toDouble()};
-            const bool isCharged = arrival < closed && from < 0;
-            hotel->store.run("update audit_process set start_time = ?", {hotel->businessDate().addSecs(closed * 60)});
+            const bool isCharged = arrivalMinute < auditMinute && firstDay < 0;
+            hotel->store.run("update audit_process set start_time = ?",
+                             {hotel->businessDate().addSecs(auditMinute * 60)});
             hotel->store.run("update master_base set arr = ? where id = ?",
-                             {hotel->businessDate().addSecs(arrival * 60), id[0]});
+                             {hotel->businessDate().addSecs(arrivalMinute * 60), id[0]});
             hotel->store.run("update rsv_rate set real_rate = 102 + julianday(date(rsv_date)) - julianday(date('now', "
                              "'localtime')) where rsv_src_id = ?",
                              id);
@@ -345,48 +348,48 @@ private Q_SLOTS:
                              id + QVariantList{isCharged});
             for (int i = 0; i < 2; ++i)
                 callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto());
-            const auto testCase = QStringLiteral("%1 %2 %3").arg(arrival).arg(from).arg(length);
-            QCOMPARE(testCase + ": " + paid(stay, "1000"), testCase + ": " + leaves);
-            const auto nights = leaves.split(' ', Qt::SkipEmptyParts).size();
-            QCOMPARE(paid(stay, "1020").count('1'), nights);
+            const auto testCase = QStringLiteral("%1 %2 %3").arg(arrivalMinute).arg(firstDay).arg(nightCount);
+            QCOMPARE(testCase + ": " + postedCharges(stay, "1000"), testCase + ": " + chargesOfDeparting);
+            const auto nights = chargesOfDeparting.split(' ', Qt::SkipEmptyParts).size();
+            QCOMPARE(postedCharges(stay, "1020").count('1'), nights);
             QCOMPARE(cell("select count(*) from cms_list where accnt = ?", id).toInt(), nights - isCharged);
-            if (stays.isEmpty())
+            if (chargesOfStaying.isEmpty())
                 removeStay(stay);
             else
-                staying.append({stay, stays});
+                laterDepartures.append({stay, chargesOfStaying});
         }
         closeDay();
-        for (const auto &[stay, nights] : staying) {
-            QCOMPARE(paid(stay, "1000"), nights);
-            QCOMPARE(paid(stay, "1020").count('1'), nights.split(' ').size());
+        for (const auto &[stay, nights] : laterDepartures) {
+            QCOMPARE(postedCharges(stay, "1000"), nights);
+            QCOMPARE(postedCharges(stay, "1020").count('1'), nights.split(' ').size());
             removeStay(stay);
         }
         hotel->store.run("update business_day set biz_date = ?", {day});
     }
 
-    // Tonight's charge may be posted manually before the guest leaves at night. A charge that was missing earlier is a
-    // different one.
+    // If the receptionist has posted tonight's room charge, a guest who leaves at night isn't charged again. Another
+    // room charge, posted for an earlier night, doesn't replace tonight's.
     void postedRoomChargeReplacesOnlyItsNight()
     {
         hotel->store.run("insert or ignore into open_cashier values ('LIN', '1')");
-        for (const bool isTonights : {true, false}) {
+        for (const bool isForTonight : {true, false}) {
             const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 2));
             const auto id = stay.masterBase.id;
-            AccountDto room;
-            room.fixedCharge.emplace();
-            room.fixedCharge->taCode = "accnt";
-            room.fixedCharge->arrangeCode = id.toString();
-            room.fixedCharge->amount = 1;
-            Account missed;
-            missed.accnt = id;
-            missed.taCode = "1000";
-            missed.charge = 300;
-            if (isTonights)
-                QCOMPARE(callAndWait(FAccountSubFacadeService::addRoomCharge, room), "SUCCESS");
+            AccountDto roomCharge;
+            roomCharge.fixedCharge.emplace();
+            roomCharge.fixedCharge->taCode = "accnt";
+            roomCharge.fixedCharge->arrangeCode = id.toString();
+            roomCharge.fixedCharge->amount = 1;
+            Account missingCharge;
+            missingCharge.accnt = id;
+            missingCharge.taCode = "1000";
+            missingCharge.charge = 300;
+            if (isForTonight)
+                QCOMPARE(callAndWait(FAccountSubFacadeService::addRoomCharge, roomCharge), "SUCCESS");
             else
-                QVERIFY2(callAndWait(AccountFacadeService::saveAccount, missed) > 0, qPrintable(lastRefusal));
+                QVERIFY2(callAndWait(AccountFacadeService::saveAccount, missingCharge) > 0, qPrintable(lastRefusal));
             callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{id}}.toDto());
-            QCOMPARE(chargedNights(stay).count("1000"), isTonights ? 0 : 1);
+            QCOMPARE(chargedNights(stay).count("1000"), isForTonight ? 0 : 1);
             removeStay(stay);
         }
     }
@@ -401,15 +404,16 @@ private Q_SLOTS:
         hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, end_datetime) "
                          "select 'MASTER', ?, '1020', 100, biz_date, datetime(biz_date, '+9 days') from business_day",
                          {stay.masterBase.id.toDouble()});
-        const auto left = callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), stay.masterBase.id);
+        const auto remainingStay = callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), stay.masterBase.id);
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(pricesOf(left.masterBase), "111 111 111");
+        QCOMPARE(pricesOf(remainingStay.masterBase), "111 111 111");
         closeDay();
-        QCOMPARE(chargedNights(left), "1000 111, 1020 100");
-        removeStay(left);
+        QCOMPARE(chargedNights(remainingStay), "1000 111, 1020 100");
+        removeStay(remainingStay);
     }
 
-    // Meanwhile the remaining nights belong to the second guest, who hasn't arrived yet.
+    // While the main guest is checked out, the nights and their prices belong to the second guest, who hasn't arrived
+    // yet.
     void undoneCheckOutKeepsAgreedPrice()
     {
         auto guest = newStay("SK", 3), other = guest;
@@ -423,27 +427,27 @@ private Q_SLOTS:
                          {id.toDouble()});
         closeDay();
         callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{id}}.toDto());
-        const auto back = callAndWait(FMasterFacadeService::reCheckin, HotelIds(), id);
+        const auto reopenedStay = callAndWait(FMasterFacadeService::reCheckin, HotelIds(), id);
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(pricesOf(back.masterBase), "99 111 111");
-        removeStay(back);
+        QCOMPARE(pricesOf(reopenedStay.masterBase), "99 111 111");
+        removeStay(reopenedStay);
     }
 
-    // Two nights at 400. The main guest leaves the others after the first one.
-    void commissionFollowsItsRule()
+    // Two guests share a room for two nights at 400 each. The main guest leaves after the first night.
+    void commissionIsCalculatedByRule()
     {
         const struct
         {
             const char *inhseMode, *rmrateMode;
             double rate;
-            const char *isHalt, *earned;
-            int begins = 0, ends = 1; // first and last day of the rule, relative to today
+            const char *isHalt, *expectedAmounts;
+            int firstDay = 0, lastDay = 1; // first and last day of the rule, relative to today
         } rules[] = {{"0", "0", 0.1, "F", "40 40"},  {"0", "1", 30, "F", "30 30"}, {"0", "2", 380, "F", "20 20"},
                      {"1", "1", 30, "F", "30"},      {"0", "1", 30, "T", ""},      {"0", "1", 30, "F", "30", -9, 0},
                      {"0", "1", 30, "F", "30", 1, 9}};
         const auto day = hotel->store.cell("select biz_date from business_day").toDateTime();
         QList<FMasterDto> stays;
-        for (const auto &[inhseMode, rmrateMode, rate, isHalt, earned, begins, ends] : rules) {
+        for (const auto &[inhseMode, rmrateMode, rate, isHalt, expectedAmounts, firstDay, lastDay] : rules) {
             auto guest = newStay(QStringList{"ST", "SK", "DK"}[stays.size() % 3], 3);
             auto &base = guest.masterBase;
             base.cmscode = QStringLiteral("RULE%1").arg(stays.size());
@@ -452,7 +456,7 @@ private Q_SLOTS:
                              "values (?, ?, ?, ?, ?, ?)",
                              {base.cmscode, base.rmtype, inhseMode, rmrateMode, rate, isHalt});
             hotel->store.run("insert into code_cms(code, date_begin, date_end) values (?, ?, ?)",
-                             {base.cmscode, day.addDays(begins), day.addDays(ends)});
+                             {base.cmscode, day.addDays(firstDay), day.addDays(lastDay)});
             const auto other = guest;
             guest.masterLiveList = {other};
             stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
@@ -470,7 +474,7 @@ private Q_SLOTS:
                      "m.master_id = ?",
                      {stays[i].masterBase.id.toDouble()})
                     .toString(),
-                rules[i].earned);
+                rules[i].expectedAmounts);
             removeStay(stays[i]);
         }
     }
@@ -484,34 +488,34 @@ private Q_SLOTS:
         guest.masterBase.ratecode = "DAY";
         guest.masterBase.realRate = guest.masterBase.negoRate = 171;
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
-        const auto owed = [&](int minutes) {
+        const auto sumsAfter = [&](int minutes) {
             hotel->store.run("update master_base set arr = datetime('now', 'localtime', ?) where id = ?",
                              {QString::number(-minutes) + " minutes", stay.masterBase.id.toDouble()});
             return callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.toDto());
         };
-        QCOMPARE(owed(10), "171.00,0.00");
-        QCOMPARE(owed(250), "171.00,0.00");
-        QCOMPARE(owed(260), "205.00,0.00");
-        QCOMPARE(owed(400), "273.00,0.00");
+        QCOMPARE(sumsAfter(10), "171.00,0.00");
+        QCOMPARE(sumsAfter(250), "171.00,0.00");
+        QCOMPARE(sumsAfter(260), "205.00,0.00");
+        QCOMPARE(sumsAfter(400), "273.00,0.00");
         closeDay();
         QCOMPARE(chargedNights(stay), "1030 171, 1030 34, 1030 68");
 
         // A guest who has paid for a night then pays for the additional hours.
-        auto overnight_stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 3));
+        auto overnightStay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 3));
         closeDay();
-        overnight_stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), overnight_stay.masterBase.id);
-        overnight_stay.masterBase.rsvClass = StayClass::DAY_USE;
-        overnight_stay.masterBase.ratecode = "DAY";
-        overnight_stay.masterBase.realRate = 136;
-        overnight_stay.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
-        callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), overnight_stay);
+        overnightStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), overnightStay.masterBase.id);
+        overnightStay.masterBase.rsvClass = StayClass::DAY_USE;
+        overnightStay.masterBase.ratecode = "DAY";
+        overnightStay.masterBase.realRate = 136;
+        overnightStay.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
+        callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), overnightStay);
         // Sets the end of the night to noon, one hour ago, independent of the current time.
         hotel->store.run(
             "update account set biz_date = datetime('now', 'localtime', '-37 hours') where accnt = ? and ta_code = "
             "'1000'",
-            {overnight_stay.masterBase.id.toDouble()});
-        callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{overnight_stay.masterBase.id}}.toDto());
-        QVERIFY2(chargedNights(overnight_stay).endsWith("1030 136"), qPrintable(chargedNights(overnight_stay)));
+            {overnightStay.masterBase.id.toDouble()});
+        callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{overnightStay.masterBase.id}}.toDto());
+        QVERIFY2(chargedNights(overnightStay).endsWith("1030 136"), qPrintable(chargedNights(overnightStay)));
     }
 
     void aNightIsPaidWithPointsOnce()

@@ -30,15 +30,15 @@ class PricingTest : public QObject
                   {ratecode, rmtype, day})
             .toDouble();
     }
-    // Waits until the price is loaded, as saving does.
+    // Waits until the price is loaded and valid, as the program does before it saves a stay.
     bool isPriceLoaded() { return isPriceLoaded(*pricing); }
-    bool isPriceLoaded(Pricing &asked)
+    bool isPriceLoaded(Pricing &instance)
     {
         bool done = false;
-        asked.validatePrice({this, [&] { done = true; }});
+        instance.validatePrice({this, [&] { done = true; }});
         return QTest::qWaitFor([&] { return done; }, 10000);
     }
-    QString codes() const
+    QString selectedCodes() const
     {
         return QStringList{base.ratecodeCategory, base.ratecode, base.market, base.src, base.packages}.join(' ');
     }
@@ -46,15 +46,15 @@ class PricingTest : public QObject
     QString offeredCategories()
     {
         QString categories;
-        bool answered = false;
+        bool isReplied = false;
         pricing->listRatecodes({this, [&](const QVariantList &rows) {
                                     for (const auto &row : rows)
-                                        if (const auto own = value(row, "category").toString();
-                                            !categories.contains(own))
-                                            categories += own;
-                                    answered = true;
+                                        if (const auto rowCategory = value(row, "category").toString();
+                                            !categories.contains(rowCategory))
+                                            categories += rowCategory;
+                                    isReplied = true;
                                 }});
-        return QTest::qWaitFor([&] { return answered; }, 10000) ? categories : "no answer";
+        return QTest::qWaitFor([&] { return isReplied; }, 10000) ? categories : "no answer";
     }
 
 private Q_SLOTS:
@@ -78,8 +78,8 @@ private Q_SLOTS:
         base.mktactCode = "LONGER";
         base.ratecode = "RACKB";
         pricing->applySelection();
-        QVERIFY(isPriceLoaded()); // saving at once uses the price of this code
-        QCOMPARE(codes(), "R RACKB WLK WI BF1");
+        QVERIFY(isPriceLoaded()); // saving waits for the price of the new code
+        QCOMPARE(selectedCodes(), "R RACKB WLK WI BF1");
         QCOMPARE(base.realRate, price("RACKB", "ST", DateUtils::serverTime()));
         QCOMPARE(base.negoRate, base.realRate);
         QVERIFY(base.mktactCode.isEmpty());
@@ -116,24 +116,25 @@ private Q_SLOTS:
     void contractIsValidOnLastDay()
     {
         setOption("reserve", "company_type_filter_date", "T");
-        const auto found = [&](const char *days, bool isSoldTo = true) {
+        const auto isCompanyFound = [&](const char *days, bool isSoldTo = true) {
             hotel->store.run("update company_type set valid_end = datetime(date(now()), ?)", {days});
             return !callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_company_f",
                                 MivoUtil::companyCondition("C", {}, false, isSoldTo))
                         .isEmpty();
         };
-        QVERIFY(found("0 days"));
-        QVERIFY(!found("-1 day"));
-        QVERIFY(found("-1 day", false)); // an expired company still gets its earlier commissions
+        QVERIFY(isCompanyFound("0 days"));
+        QVERIFY(!isCompanyFound("-1 day"));
+        QVERIFY(isCompanyFound("-1 day", false)); // an expired company still gets its earlier commissions
     }
 
-    // The price depends on the arrival and, until the day is closed, on the ending night.
+    // A guest who arrives after midnight and leaves on the same day pays for the ending night, until the night audit
+    // has closed it.
     void priceFollowsSoldNight()
     {
         const auto today = DateUtils::bizDate.value();
-        int dear = 1;
-        while (price("RACK", "ST", today.addDays(dear)) <= price("RACK", "ST", today.addDays(dear - 1)))
-            ++dear;
+        int expensiveDay = 1;
+        while (price("RACK", "ST", today.addDays(expensiveDay)) <= price("RACK", "ST", today.addDays(expensiveDay - 1)))
+            ++expensiveDay;
         base.id = 7;
         base.sta = StaySta::RESERVED;
         base.ratecode = "RACK";
@@ -145,10 +146,10 @@ private Q_SLOTS:
             pricing->applySelection();
             return isPriceLoaded() ? base.realRate : Money();
         };
-        QCOMPARE(priceOf(dear, dear + 1), price("RACK", "ST", today.addDays(dear)));
-        DateUtils::bizDate = today.addDays(dear - 1);
-        QCOMPARE(priceOf(dear, dear), price("RACK", "ST", today.addDays(dear - 1)));
-        QCOMPARE(priceOf(dear, dear + 1), price("RACK", "ST", today.addDays(dear)));
+        QCOMPARE(priceOf(expensiveDay, expensiveDay + 1), price("RACK", "ST", today.addDays(expensiveDay)));
+        DateUtils::bizDate = today.addDays(expensiveDay - 1);
+        QCOMPARE(priceOf(expensiveDay, expensiveDay), price("RACK", "ST", today.addDays(expensiveDay - 1)));
+        QCOMPARE(priceOf(expensiveDay, expensiveDay + 1), price("RACK", "ST", today.addDays(expensiveDay)));
         DateUtils::bizDate = today;
     }
 
@@ -171,7 +172,7 @@ private Q_SLOTS:
                                            {"market", "COR"},
                                            {"src", "SAL"}});
         QVERIFY(isPriceLoaded());
-        QCOMPARE(codes(), "C CORP COR SAL BF1");
+        QCOMPARE(selectedCodes(), "C CORP COR SAL BF1");
         QCOMPARE(base.companyId, Num(2));
         QCOMPARE(base.salesman, "S01");
         QCOMPARE(base.realRate, price("CORP", "ST", DateUtils::serverTime()));
@@ -181,13 +182,14 @@ private Q_SLOTS:
         QVERIFY(base.realRate == Money(0) && !pricing->requiresPriceReason());
     }
 
-    // Values that the user has typed since are kept.
-    void changedChoiceRevertsItsDefaults()
+    // The company's salesman, source and commission disappear together with the company, except for values that the
+    // user has typed.
+    void changedCompanyRevertsItsDefaults()
     {
         hotel->store.run("update code_ratecode set src = 'SAL' where code = 'CORP'");
         base.ratecodeCategory = "C";
         pricing->applySelection();
-        const auto company = [&](int id, const char *salesman, const char *src, const char *commission) {
+        const auto selectCompany = [&](int id, const char *salesman, const char *src, const char *commission) {
             pricing->chooseCompany(QVariantMap{{"id", id},
                                                {"sys_cat", "C"},
                                                {"code1", "CORP"},
@@ -196,31 +198,32 @@ private Q_SLOTS:
                                                {"code3", commission}});
             return isPriceLoaded();
         };
-        const auto brought = [&] { return QStringList{base.salesman, base.src, base.cmscode}.join(' '); };
-        QVERIFY(company(2, "S01", "SAL", "CM1"));
-        QCOMPARE(brought(), "S01 SAL CM1");
-        QVERIFY(company(3, "", "", "")); // the source comes from the rate code
-        QCOMPARE(brought(), " SAL ");
-        QVERIFY(company(2, "S01", "SAL", "CM1"));
+        const auto defaultsOfCompany = [&] { return QStringList{base.salesman, base.src, base.cmscode}.join(' '); };
+        QVERIFY(selectCompany(2, "S01", "SAL", "CM1"));
+        QCOMPARE(defaultsOfCompany(), "S01 SAL CM1");
+        QVERIFY(selectCompany(3, "", "", "")); // the source comes from the rate code
+        QCOMPARE(defaultsOfCompany(), " SAL ");
+        QVERIFY(selectCompany(2, "S01", "SAL", "CM1"));
         base.salesman = "S02";
         pricing->chooseCompany({});
         QVERIFY(isPriceLoaded());
-        QCOMPARE(brought(), "S02 WI ");
+        QCOMPARE(defaultsOfCompany(), "S02 WI ");
         QVERIFY(!base.market.isEmpty());
 
-        const auto card = [&](const char *number) {
+        const auto selectCard = [&](const char *number) {
             pricing->chooseCard(number, true);
             return isPriceLoaded();
         };
         base.ratecodeCategory = "M";
         pricing->applySelection();
-        QVERIFY(card("V80002"));
+        QVERIFY(selectCard("V80002"));
         QCOMPARE(base.dep.time().toString("HH ") + base.packages, "16 BF2,PKG");
-        QVERIFY(card("V80001"));
+        QVERIFY(selectCard("V80001"));
         QCOMPARE(base.dep.time().toString("HH ") + base.packages, "14 BF1");
     }
 
-    // If the form asks for the type of guest, the rate code determines its category.
+    // In forms that ask for the type of guest, the type decides which rate codes are offered, and the selected rate
+    // code sets its category.
     void guestTypeLimitsRateCodes()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
@@ -234,11 +237,11 @@ private Q_SLOTS:
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.ratecodeCategory, "P");
         QCOMPARE(base.realRate, price("PROMO", "ST", DateUtils::serverTime()));
-        const auto usual = base.realRate;
-        pricing->setUserPrice(usual + 10);
+        const auto normalPrice = base.realRate;
+        pricing->setUserPrice(normalPrice + 10);
         QVERIFY(isPriceLoaded());
         QVERIFY(base.rateChanged);
-        QCOMPARE(base.oldRate, Num(usual.toDouble()));
+        QCOMPARE(base.oldRate, Num(normalPrice.toDouble()));
         base.rmtype = "XX"; // a room type without a price
         pricing->applySelection();
         QVERIFY(isPriceLoaded());
@@ -264,7 +267,7 @@ private Q_SLOTS:
         pricing->chooseClass("L");
         QVERIFY(isPriceLoaded());
         pricing->chooseGuestType(RateGuestType::Member);
-        QCOMPARE(codes().section(' ', 0, 2), "L LONG LON");
+        QCOMPARE(selectedCodes().section(' ', 0, 2), "L LONG LON");
         QCOMPARE(offeredCategories(), "L");
     }
 
@@ -276,15 +279,16 @@ private Q_SLOTS:
         const auto all = offeredCategories();
         QVERIFY(all.contains('R') && all.contains('C') && !all.contains('G') && !all.contains('T'));
         base.memberNo = "V80001";
-        const std::tuple<const char *, const char *, RateKind::Partner> codes[] = {{"CORP", "C COR", RateKind::Company},
-                                                                                   {"MEMB", "M MEM", RateKind::Member},
-                                                                                   {"FREE", "O FRE", RateKind::Nobody},
-                                                                                   {"RACK", "R WLK", RateKind::Nobody}};
-        for (const auto &[code, belongs, partner] : codes) {
+        const std::tuple<const char *, const char *, RateKind::Partner> expected[] = {
+            {"CORP", "C COR", RateKind::Company},
+            {"MEMB", "M MEM", RateKind::Member},
+            {"FREE", "O FRE", RateKind::Nobody},
+            {"RACK", "R WLK", RateKind::Nobody}};
+        for (const auto &[code, expectedCodes, partner] : expected) {
             pricing->chooseRatecode(code);
             QVERIFY(isPriceLoaded());
             QCOMPARE(base.ratecode, code); // the member's card doesn't replace the rate code
-            QCOMPARE(base.ratecodeCategory + ' ' + base.market, belongs);
+            QCOMPARE(base.ratecodeCategory + ' ' + base.market, expectedCodes);
             QCOMPARE(pricing->payerRateKind().partner, partner);
             QCOMPARE(base.realRate, base.ratecode == "FREE" ? 0 : price(code, "ST", DateUtils::serverTime()));
             QCOMPARE(offeredCategories(), all);
@@ -299,25 +303,25 @@ private Q_SLOTS:
 
     void typedPriceIsValidated()
     {
-        const auto usual = base.realRate;
-        QSignalSpy refused(pricing.get(), &Pricing::rejected);
+        const auto normalPrice = base.realRate;
+        QSignalSpy rejectedPrices(pricing.get(), &Pricing::rejected);
         base.realRate = 1;
         QVERIFY(pricing->requiresPriceReason());
-        QSignalSpy doubted(pricing.get(), &Pricing::priceNotAllowed);
+        QSignalSpy pricesWithoutReason(pricing.get(), &Pricing::priceNotAllowed);
         pricing->validatePrice({}); // the user hasn't selected a reason yet
-        QTRY_COMPARE(doubted.size(), 1);
+        QTRY_COMPARE(pricesWithoutReason.size(), 1);
         QCOMPARE(base.realRate, Money(1));
         pricing->validatePrice({this, [] { QFAIL("the price was accepted"); }});
-        QTRY_COMPARE(refused.size(), 1);
-        QCOMPARE(base.realRate, usual);
-        base.realRate = usual + 10;
+        QTRY_COMPARE(rejectedPrices.size(), 1);
+        QCOMPARE(base.realRate, normalPrice);
+        base.realRate = normalPrice + 10;
         QVERIFY(isPriceLoaded());
         QVERIFY(pricing->requiresPriceReason());
         // The agreed price also applies to the next day.
         base.arr = base.arr.addDays(1);
         pricing->applySelection();
         QVERIFY(isPriceLoaded());
-        QCOMPARE(base.realRate, usual + 10);
+        QCOMPARE(base.realRate, normalPrice + 10);
         base.rmtype = "SU";
         pricing->applySelection();
         QVERIFY(isPriceLoaded());
@@ -343,17 +347,17 @@ private Q_SLOTS:
         QVERIFY(pricing->requiresPriceReason());
     }
 
-    // The reply arrives when the form already shows another stay.
-    void lateNightListIsForFormerStay()
+    // The form shows another stay before the reply arrives.
+    void lateReplyListsNightsOfRequestedStay()
     {
         base.id = 7;
         base.dep = base.arr.addDays(1); // one night, even if the guest arrives before dawn
-        auto shown = std::make_unique<FMasterDto>(stay);
-        Pricing asked([&shown]() -> FMasterDto & { return *shown; });
-        asked.load(*shown);
+        auto displayedStay = std::make_unique<FMasterDto>(stay);
+        Pricing pricingOfForm([&displayedStay]() -> FMasterDto & { return *displayedStay; });
+        pricingOfForm.load(*displayedStay);
         qsizetype nights = 0;
-        asked.listNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
-        shown = std::make_unique<FMasterDto>();
+        pricingOfForm.listNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
+        displayedStay = std::make_unique<FMasterDto>();
         QTRY_COMPARE(nights, 1);
     }
 
@@ -384,14 +388,14 @@ private Q_SLOTS:
             stay.rsvSrcList.append(block);
         }
         base.id = base.rsvId = 7;
-        const auto received = stay;
-        pricing->load(received, 0);
+        const auto savedStay = stay;
+        pricing->load(savedStay, 0);
         simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         stay.rsvSrcList[0].rmtype = "SU";
         pricing->applySelection();
         QTRY_COMPARE(failed.size(), 2);
-        pricing->load(received, 1);
-        pricing->load(received, 0);
+        pricing->load(savedStay, 1);
+        pricing->load(savedStay, 0);
         QVERIFY(isPriceLoaded());
         QCOMPARE(stay.rsvSrcList[0].realRate, price("RACK", "SU", block.rsvArrDate));
     }
@@ -401,7 +405,7 @@ private Q_SLOTS:
         VipGuestInfoDto member;
         member.cardNo = "V80002";
         member.name = "Vera";
-        const auto usual = base.dep.time();
+        const auto normalDeparture = base.dep.time();
         QSignalSpy offered(pricing.get(), &Pricing::ratecodesOffered);
         pricing->applyMember(member, true);
         QVERIFY(isPriceLoaded());
@@ -413,8 +417,8 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, price("MEMBB", "ST", DateUtils::serverTime()));
         pricing->removeMember();
         QVERIFY(isPriceLoaded());
-        QCOMPARE(base.dep.time(), usual);
-        QCOMPARE(codes(), "R RACK WLK WI ");
+        QCOMPARE(base.dep.time(), normalDeparture);
+        QCOMPARE(selectedCodes(), "R RACK WLK WI ");
         QVERIFY(base.memberNo.isEmpty());
     }
 
@@ -430,10 +434,10 @@ private Q_SLOTS:
             base.ratecode = "RACK";
             base.negoRate = price("RACK", "ST", base.arr);
             base.realRate = base.negoRate - Money(1);
-            const auto agreed = base.realRate;
+            const auto agreedPrice = base.realRate;
             pricing->load(stay);
             QVERIFY(isPriceLoaded());
-            pricing->setUserPrice(agreed);
+            pricing->setUserPrice(agreedPrice);
             pricing->applyMember(member, true);
             QVERIFY(isPriceLoaded());
             QCOMPARE(base.ratecode, "MEMB");
@@ -442,7 +446,7 @@ private Q_SLOTS:
             pricing->removeMember();
             QVERIFY(isPriceLoaded());
             QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode + base.memberNo, "R RACK");
-            QCOMPARE(base.realRate, base.rmtype == u"ST" ? agreed : price("RACK", rmtype, base.arr));
+            QCOMPARE(base.realRate, base.rmtype == u"ST" ? agreedPrice : price("RACK", rmtype, base.arr));
         }
     }
 
@@ -455,7 +459,7 @@ private Q_SLOTS:
         member.salesman = "S01";
         const std::tuple<const char *, const char *, const char *> classes[] = {
             {"F", "M MEMB", "R RACK"}, {"L", "L LONG", "L LONG"}, {"D", "T DAY", "T DAY"}};
-        for (const auto &[rsvClass, with, without] : classes) {
+        for (const auto &[rsvClass, codesWithCard, codesWithoutCard] : classes) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
             pricing->load(stay);
@@ -464,7 +468,7 @@ private Q_SLOTS:
             pricing->applyMember(member, true);
             QVERIFY(isPriceLoaded());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
-            QCOMPARE(codes().section(' ', 0, 1), with);
+            QCOMPARE(selectedCodes().section(' ', 0, 1), codesWithCard);
             QCOMPARE(base.salesman, "S01");
             if (pricing->hasSpecialRates())
                 // The hour of departure doesn't change either.
@@ -472,7 +476,7 @@ private Q_SLOTS:
             pricing->removeMember();
             QVERIFY(isPriceLoaded());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Individual);
-            QCOMPARE(codes().section(' ', 0, 1), without);
+            QCOMPARE(selectedCodes().section(' ', 0, 1), codesWithoutCard);
         }
     }
 
@@ -481,60 +485,62 @@ private Q_SLOTS:
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
-        for (const auto asks : {Pricing::ByCategory, Pricing::ByGuestType}) {
+        for (const auto mode : {Pricing::ByCategory, Pricing::ByGuestType}) {
             init();
-            pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, asks);
+            pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, mode);
             pricing->load(stay);
             pricing->applyMember(member, true);
             QVERIFY(isPriceLoaded());
-            const auto before = codes();
-            QVERIFY(before.startsWith("M MEMB "));
+            const auto codesBefore = selectedCodes();
+            QVERIFY(codesBefore.startsWith("M MEMB "));
             for (const auto *rsvClass : {"D", "F"}) {
                 pricing->chooseClass(rsvClass);
                 QVERIFY(isPriceLoaded());
             }
-            QCOMPARE(codes(), before);
+            QCOMPARE(selectedCodes(), codesBefore);
         }
     }
 
     // The user selects other rates before the reply about the member's card arrives.
-    void lateCardReplyDoesNotOverrideNewChoice()
+    void lateCardReplyDoesNotOverrideNewSelection()
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
         member.innerCardNo = "1";
-        const auto choose = [&](const char *rsvClass) { return [&, rsvClass] { pricing->chooseClass(rsvClass); }; };
-        const std::tuple<const char *, std::function<void()>, const char *> choices[] = {
-            {"F", choose("D"), "T DAY"},
-            {"F", choose("L"), "L LONG"},
-            {"D", choose("F"), "R RACK"},
+        const auto selectClass = [&](const char *rsvClass) {
+            return [&, rsvClass] { pricing->chooseClass(rsvClass); };
+        };
+        const std::tuple<const char *, std::function<void()>, const char *> cases[] = {
+            {"F", selectClass("D"), "T DAY"},
+            {"F", selectClass("L"), "L LONG"},
+            {"D", selectClass("F"), "R RACK"},
             {"F", [&] { pricing->chooseGuestType(RateGuestType::Company); }, "C "},
             {"F", [&] { pricing->removeMember(); }, "R RACK"},
             {"D", [&] { pricing->removeMember(); }, "T DAY"}};
-        for (const auto &[before, next, codesOfNext] : choices)
-            for (const int answers : {0, 1, 2}) {
+        for (const auto &[firstClass, selectOther, expectedCodes] : cases)
+            for (const int replyCount : {0, 1, 2}) {
                 init();
                 pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
                 pricing->load(stay);
-                pricing->chooseClass(before);
+                pricing->chooseClass(firstClass);
                 QVERIFY(isPriceLoaded());
                 QSignalSpy changed(pricing.get(), &Pricing::changed);
-                const auto leaves = base.dep.time();
+                const auto departure = base.dep.time();
                 pricing->applyMember(member, true);
-                for (int i = 0; i < answers; ++i)
+                for (int i = 0; i < replyCount; ++i)
                     changed.wait(200);
-                next();
+                selectOther();
                 QVERIFY(isPriceLoaded());
-                QCOMPARE(codes().section(' ', 0, 1), codesOfNext);
-                if (before[0] == 'F' && codesOfNext[0] == 'R')
-                    QCOMPARE(base.dep.time(), leaves);
+                QCOMPARE(selectedCodes().section(' ', 0, 1), expectedCodes);
+                if (firstClass[0] == 'F' && expectedCodes[0] == 'R')
+                    QCOMPARE(base.dep.time(), departure);
             }
     }
 
     // The agreed price is kept if the member rate is higher or has no price. Groups keep their own rates.
     void agreedPriceSurvivesMemberCard_data()
     {
-        QTest::addColumn<double>("agreed");
+        QTest::addColumn<double>("agreedPrice");
         QTest::addColumn<double>("group");
         QTest::addColumn<QString>("codes");
         QTest::addColumn<bool>("isOffered");
@@ -546,31 +552,31 @@ private Q_SLOTS:
     }
     void agreedPriceSurvivesMemberCard()
     {
-        QFETCH(double, agreed);
+        QFETCH(double, agreedPrice);
         QFETCH(double, group);
         QFETCH(QVariant, share);
         hotel->store.run("update code_ratecode set share = ? where code = 'MEMB'", {share});
         base.id = 7;
         base.grpAccnt = group;
         base.negoRate = 388;
-        base.realRate = agreed;
-        base.dscReason = agreed < 388 ? "VIP" : "";
+        base.realRate = agreedPrice;
+        base.dscReason = agreedPrice < 388 ? "VIP" : "";
         pricing->load(stay);
         VipGuestInfoDto member;
         member.cardNo = "V80001";
         QSignalSpy offered(pricing.get(), &Pricing::memberPaysMore);
         pricing->applyMember(member, true);
         QVERIFY(isPriceLoaded());
-        QTEST(codes().section(' ', 0, 1), "codes");
+        QTEST(selectedCodes().section(' ', 0, 1), "codes");
         QCOMPARE(base.memberNo, "V80001");
         QTEST(!offered.isEmpty(), "isOffered");
-        if (agreed < 388)
+        if (agreedPrice < 388)
             QCOMPARE(base.realRate.toString() + base.dscReason, "300.00VIP");
         if (offered.isEmpty())
             return;
         pricing->applyMember(member, true, true);
         QVERIFY(isPriceLoaded());
-        QCOMPARE(codes().section(' ', 0, 1), "M MEMB");
+        QCOMPARE(selectedCodes().section(' ', 0, 1), "M MEMB");
         QCOMPARE(base.realRate, price("MEMB", "ST", DateUtils::serverTime()));
     }
 
@@ -590,19 +596,19 @@ private Q_SLOTS:
         block.ratecode = "RACK";
         block.negoRate = block.realRate = 300;
         stay.rsvSrcList = {block};
-        const auto received = stay;
-        pricing->load(received, 0);
-        auto &now = stay.rsvSrcList[0];
-        now.rsvArrDate = now.rsvArrDate.addDays(3);
-        now.rsvDepDate = now.rsvDepDate.addDays(3);
+        const auto savedStay = stay;
+        pricing->load(savedStay, 0);
+        auto &currentBlock = stay.rsvSrcList[0];
+        currentBlock.rsvArrDate = currentBlock.rsvArrDate.addDays(3);
+        currentBlock.rsvDepDate = currentBlock.rsvDepDate.addDays(3);
         pricing->applySelection();
-        pricing->load(received, 0); // meanwhile another block was displayed
+        pricing->load(savedStay, 0); // meanwhile another block was displayed
         QVERIFY(isPriceLoaded());
-        QCOMPARE(now.realRate, Money(300));
-        now.rmtype = "SU";
+        QCOMPARE(currentBlock.realRate, Money(300));
+        currentBlock.rmtype = "SU";
         pricing->applySelection();
         QVERIFY(isPriceLoaded());
-        QCOMPARE(now.realRate, price("RACK", "SU", now.rsvArrDate));
+        QCOMPARE(currentBlock.realRate, price("RACK", "SU", currentBlock.rsvArrDate));
         setOption("reserve", "crs_reserve_type_modify", "T");
     }
 
@@ -618,27 +624,27 @@ private Q_SLOTS:
         QCOMPARE(base.ratecode, ratecode);
     }
 
-    void aDayUseHasItsOwnHours()
+    void dayUseGetsMinimumHoursOfRateCode()
     {
-        const auto usual = base.dep.time();
-        QSignalSpy raised(pricing.get(), &Pricing::minimumHoursApplied);
+        const auto normalDeparture = base.dep.time();
+        QSignalSpy minimumHoursApplied(pricing.get(), &Pricing::minimumHoursApplied);
         pricing->chooseClass("D");
         QVERIFY(isPriceLoaded());
-        QCOMPARE(codes(), "T DAY DAY WI ");
-        QCOMPARE(raised.size(), 1);
+        QCOMPARE(selectedCodes(), "T DAY DAY WI ");
+        QCOMPARE(minimumHoursApplied.size(), 1);
         const auto hours = [this] { return StayTime({base.arr, base.dep}).hours(); };
         QCOMPARE(hours(), 4);
         // If the user hasn't typed the hours, they follow the rate code.
         hotel->store.run("insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate) values "
                          "('ST', 'DAY3', 3, 100)");
-        for (const auto &[typed, needed] : {std::pair(0, 3), std::pair(5, 5)}) {
+        for (const auto &[typedHours, expectedHours] : {std::pair(0, 3), std::pair(5, 5)}) {
             pricing->chooseRatecode("DAY");
             QVERIFY(isPriceLoaded());
-            if (typed > 0)
-                base.dep = base.arr.addSecs(typed * 3600);
+            if (typedHours > 0)
+                base.dep = base.arr.addSecs(typedHours * 3600);
             pricing->chooseRatecode("DAY3");
             QVERIFY(isPriceLoaded());
-            QCOMPARE(hours(), needed);
+            QCOMPARE(hours(), expectedHours);
         }
         // Removing the card doesn't change the day use to a night.
         const auto dep = base.dep;
@@ -653,10 +659,10 @@ private Q_SLOTS:
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.ratecode, "LONG");
         QCOMPARE(StayTime({base.arr, base.dep}).nights(), 30);
-        QCOMPARE(base.dep.time(), usual);
+        QCOMPARE(base.dep.time(), normalDeparture);
     }
 
-    // The form may come from the tray, with a price that is already known.
+    // The hours are also checked after the form has loaded the stay again.
     void hoursOutsideOpeningTimeAreRefused()
     {
         hotel->store.run(
@@ -682,30 +688,30 @@ private Q_SLOTS:
         QVERIFY(pricing->openingHoursError({{}, {}}).isEmpty());
     }
 
-    // Existing stays keep the rate code, and reservations keep it until their dates change.
+    // The hotel no longer sells a rate code. Existing stays keep it, and reservations keep it until their dates change.
     void stoppedRateCodeIsRefused()
     {
         bool isAllowed = false;
-        QSignalSpy refused(pricing.get(), &Pricing::ratecodeNotOffered);
-        const auto sells = [&] {
+        QSignalSpy rejections(pricing.get(), &Pricing::ratecodeNotOffered);
+        const auto isRatecodeAccepted = [&] {
             isAllowed = false;
-            refused.clear();
+            rejections.clear();
             pricing->validateRatecode({this, [&] { isAllowed = true; }});
-            return QTest::qWaitFor([&] { return isAllowed || !refused.isEmpty(); }, 10000) && isAllowed;
+            return QTest::qWaitFor([&] { return isAllowed || !rejections.isEmpty(); }, 10000) && isAllowed;
         };
-        QVERIFY(sells());
+        QVERIFY(isRatecodeAccepted());
         hotel->store.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
         pricing->load(stay);
         // A member's card may require this code, and then allows no other.
-        CardBenefits grants;
-        grants.ratecodes = {"RACK"};
-        grants.areRatecodesKnown = grants.isRatecodeFixed = true;
-        pricing->applyCardBenefits(grants);
+        CardBenefits benefits;
+        benefits.ratecodes = {"RACK"};
+        benefits.areRatecodesKnown = benefits.isRatecodeFixed = true;
+        pricing->applyCardBenefits(benefits);
         QVERIFY(pricing->isRatecodeFixed());
-        QVERIFY(!sells());
+        QVERIFY(!isRatecodeAccepted());
         QVERIFY(!pricing->isRatecodeFixed());
         base.id = 8;
-        QVERIFY(sells());
+        QVERIFY(isRatecodeAccepted());
 
         RsvSrc block;
         block.id = 9;
@@ -718,9 +724,9 @@ private Q_SLOTS:
         base.sta = StaySta::RESERVED;
         stay.rsvSrcList = {block};
         pricing->load(stay, 0);
-        QVERIFY(sells());
+        QVERIFY(isRatecodeAccepted());
         stay.rsvSrcList[0].rsvArrDate = block.rsvDepDate;
-        QVERIFY(!sells());
+        QVERIFY(!isRatecodeAccepted());
         hotel->store.run("update code_ratecode set is_halt = 'F' where code = 'RACK'");
     }
 
@@ -740,7 +746,7 @@ private Q_SLOTS:
         QVERIFY(base.realRate > Money(0));
     }
 
-    // A guest in house continues by the hour or for a month. Passing the other options with the arrow keys changes
+    // A guest in house stays on by the hour or for a month. Passing the other options with the arrow keys changes
     // nothing.
     void changedStayClassChangesRate()
     {
@@ -753,28 +759,28 @@ private Q_SLOTS:
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->load(stay);
         QVERIFY(isPriceLoaded());
-        const auto before = base;
+        const auto initialBase = base;
         pricing->chooseClass("D");
         QVERIFY(isPriceLoaded());
-        QCOMPARE(codes().section(' ', 0, 1), "T DAY");
+        QCOMPARE(selectedCodes().section(' ', 0, 1), "T DAY");
         QCOMPARE(base.arr.date(), DateUtils::serverTime().date());
         QCOMPARE(base.channel, "PHO");
         pricing->chooseClass("L");
         QVERIFY(isPriceLoaded());
-        QCOMPARE(codes().section(' ', 0, 1), "L LONG");
-        QVERIFY(base.arr == before.arr && base.dep == before.dep);
+        QCOMPARE(selectedCodes().section(' ', 0, 1), "L LONG");
+        QVERIFY(base.arr == initialBase.arr && base.dep == initialBase.dep);
         pricing->chooseClass("F");
         QVERIFY(isPriceLoaded());
-        QVERIFY(base == before);
+        QVERIFY(base == initialBase);
         QCOMPARE(pricing->guestType()->type, RateGuestType::Company);
-        // The hours after midnight didn't count as a night.
+        // A day use from 21:00 to 1:00 becomes a stay of one night.
         base.rsvClass = StayClass::DAY_USE;
-        base.arr = QDateTime(before.dep.date().addDays(-1), QTime(21, 0));
+        base.arr = QDateTime(initialBase.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
         pricing->load(stay);
         pricing->chooseClass("F");
         QVERIFY(isPriceLoaded());
-        QCOMPARE(base.dep, before.dep);
+        QCOMPARE(base.dep, initialBase.dep);
         // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
@@ -790,28 +796,29 @@ private Q_SLOTS:
     void blocksOnOnePageArePricedSeparately()
     {
         stay = {};
-        std::vector<std::unique_ptr<Pricing>> rows;
+        std::vector<std::unique_ptr<Pricing>> pricings;
         for (const auto *rmtype : {"ST", "SU"}) {
             RsvSrc block;
             block.rsvArrDate = DateUtils::serverTime();
             block.rsvDepDate = block.rsvArrDate.addDays(1);
             block.rmtype = rmtype;
             stay.rsvSrcList.append(block);
-            rows.push_back(std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType));
+            pricings.push_back(
+                std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType));
         }
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
-            rows[i]->load(stay, i);
-            rows[i]->chooseGuestType(RateGuestType::Company);
-            rows[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
-            QVERIFY(isPriceLoaded(*rows[i]));
+            pricings[i]->load(stay, i);
+            pricings[i]->chooseGuestType(RateGuestType::Company);
+            pricings[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
+            QVERIFY(isPriceLoaded(*pricings[i]));
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
             QCOMPARE(blocks[i].realRate, price("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
         }
         // An agency that was found by the company search has no company rates.
-        rows[1]->chooseCompany(QVariantMap{{"id", 3}, {"sys_cat", "A"}, {"code1", "GROUP"}, {"src", "AGT"}});
+        pricings[1]->chooseCompany(QVariantMap{{"id", 3}, {"sys_cat", "A"}, {"code1", "GROUP"}, {"src", "AGT"}});
         QCOMPARE(blocks[1].ratecode + ' ' + base.src, "CORP AGT");
-        rows[1]->chooseRatecode({});
+        pricings[1]->chooseRatecode({});
         QCOMPARE(blocks[1].realRate, Money(0)); // the price of another code must not be displayed
         QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode, "C CORP");
 
@@ -821,18 +828,18 @@ private Q_SLOTS:
         FMasterDto room;
         room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
-        rows[0]->load(stay, 0);
-        rows[0]->chooseGuestType(RateGuestType::Individual);
+        pricings[0]->load(stay, 0);
+        pricings[0]->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList = {room};
-        rows[0]->chooseRatecode("RACK");
+        pricings[0]->chooseRatecode("RACK");
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList.clear();
-        rows[0]->chooseRatecode("RACK");
+        pricings[0]->chooseRatecode("RACK");
         QCOMPARE(blocks[0].ratecode, "RACK");
-        rows[0]->chooseGuestType(RateGuestType::Member);
-        rows[0]->chooseCard("V80002", true);
-        QVERIFY(isPriceLoaded(*rows[0]));
+        pricings[0]->chooseGuestType(RateGuestType::Member);
+        pricings[0]->chooseCard("V80002", true);
+        QVERIFY(isPriceLoaded(*pricings[0]));
         QCOMPARE(blocks[0].packages, "BF2,PKG");
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         base.rsvClass = StayClass::GROUP; // groups have their own rates
@@ -940,16 +947,16 @@ private Q_SLOTS:
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
         // Blocks with an assigned room keep their price.
-        auto &first = stay.rsvSrcList[0];
+        auto &firstBlock = stay.rsvSrcList[0];
         FMasterDto room;
-        base.id = first.id = room.masterBase.masterRsvSrcId = 8;
+        base.id = firstBlock.id = room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
         stay.masterLinkList = {room};
-        const auto agreed = first.realRate;
+        const auto agreedPrice = firstBlock.realRate;
         pricing->pricedFields().ratecodeCategory = "O";
         pricing->applySelection();
         QCOMPARE(stay.rsvSrcList[1].ratecodeCategory + stay.rsvSrcList[1].realRate.toString(), "O0.00");
-        QCOMPARE(first.ratecodeCategory + first.realRate.toString(), 'R' + agreed.toString());
+        QCOMPARE(firstBlock.ratecodeCategory + firstBlock.realRate.toString(), 'R' + agreedPrice.toString());
     }
 };
 

@@ -21,7 +21,7 @@ class RatesTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
 
     template <class Answer, class Ask>
-    Answer wait(Ask ask)
+    Answer waitForReply(Ask ask)
     {
         std::optional<Answer> answer;
         ask(Callback<Answer>{this, [&](const Answer &got) { answer = got; }});
@@ -29,11 +29,11 @@ class RatesTest : public QObject
             QTest::qFail("no answer", __FILE__, __LINE__);
         return answer.value_or(Answer());
     }
-    CardBenefits cardGrants(const QString &cardNo, bool isSelf, bool isNewStay = true)
+    CardBenefits fetchBenefits(const QString &cardNo, bool isSelf, bool isNewStay = true)
     {
-        const auto member = wait<std::optional<MemberWithCardDto>>(
+        const auto member = waitForReply<std::optional<MemberWithCardDto>>(
             [&](auto done) { CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", done); });
-        return wait<CardBenefits>([&](auto done) {
+        return waitForReply<CardBenefits>([&](auto done) {
             CardBenefits::fetch(member->cardInfoDto.cardBase.innerCardNo.toDouble(), isSelf, isNewStay, done);
         });
     }
@@ -41,16 +41,16 @@ class RatesTest : public QObject
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
 
-    void aCardGrantsMoreToItsHolder()
+    void cardGivesMoreBenefitsToItsHolder()
     {
-        const auto holder = cardGrants("V80002", true), friends = cardGrants("V80002", false);
-        QCOMPARE(holder.ratecodes, (QStringList{"MEMB", "MEMBB"}));
-        QCOMPARE(holder.checkOutTime, QTime(16, 0));
-        QCOMPARE(holder.keepReserveTime, QTime(22, 0));
-        QCOMPARE(friends.ratecodes, holder.ratecodes);
-        QVERIFY(!friends.checkOutTime.isValid());
-        QVERIFY(!cardGrants("V80002", true, false).keepReserveTime.isValid());
-        QVERIFY(cardGrants("V80003", true).ratecodes.isEmpty());
+        const auto benefitsOfHolder = fetchBenefits("V80002", true), benefitsOfFriend = fetchBenefits("V80002", false);
+        QCOMPARE(benefitsOfHolder.ratecodes, (QStringList{"MEMB", "MEMBB"}));
+        QCOMPARE(benefitsOfHolder.checkOutTime, QTime(16, 0));
+        QCOMPARE(benefitsOfHolder.keepReserveTime, QTime(22, 0));
+        QCOMPARE(benefitsOfFriend.ratecodes, benefitsOfHolder.ratecodes);
+        QVERIFY(!benefitsOfFriend.checkOutTime.isValid());
+        QVERIFY(!fetchBenefits("V80002", true, false).keepReserveTime.isValid());
+        QVERIFY(fetchBenefits("V80003", true).ratecodes.isEmpty());
     }
 
     // One user assigns a room and adds a remark, while another reserves one more room.
@@ -59,11 +59,11 @@ private Q_SLOTS:
         hotel->store.run("update room_type set over_quan = 9");
         const auto id = hotel->store.cell("select accnt from rsv_src where rmnum = 5").toDouble();
         const auto load = [&] {
-            return *wait<std::optional<FMasterDto>>(
+            return *waitForReply<std::optional<FMasterDto>>(
                 [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
         };
         const auto loaded = load();
-        auto mine = loaded, theirs = loaded;
+        auto ours = loaded, theirs = loaded;
         theirs.masterBase.remark = "late";
         ResrvListDto room;
         room.masterRsvSrcId = loaded.rsvSrcList[0].id.toString();
@@ -74,33 +74,33 @@ private Q_SLOTS:
                       {loaded.rsvSrcList[0].rmtype})
                 .toString();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
-        mine.rsvSrcList[0].rmnum = 6;
-        for (const auto &stay : {theirs, mine})
-            wait<FMasterDto>([&](auto done) { StayDesk::save(stay, loaded, done, {}); });
+        ours.rsvSrcList[0].rmnum = 6;
+        for (const auto &stay : {theirs, ours})
+            waitForReply<FMasterDto>([&](auto done) { StayDesk::save(stay, loaded, done, {}); });
         const auto saved = load();
         QCOMPARE(saved.masterBase.remark, QString("late"));
         QCOMPARE(saved.rsvSrcList.size(), 1);
         QCOMPARE(saved.rsvSrcList[0].rmnum, 5);
     }
 
-    // Until the new rate code is loaded, the previous one can't be edited.
+    // While a new rate code is loading, the prices of the previous one can't be edited.
     void newSelectionClearsFormerRateCode()
     {
-        RateSelection chosen;
-        QSignalSpy failed(&chosen, &RateSelection::failed);
-        const auto code = [&] { return chosen.ratecode() ? chosen.ratecode()->code : QString(); };
-        chosen.select("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
+        RateSelection selection;
+        QSignalSpy failed(&selection, &RateSelection::failed);
+        const auto code = [&] { return selection.ratecode() ? selection.ratecode()->code : QString(); };
+        selection.select("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
         QTRY_COMPARE(code(), "RACK");
-        QTRY_COMPARE(chosen.prices().size(), 7);
-        chosen.select("CORP");
-        QVERIFY(!chosen.canChangePrices());
-        chosen.select("DAY");
+        QTRY_COMPARE(selection.prices().size(), 7);
+        selection.select("CORP");
+        QVERIFY(!selection.canChangePrices());
+        selection.select("DAY");
         QTRY_COMPARE(code(), "DAY");
-        QVERIFY(chosen.isByHour());
+        QVERIFY(selection.isByHour());
         QTest::qWait(100);
         QCOMPARE(code(), "DAY");
         simulateFailure(*hotel, "findCodeRatecodeByCodeAndDate");
-        chosen.select("GROUP");
+        selection.select("GROUP");
         QTRY_COMPARE(failed.size(), 1);
         QCOMPARE(code(), QString());
     }
@@ -114,54 +114,56 @@ private Q_SLOTS:
                       {day})
                 .toDouble();
         };
-        const auto before = price();
-        CodeRatecodeDetailAdjust fair;
-        fair.name = "Fair";
-        fair.ratecodes = "RACK";
-        fair.rmtypes = "SU";
-        fair.beginDate = fair.endDate = day;
-        fair.isGroup = fair.isAudit = "F";
+        const auto priceBefore = price();
+        CodeRatecodeDetailAdjust adjustment;
+        adjustment.name = "Fair";
+        adjustment.ratecodes = "RACK";
+        adjustment.rmtypes = "SU";
+        adjustment.beginDate = adjustment.endDate = day;
+        adjustment.isGroup = adjustment.isAudit = "F";
         for (int weekday = 0; weekday < 7; ++weekday)
-            fair.setWeekday(weekday, "+", "10.00");
-        auto begun = newTimestamp();
+            adjustment.setWeekday(weekday, "+", "10.00");
+        auto requestTime = newTimestamp();
         const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            saveRateAdjustment(fair, {}, begun, done, failed);
+            saveRateAdjustment(adjustment, {}, requestTime, done, failed);
         };
-        const auto listed = [] { return callAndWait(RatecodeFacadeService::listRatecodeAdjustUnAudit, 2, ""); };
-        const auto known = listed().size();
+        const auto unapprovedAdjustments = [] {
+            return callAndWait(RatecodeFacadeService::listRatecodeAdjustUnAudit, 2, "");
+        };
+        const auto countBefore = unapprovedAdjustments().size();
         simulateFailure(*hotel, "saveRatecodeAdjustAndSub", "cut");
         QVERIFY(!sendAndWait(request));
         QVERIFY(!sendAndWait(request));
-        QCOMPARE(listed().size(), known + 1);
+        QCOMPARE(unapprovedAdjustments().size(), countBefore + 1);
 
-        fair = listed().first();
-        fair.isAudit = "T";
-        begun = fair.modifyDatetime;
-        for (int i = 0; i < 2; ++i) // the query fails at the first attempt and at its repetition
+        adjustment = unapprovedAdjustments().first();
+        adjustment.isAudit = "T";
+        requestTime = adjustment.modifyDatetime;
+        for (int i = 0; i < 2; ++i) // the query before the request fails, and so does its automatic repetition
             simulateFailure(*hotel, "listRatecodeAdjustUnAudit", "cut");
-        const auto unsent = sendAndWait(request);
-        QVERIFY(unsent && !PendingRequest::isPendingFault(*unsent));
+        const auto queryFault = sendAndWait(request);
+        QVERIFY(queryFault && !PendingRequest::isPendingFault(*queryFault));
         simulateFailure(*hotel, "updateRatecodeAdjustAndSub", "cut");
         QVERIFY(!sendAndWait(request));
         QVERIFY(!sendAndWait(request));
-        QCOMPARE(price(), before + 10);
-        begun = begun.addSecs(1); // the request is based on an outdated list
+        QCOMPARE(price(), priceBefore + 10);
+        requestTime = requestTime.addSecs(1); // the request is based on an outdated list
         const auto fault = sendAndWait(request);
         QVERIFY(fault && fault->kind == Fault::Business);
-        QCOMPARE(price(), before + 10);
+        QCOMPARE(price(), priceBefore + 10);
     }
 
-    void aNightHasItsOwnPrice()
+    void changedPriceAppliesToOneNight()
     {
         const auto id = hotel->store
                             .cell("select id from master_base where sta = 'I' and ratecode = 'RACK' and "
                                   "julianday(date(dep)) - julianday(date(arr)) >= 2")
                             .toDouble();
         const auto save = [&](FMasterDto stay) {
-            return wait<FMasterDto>([&](auto done) { StayDesk::save(stay, {}, done, {}); });
+            return waitForReply<FMasterDto>([&](auto done) { StayDesk::save(stay, {}, done, {}); });
         };
         const auto load = [&] {
-            return *wait<std::optional<FMasterDto>>(
+            return *waitForReply<std::optional<FMasterDto>>(
                 [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
         };
         auto stay = load();
@@ -169,7 +171,7 @@ private Q_SLOTS:
         stay = save(stay);
         const auto &base = stay.masterBase;
         const auto nights = [&] {
-            return wait<QList<RsvRate>>([&](auto done) {
+            return waitForReply<QList<RsvRate>>([&](auto done) {
                 FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode, done);
             });
         };
@@ -179,10 +181,10 @@ private Q_SLOTS:
         });
         QCOMPARE(tonight.size(), 1);
         tonight[0].realRate = "444";
-        wait<QVariant>(
+        waitForReply<QVariant>(
             [&](auto done) { FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(tonight), done); });
         stay = load();
-        stay.masterBase.remark = "another save leaves it alone";
+        stay.masterBase.remark = "saved again";
         stay = save(stay);
         QVariantList rows;
         for (const auto &night : nights())

@@ -21,12 +21,12 @@ class ReceivablesTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    static QList<ArAccount> open(const char *account)
+    static QList<ArAccount> openEntries(const char *account)
     {
         return callAndWait(findArAccountByAccntEffective, HotelIds(), account, true);
     }
     static Money balance(const char *account) { return callAndWait(findArByArid, account, "0").value(0).amountOwed(); }
-    static void audit(const QList<ArAccount> &entries)
+    static void approveEntries(const QList<ArAccount> &entries)
     {
         for (const auto &entry : entries)
             callAndWait(auditArAccount, entry.id.toString(), entry.transAccnt, entry.closeId, "", "", "");
@@ -41,7 +41,7 @@ private Q_SLOTS:
         for (const auto &[account, owed] :
              {std::pair("801", 2880), {"802", 7200}, {"803", 7038}, {"804", 0}, {"805", 3000}, {"806", 0}}) {
             Money sum = 0;
-            for (const auto &entry : open(account))
+            for (const auto &entry : openEntries(account))
                 sum += entry.openAmount();
             QCOMPARE(balance(account), Money(owed));
             QCOMPARE(sum, Money(owed));
@@ -53,7 +53,7 @@ private Q_SLOTS:
         const Num guest = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
         const Num companion =
             hotel->store.cell("select max(id) from master_base where sta = 'I' and charge <> pay").toDouble();
-        const auto owes = [&] {
+        const auto amountDue = [&] {
             return Money(hotel->store
                              .cell("select total(charge - pay) from master_base where id in (?, ?)",
                                    {guest.toDouble(), companion.toDouble()})
@@ -70,85 +70,85 @@ private Q_SLOTS:
         payment.taCode = "9500";
         payment.arrangeCode = "98";
         payment.charge = 0;
-        payment.pay = owes();
+        payment.pay = amountDue();
         payment.cardNo = "CAR804";
         callAndWait(AccountFacadeService::saveAccount, payment);
         QVERIFY(!lastRefusal.isEmpty()); // the account is closed
-        QCOMPARE(owes(), payment.pay);
+        QCOMPARE(amountDue(), payment.pay);
 
         payment.cardNo = "CAR806";
         const auto line = callAndWait(AccountFacadeService::saveAccount, payment);
-        QCOMPARE(owes(), Money(0));
+        QCOMPARE(amountDue(), Money(0));
         QCOMPARE(balance("806"), payment.pay);
-        const auto number =
+        const auto settlementId =
             callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequest::joinIds({guest, companion}));
-        const auto entry = open("806").value(0);
+        const auto entry = openEntries("806").value(0);
         QVERIFY(entry.isFromFolio() && !entry.isAudited());
-        QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + number.toString());
-        Money rest = 0; // the balance of all accounts that were settled together
+        QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + settlementId.toString());
+        Money settlementBalance = 0; // the balance of all accounts that were settled together
         for (const auto &line : callAndWait(findArDetailByAccount, entry.id.toString()))
-            rest += value(line, "charge").toDouble() - value(line, "pay").toDouble();
-        QCOMPARE(rest, Money(0));
+            settlementBalance += value(line, "charge").toDouble() - value(line, "pay").toDouble();
+        QCOMPARE(settlementBalance, Money(0));
 
-        // The wrong company was charged, and the entry was moved to another account since.
-        audit({entry});
-        const auto before = balance("802");
+        // The check-out is undone after the entry was moved to another company's account.
+        approveEntries({entry});
+        const auto balanceBefore = balance("802");
         callAndWait(updateArDetailById, QVariantList{entry.id.toString()}, "802", "");
-        QCOMPARE(balance("802"), before + payment.pay);
-        callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guest}, {}, number}.toDto());
+        QCOMPARE(balance("802"), balanceBefore + payment.pay);
+        callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guest}, {}, settlementId}.toDto());
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, guest.toString(), "");
         QCOMPARE(balance("806"), Money(0));
-        QCOMPARE(balance("802"), before);
+        QCOMPARE(balance("802"), balanceBefore);
     }
 
     void paymentIsMatchedOnce()
     {
-        WriteOff writeOff(open("803"));
+        WriteOff writeOff(openEntries("803"));
         QCOMPARE(writeOff.payments.size(), 1);
         writeOff.setUsed(0, true);
         writeOff.cover(0, 500);
         writeOff.cover(1, 250);
-        const auto begun = newTimestamp();
+        const auto startTime = newTimestamp();
         const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            ReceivableChanges::writeOff(writeOff.pairs(), begun, done, failed);
+            ReceivableChanges::writeOff(writeOff.pairs(), startTime, done, failed);
         };
-        const auto rest = [&] { return open("803").value(0).openAmount(); };
+        const auto remainingAmount = [&] { return openEntries("803").value(0).openAmount(); };
         simulateFailure(*hotel, "updateOutAmount", "cut");
         QVERIFY(!sendAndWait(request)); // the program finds the result although the reply is lost
-        QCOMPARE(open("803").size(), 41);
-        QCOMPARE(rest(), Money(250));
+        QCOMPARE(openEntries("803").size(), 41);
+        QCOMPARE(remainingAmount(), Money(250));
         const auto statementTotal =
             hotel->store.cell("select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
         QCOMPARE(Money(statementTotal.toDouble()),
                  balance("803") + Money(12250)); // the rest of the payment isn't matched yet
         QVERIFY(!sendAndWait(request));
-        QCOMPARE(rest(), Money(250));
+        QCOMPARE(remainingAmount(), Money(250));
         QCOMPARE(balance("803"), Money(7038));
 
-        const auto known = callAndWait(findArApplyByAccount, "803");
-        QCOMPARE(known.size(), 1);
-        const Num number = value(known[0], "closeId").toDouble();
-        const auto back = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            ReceivableChanges::reverseWriteOff("803", number, begun, done, failed);
+        const auto matchings = callAndWait(findArApplyByAccount, "803");
+        QCOMPARE(matchings.size(), 1);
+        const Num matchingId = value(matchings[0], "closeId").toDouble();
+        const auto reverseMatching = [&](const Callback<> &done, const Callback<Fault> &failed) {
+            ReceivableChanges::reverseWriteOff("803", matchingId, startTime, done, failed);
         };
         simulateFailure(*hotel, "updateApplyBack", "cut");
-        QVERIFY(!sendAndWait(back));
-        QVERIFY(!sendAndWait(back));
-        QCOMPARE(open("803").size(), 42);
-        QCOMPARE(rest(), Money(500));
+        QVERIFY(!sendAndWait(reverseMatching));
+        QVERIFY(!sendAndWait(reverseMatching));
+        QCOMPARE(openEntries("803").size(), 42);
+        QCOMPARE(remainingAmount(), Money(500));
 
         // A colleague has already matched a part of the amount.
         auto pairs = writeOff.pairs();
         QVERIFY(!sendAndWait([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff({pairs[1]}, newTimestamp(), done, failed);
         }));
-        QVERIFY(value(callAndWait(findArApplyByAccount, "803")[0], "closeId").toDouble() > number.toDouble());
+        QVERIFY(value(callAndWait(findArApplyByAccount, "803")[0], "closeId").toDouble() > matchingId.toDouble());
         pairs[1].charge = 300;
         const auto fault = sendAndWait([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff(pairs, newTimestamp(), done, failed);
         });
         QVERIFY(fault && fault->kind == Fault::Business);
-        QCOMPARE(rest(), Money(500));
+        QCOMPARE(remainingAmount(), Money(500));
     }
 
     void lostReplyPostsEntryOnce()
@@ -166,7 +166,7 @@ private Q_SLOTS:
         QVERIFY(!sendAndWait(request));
         QCOMPARE(balance("801"), Money(2000));
 
-        // The user corrects the code before the result of the first request is known.
+        // The reply is lost, and the user changes the payment code before the program knows the result.
         entry = ReceivableChanges::toEntry("801", transfer, 100, newTimestamp());
         simulateFailure(*hotel, "addaccount", "cut");
         simulateFailure(*hotel, "findArAccountByAccnt", "fail");
@@ -182,14 +182,14 @@ private Q_SLOTS:
     {
         ArAccountDto account;
         account.name = "Heron & Co";
-        const auto begun = newTimestamp();
+        const auto startTime = newTimestamp();
         QString id;
         const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            const Callback<Num> opened{done, [&id, done](Num answer) {
-                                           id = answer.toString();
+            const Callback<Num> opened{done, [&id, done](Num accountId) {
+                                           id = accountId.toString();
                                            done();
                                        }};
-            ReceivableChanges::openAccount(account, begun, opened, failed);
+            ReceivableChanges::openAccount(account, startTime, opened, failed);
         };
         simulateFailure(*hotel, "addArAccount", "cut");
         QVERIFY(!sendAndWait(request));
@@ -205,16 +205,16 @@ private Q_SLOTS:
         QCOMPARE(callAndWait(findArByArid, "0", id).size(), 2);
     }
 
-    // A reversed charge covers a part of another one.
-    void repeatedMatchingIsRecalculated()
+    // A negative charge is matched with a part of another charge. The server then calculates the account again.
+    void rebuiltAccountKeepsMatchedAmounts()
     {
         CodeTransaction room;
         room.code = "1000";
         room.arrangeCode = "10";
         for (const int amount : {500, -200})
             callAndWait(addaccount, "806", "", "", ReceivableChanges::toEntry("806", room, amount, newTimestamp()));
-        audit(open("806"));
-        WriteOff writeOff(open("806"));
+        approveEntries(openEntries("806"));
+        WriteOff writeOff(openEntries("806"));
         for (int payment = 0; payment < writeOff.payments.size(); ++payment)
             writeOff.setUsed(payment, true);
         writeOff.coverOldest();
@@ -222,8 +222,8 @@ private Q_SLOTS:
             ReceivableChanges::writeOff(writeOff.pairs(), newTimestamp(), done, failed);
         }));
         for (int i = 0; i < 2; ++i) {
-            QCOMPARE(open("806").size(), 1);
-            QCOMPARE(open("806").value(0).openAmount(), Money(300));
+            QCOMPARE(openEntries("806").size(), 1);
+            QCOMPARE(openEntries("806").value(0).openAmount(), Money(300));
             callAndWait(ArFacadeService::updateRebuildAr, "806");
         }
     }
@@ -236,49 +236,51 @@ private Q_SLOTS:
         QCOMPARE(callAndWait(findArByArid, "0", "803").size(), 2);
     }
 
-    void entriesMoveAndAccountsClose()
+    void closedAccountAcceptsNoEntries()
     {
-        const auto first = open("805").value(0);
-        const QVariantList moved{first.id.toString()};
-        callAndWait(updateArDetailById, moved, "804", "");
+        const auto entry = openEntries("805").value(0);
+        const QVariantList entryIds{entry.id.toString()};
+        callAndWait(updateArDetailById, entryIds, "804", "");
         QVERIFY(!lastRefusal.isEmpty());
-        callAndWait(updateArDetailById, moved, "801", "");
+        callAndWait(updateArDetailById, entryIds, "801", "");
         QCOMPARE(balance("805"), Money(1500));
         QCOMPARE(balance("801"), Money(3400));
         callAndWait(ArFacadeService::updateClearAr, "805");
         QVERIFY(!lastRefusal.isEmpty());
     }
 
-    // One invoice contains all charges less the corrections. The cash payment appears in the shift.
-    void aCorrectionLowersTheInvoice()
+    // A negative correction can't be invoiced alone, only together with a charge.
+    void correctionReducesInvoice()
     {
         ArAccount entry;
         entry.accnt = "802";
         entry.taCode = "1000";
         entry.charge = "-300";
-        const auto post = [&] { return callAndWait(addaccount, "802", "", "", entry).toString(); };
-        const auto correction = post();
+        const auto postEntry = [&] { return callAndWait(addaccount, "802", "", "", entry).toString(); };
+        const auto correction = postEntry();
         entry.charge = "1000";
         InvoceDto request;
         request.accntType = "AR";
-        const auto issue = [&](const QVariantList &entries) {
+        const auto issueInvoice = [&](const QVariantList &entries) {
             request.closeIds = entries;
             callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
             return hotel->store.cell(
                 "select group_concat(distinct receipt_no) || ' ' || total(amount) from receipt_line");
         };
-        issue({correction});
+        issueInvoice({correction});
         QVERIFY(!lastRefusal.isEmpty());
-        const auto charge = post();
-        QVERIFY(issue({charge, correction}).toString().endsWith(charge + " 700.0"));
+        const auto charge = postEntry();
+        QVERIFY(issueInvoice({charge, correction}).toString().endsWith(charge + " 700.0"));
 
-        const auto cash = [] { return callAndWait(AccountFacadeService::findCashInfo).section(u',', 1, 1).toDouble(); };
-        const auto before = cash();
+        const auto cashInShift = [] {
+            return callAndWait(AccountFacadeService::findCashInfo).section(u',', 1, 1).toDouble();
+        };
+        const auto cashBefore = cashInShift();
         entry.charge = "";
         entry.pay = "700";
         entry.taCode = "9000";
-        post();
-        QCOMPARE(cash(), before + 700);
+        postEntry();
+        QCOMPARE(cashInShift(), cashBefore + 700);
     }
 
     void savedAccountKeepsBalanceAndLinks()
@@ -287,9 +289,10 @@ private Q_SLOTS:
         account.name = "Egret";
         account.limitType = "1";
         callAndWait(updateAraccount, "803", ArMaster::of(account), ArMasterGuest::of(account), account.name);
-        const auto now = callAndWait(findArByArid, "803", "0").value(0);
-        QCOMPARE(now.name + now.limitType + now.credit + now.linkId, "Egret130000.00803");
-        QCOMPARE(now.amountOwed(), account.amountOwed());
+        const auto savedAccount = callAndWait(findArByArid, "803", "0").value(0);
+        QCOMPARE(savedAccount.name + savedAccount.limitType + savedAccount.credit + savedAccount.linkId,
+                 "Egret130000.00803");
+        QCOMPARE(savedAccount.amountOwed(), account.amountOwed());
         QCOMPARE(callAndWait(findArByArid, "0", "803").size(), 2);
     }
 
@@ -304,7 +307,7 @@ private Q_SLOTS:
         QVERIFY(!sendAndWait([&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::post(entry, "28123", {done, [done](Num) { done(); }}, failed);
         }));
-        QCOMPARE(open("802").last().paid(), Money(60));
+        QCOMPARE(openEntries("802").last().paid(), Money(60));
     }
 };
 

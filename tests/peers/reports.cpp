@@ -31,7 +31,7 @@ class ReportsTest : public QObject
         CompressedUtil::tryDecompressROResult(answer);
         return ReportPages::fromXml(answer.result.toString()).value_or(ReportPages());
     }
-    static QStringList line(const ReportPages &report, const QString &begin)
+    static QStringList findLine(const ReportPages &report, const QString &begin)
     {
         QStringList texts;
         for (const auto &page : report.pages) {
@@ -45,7 +45,7 @@ class ReportsTest : public QObject
         }
         return texts;
     }
-    static QStringList total(const ReportPages &report) { return line(report, "合计 Total"); }
+    static QStringList totalLine(const ReportPages &report) { return findLine(report, "合计 Total"); }
 
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
@@ -55,51 +55,51 @@ private Q_SLOTS:
         const auto today = DateUtils::bizDate.value();
         const auto arrivals = callAndWait(FMasterFacadeService::statReserve1, HotelIds()).value("stat1").toInt();
         QVERIFY(arrivals > 0);
-        QCOMPARE(total(report("ARRIVAL", {{"arrdate", today}})).value(1).toInt(), arrivals);
+        QCOMPARE(totalLine(report("ARRIVAL", {{"arrdate", today}})).value(1).toInt(), arrivals);
 
-        double taken = 0;
+        double payments = 0;
         for (const auto &sum : callAndWait(AccountFacadeService::findCashInfo).split(u','))
-            taken += sum.toDouble();
+            payments += sum.toDouble();
         const auto shift = report("CASHIER", {{"BIZ_DATE", today}, {"USER_CODE", "LIN"}, {"CASHIER", ""}});
-        QCOMPARE(total(shift).value(1).toDouble(), taken);
+        QCOMPARE(totalLine(shift).value(1).toDouble(), payments);
 
         // Includes reservations whose rooms all have numbers, and accounts without a room.
         hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, pay) select m.id, b.biz_date, "
                          "'9000', '98', 300 from master_base m, business_day b where m.sta = 'R' and m.rsv_id = m.id "
                          "and m.id not in (select accnt from rsv_src where rmnum > 0) union all select 10090, "
                          "biz_date, '9000', '98', 1000 from business_day");
-        const auto balances = total(report("BALANCE"));
+        const auto balances = totalLine(report("BALANCE"));
         QCOMPARE(balances.value(3).toDouble(),
                  hotel->store.cell("select sum(charge - pay) from master_base").toDouble());
-        double owed = 0;
+        double companyDebt = 0;
         for (const auto &account :
              callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
-            owed += value(account, "balance").toDouble();
-        QVERIFY(owed > 0);
-        QCOMPARE(total(report("RECEIVABLE")).value(3).toDouble(), owed);
+            companyDebt += value(account, "balance").toDouble();
+        QVERIFY(companyDebt > 0);
+        QCOMPARE(totalLine(report("RECEIVABLE")).value(3).toDouble(), companyDebt);
 
-        RoomOccQueryDto rooms;
-        rooms.startDate = today;
-        rooms.isMinSal = "T";
-        int sold = 0, left = 0;
-        for (const auto &use :
-             callAndWait(FRoomFacadeService::findRoomUseOccByRoomOccQueryDto, rooms, HotelIds()).toList())
-            if (value(use, "date").toString().startsWith(today.toString("yyyy-MM-dd"))) {
-                sold += value(use, "sold").toInt();
-                left += value(use, "free").toInt();
+        RoomOccQueryDto query;
+        query.startDate = today;
+        query.isMinSal = "T";
+        int sold = 0, available = 0;
+        for (const auto &roomUse :
+             callAndWait(FRoomFacadeService::findRoomUseOccByRoomOccQueryDto, query, HotelIds()).toList())
+            if (value(roomUse, "date").toString().startsWith(today.toString("yyyy-MM-dd"))) {
+                sold += value(roomUse, "sold").toInt();
+                available += value(roomUse, "free").toInt();
             }
-        const auto night = line(report("OCCUPANCY"), today.toString("yyyy-MM-dd "));
+        const auto night = findLine(report("OCCUPANCY"), today.toString("yyyy-MM-dd "));
         QVERIFY(sold > 0);
-        QCOMPARE(night.mid(night.size() - 2), (QStringList{QString::number(sold), QString::number(left)}));
+        QCOMPARE(night.mid(night.size() - 2), (QStringList{QString::number(sold), QString::number(available)}));
         QCOMPARE(night[night.size() - 4].toInt(), arrivals);
-        const int house = hotel->store.cell("select count(*) from room_no").toInt();
-        QVERIFY(night[night.size() - 7].endsWith(QString::number(100. * sold / house, 'f', 0) + '%'));
+        const int roomCount = hotel->store.cell("select count(*) from room_no").toInt();
+        QVERIFY(night[night.size() - 7].endsWith(QString::number(100. * sold / roomCount, 'f', 0) + '%'));
 
         // The price of a shared room is counted once.
         hotel->store.run("update master_base set master_id = (select min(id) from master_base where sta = 'I') where "
                          "id = (select max(id) from master_base where sta = 'I' and rmno <> '')");
         QCOMPARE(
-            total(report("INHOUSE")).last().toDouble(),
+            totalLine(report("INHOUSE")).last().toDouble(),
             hotel->store.cell("select sum(real_rate) from master_base where sta = 'I' and master_id = id").toDouble());
     }
 
@@ -113,82 +113,84 @@ private Q_SLOTS:
                                .value(0);
         const auto folio = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), value(guest, "id").toDouble());
         QVERIFY(folio);
-        const auto owed = (folio->masterBase.charge - folio->masterBase.pay).toString();
-        QVERIFY(owed.toDouble() > 0);
+        const auto balance = (folio->masterBase.charge - folio->masterBase.pay).toString();
+        QVERIFY(balance.toDouble() > 0);
         for (const auto &[code, parameters] :
              {std::pair("BALANCE", QVariantMap()), {"DEPARTURE", QVariantMap{{"arrdate", today}}}})
-            QVERIFY(line(report(code, parameters), value(guest, "rmno").toString()).endsWith(owed));
+            QVERIFY(findLine(report(code, parameters), value(guest, "rmno").toString()).endsWith(balance));
         const auto ledger = callAndWait(AuditFacadeService::updateGetJieDaiDto, today.toString("yyyy-MM-dd"), "D", "9");
         QCOMPARE(Money(ledger.HP1.toDouble()),
                  Money(hotel->store.cell("select total(charge - pay) from master_base").toDouble()));
         // The guest leaves tomorrow and isn't listed with today's departures.
-        QVERIFY(line(report("DEPARTURE", {{"arrdate", today.addDays(1)}}), value(guest, "rmno").toString()).isEmpty());
+        QVERIFY(
+            findLine(report("DEPARTURE", {{"arrdate", today.addDays(1)}}), value(guest, "rmno").toString()).isEmpty());
     }
 
-    // Guests who are still expected aren't listed.
-    void pastDayListsItsGuests()
+    // Yesterday's reports don't list guests who haven't arrived or left yet.
+    void reportOfPastDayListsGuestsOfThatDay()
     {
-        for (const auto &[code, day, sta] :
+        for (const auto &[code, dateColumn, states] :
              {std::tuple("ARRIVAL", "arr", "'I', 'O', 'S'"), {"DEPARTURE", "dep", "'O', 'S'"}}) {
             if (qstrcmp(code, "DEPARTURE") == 0)
                 hotel->store.run("update master_base set dep = datetime(dep, '-1 day') where sta = 'O'");
             const auto rooms = hotel->store.rows(
                 QStringLiteral("select rmno from master_base, business_day b where date(%1) = date(b.biz_date, '-1 "
                                "day') and sta in (%2) and rsv_class <> 'H'")
-                    .arg(QLatin1String(day), QLatin1String(sta)));
+                    .arg(QLatin1String(dateColumn), QLatin1String(states)));
             QVERIFY(!rooms.isEmpty());
             const auto list = report(code, {{"arrdate", DateUtils::bizDate.value().addDays(-1)}});
             for (const auto &room : rooms)
-                QVERIFY2(!line(list, value(room, "rmno").toString()).isEmpty(), code);
+                QVERIFY2(!findLine(list, value(room, "rmno").toString()).isEmpty(), code);
         }
     }
 
-    void aLeapDayComparesWithTheEndOfFebruary()
+    void leapDayIsComparedWithLastDayOfFebruary()
     {
         for (const auto &[day, charge] : {std::pair("2019-02-01", 10), {"2019-02-28", 100}, {"2019-03-01", 7}})
             hotel->store.run(
                 "insert into account(accnt, biz_date, ta_code, arrange_code, charge) values (1, ?, '3000', "
                 "'30', ?)",
                 {day, charge});
-        const auto sums = total(report("REVENUE", {{"BIZ_DATE", QDate(2020, 2, 29).startOfDay()}}));
+        const auto sums = totalLine(report("REVENUE", {{"BIZ_DATE", QDate(2020, 2, 29).startOfDay()}}));
         QCOMPARE(sums.mid(1), (QStringList{"0.00", "100.00", "0.00", "110.00"}));
     }
 
-    void aReversedNightWasNotSold()
+    void reversedNightIsNotCountedAsSold()
     {
         const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}};
-        const auto nights = [&] { return line(report("REVENUE", day), "售出房晚").value(1).toInt(); };
-        const int before = nights();
+        const auto soldNights = [&] { return findLine(report("REVENUE", day), "售出房晚").value(1).toInt(); };
+        const int nightsBefore = soldNights();
         for (const int charge : {400, -400, 400})
             hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge) select id, "
                              "biz_date, '1000', '10', ? from master_base where sta = 'I' limit 1",
                              {charge});
         hotel->store.run("update account set biz_date = (select biz_date from business_day) where rmno is null");
-        QCOMPARE(nights(), before + 1);
+        QCOMPARE(soldNights(), nightsBefore + 1);
         // A price correction doesn't change the number of nights, even if the line is moved to another account.
         const auto guests = hotel->store.rows("select id from master_base where sta = 'I' limit 2");
-        const auto [from, to] = std::pair(value(guests[0], "id").toDouble(), value(guests[1], "id").toDouble());
+        const auto [oldAccount, newAccount] =
+            std::pair(value(guests[0], "id").toDouble(), value(guests[1], "id").toDouble());
         Account discount;
-        discount.accnt = from;
+        discount.accnt = oldAccount;
         discount.taCode = "1000";
         discount.quantity = 1;
         discount.charge = -50;
         discount.reason = "noise";
         const auto line = callAndWait(AccountFacadeService::saveAccount, discount);
-        QCOMPARE(nights(), before + 1);
-        callAndWait(AccountFacadeService::transferAccount, Num(from).toString(), Num(to).toString(), "F", 1,
-                    "paid there", QStringList{line.toString()}, "");
+        QCOMPARE(soldNights(), nightsBefore + 1);
+        callAndWait(AccountFacadeService::transferAccount, Num(oldAccount).toString(), Num(newAccount).toString(), "F",
+                    1, "paid there", QStringList{line.toString()}, "");
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(nights(), before + 1);
+        QCOMPARE(soldNights(), nightsBefore + 1);
         const auto journal = hotel->store.cell("select day from day_journal where code = 'NIGHTS' and date(biz_date) = "
                                                "date(?)",
                                                {day["BIZ_DATE"]});
-        QCOMPARE(journal.toInt(), before + 1);
+        QCOMPARE(journal.toInt(), nightsBefore + 1);
     }
 
-    // The totals of journal, vouchers and shifts are equal for all kinds of payments, and match the change of the
-    // balances.
-    void dailySumsAgree()
+    // The totals are equal for all kinds of payments. They also match the change of the balances of guests, companies
+    // and member cards.
+    void journalVouchersAndShiftsHaveEqualTotals()
     {
         const auto sum = [&](const QString &sql) { return Money(hotel->store.cell(sql).toDouble()); };
         const auto voucher = [&](const QString &code, const char *condition) {
@@ -202,12 +204,12 @@ private Q_SLOTS:
             {"1131", "select total(charge - pay) from master_base"},
             {"1122", "select total(open) from receivable_entry"},
             {"2203", "select -total(pay - charge + (times_pay - times_charge) * charge_pt) from card_account_sum"}};
-        const auto others = [&](const auto &ledger) {
+        const auto balanceWithoutVouchers = [&](const auto &ledger) {
             return sum(ledger.owed) - (voucher(ledger.item, "dc = '借'") - voucher(ledger.item, "dc = '贷'"));
         };
-        QList<Money> before;
+        QList<Money> balancesBefore;
         for (const auto &ledger : ledgers)
-            before << others(ledger);
+            balancesBefore << balanceWithoutVouchers(ledger);
 
         const auto guest = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
         for (const auto &[code, charge, pay, card] : {std::tuple("2020", 58, 0, ""),
@@ -254,11 +256,11 @@ private Q_SLOTS:
             QCOMPARE(voucher("REV", side), journal("TOTAL"));
             QCOMPARE(voucher("PAY", side), journal("PAID"));
         }
-        QCOMPARE(Money(total(report("REVENUE", day)).value(1).toDouble()), journal("TOTAL"));
-        QCOMPARE(Money(total(report("CASHIER", day)).value(1).toDouble()), journal("PAID"));
+        QCOMPARE(Money(totalLine(report("REVENUE", day)).value(1).toDouble()), journal("TOTAL"));
+        QCOMPARE(Money(totalLine(report("CASHIER", day)).value(1).toDouble()), journal("PAID"));
         for (const auto &ledger : ledgers)
-            QCOMPARE(ledger.item + (' ' + others(ledger).toString()),
-                     ledger.item + (' ' + before.takeFirst().toString()));
+            QCOMPARE(ledger.item + (' ' + balanceWithoutVouchers(ledger).toString()),
+                     ledger.item + (' ' + balancesBefore.takeFirst().toString()));
     }
 
     void everyReportHasPages()
@@ -271,11 +273,11 @@ private Q_SLOTS:
 
     void longReportIsLoadedInParts()
     {
-        const auto begin = report("NIGHTS");
-        QVERIFY(begin.pageCount >= 500 && begin.pages.size() < 10);
-        const auto later = report("NIGHTS", {}, 300, 302);
-        QCOMPARE(later.pages.keys(), (QList<int>{300, 301, 302}));
-        QVERIFY(later.pages[301].last().content.contains("302 / "));
+        const auto firstPart = report("NIGHTS");
+        QVERIFY(firstPart.pageCount >= 500 && firstPart.pages.size() < 10);
+        const auto secondPart = report("NIGHTS", {}, 300, 302);
+        QCOMPARE(secondPart.pages.keys(), (QList<int>{300, 301, 302}));
+        QVERIFY(secondPart.pages[301].last().content.contains("302 / "));
     }
 };
 

@@ -21,8 +21,8 @@ class SellingTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
 
+    FMasterDto stay; // the last reservation
     // Reserves a standard king from the tenth day on. Returns the hotel's error message, or an empty text.
-    FMasterDto stay;
     QString reserve(const QString &channel, const QString &activity = "", int nights = 2)
     {
         stay = {};
@@ -110,7 +110,7 @@ private Q_SLOTS:
         setOnline({}, "9");
     }
 
-    void aStayGrowsOnlyIntoOpenNights()
+    void stayIsExtendedOnlyIntoOpenNights()
     {
         QCOMPARE(reserve("OTA"), "");
         setOnline("T", {}, 12);
@@ -144,15 +144,17 @@ private Q_SLOTS:
             "3 from business_day");
         QCOMPARE(sellableRooms("SU", 44), 2);
         // The whole hotel may have a limit, too.
-        const auto house = hotel->store.cell("select sum(free) from free_room where day = (select date(biz_date, '44 "
-                                             "days') from business_day)");
-        hotel->store.run("update house_limit set is_controlled = 'T', number = 1 - ?", {house});
+        const auto freeRoomsOfHotel =
+            hotel->store.cell("select sum(free) from free_room where day = (select date(biz_date, '44 "
+                              "days') from business_day)");
+        hotel->store.run("update house_limit set is_controlled = 'T', number = 1 - ?", {freeRoomsOfHotel});
         QCOMPARE(sellableRooms("SU", 44), 1);
         QVERIFY(sell("SK", 2, 44, 1).contains("SK"));
         hotel->store.run("update house_limit set is_controlled = 'F'");
     }
 
-    // All suites are sold for one night and all for the next. Both blocks can move by a day.
+    // A reservation has two blocks: all suites for one night, and all suites for the next night. Both blocks are moved
+    // by a day at once.
     void movedBlocksDoNotConflictWithEachOther()
     {
         const int rooms = sellableRooms("SU", 60, 3);
@@ -173,21 +175,22 @@ private Q_SLOTS:
         }
         QCOMPARE(save(), "");
         // Without the first block, the reservation begins a day later.
-        const auto left = callAndWait(FMasterFacadeService::deleteRsvSrc, HotelIds(), stay.rsvSrcList[0].id);
-        QCOMPARE(left.masterBase.arr, stay.rsvSrcList[1].rsvArrDate);
+        const auto remainingReservation =
+            callAndWait(FMasterFacadeService::deleteRsvSrc, HotelIds(), stay.rsvSrcList[0].id);
+        QCOMPARE(remainingReservation.masterBase.arr, stay.rsvSrcList[1].rsvArrDate);
     }
 
     // A restored stay gets its former room, or another one of the same type.
-    void reinstatedRoomIsAvailable_data()
+    void reinstatedStayGetsAvailableRoom_data()
     {
-        QTest::addColumn<bool>("isNoShow"); // whether the room and then its reservation are no-shows
+        QTest::addColumn<bool>("isNoShow"); // whether the guest didn't come; otherwise the reservation is cancelled
         QTest::addColumn<bool>("isSold");   // whether the room number has been sold meanwhile
         QTest::newRow("cancelled") << false << false;
         QTest::newRow("cancelled, and its number is sold") << false << true;
         QTest::newRow("no-show") << true << false;
         QTest::newRow("no-show, and its number is sold") << true << true;
     }
-    void reinstatedRoomIsAvailable()
+    void reinstatedStayGetsAvailableRoom()
     {
         QFETCH(bool, isNoShow);
         QFETCH(bool, isSold);
@@ -213,14 +216,14 @@ private Q_SLOTS:
                              {room.toDouble()});
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), reservation, QString("F"));
         QCOMPARE(lastRefusal, "");
-        const auto back = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), room)->masterBase;
-        QCOMPARE(back.sta, StaySta::RESERVED);
-        QCOMPARE(back.rmno, isSold ? "" : row.rmno);
+        const auto reinstatedStay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), room)->masterBase;
+        QCOMPARE(reinstatedStay.sta, StaySta::RESERVED);
+        QCOMPARE(reinstatedStay.rmno, isSold ? "" : row.rmno);
         hotel->store.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
     }
 
-    // The guest arrives later and under another name. This also changes the rooms that have a number or a guest.
-    void reservationChangesReachItsRooms()
+    // The arrival and the name of a reservation are changed. Its rooms that already have a number or a guest follow.
+    void reservationChangesApplyToItsRooms()
     {
         QCOMPARE(sell("ST", 3, 5, 2), "");
         const auto id = stay.masterBase.id.toDouble();
@@ -235,20 +238,22 @@ private Q_SLOTS:
         guest.idNo = "P1";
         base.cutoffDate = base.arr.addSecs(3600);
         QCOMPARE(save(), "");
-        const auto arrange = [&](const QString &room, const QString &name, Num line = 0) {
+        const auto assignRoom = [&](const QString &room, const QString &name, Num roomId = 0) {
             ResrvListDto row;
-            row.id = line;
+            row.id = roomId;
             row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
             row.rmno = room;
             row.name = name;
             callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
             return hotel->store.cell("select max(id) from master_base").toDouble();
         };
-        const auto free = hotel->store.rows("select code from room_now where occ_sta = 'V' and rmtype = 'ST' and code "
-                                            "not in (select rmno from master_base where sta = 'R') limit 2");
-        const auto numbered = arrange(value(free[0], "code").toString(), {});
-        const auto named = arrange({}, "Bob");
-        hotel->store.run("update master_base set arr = date(arr, '+1 day') || substr(arr, 11) where id = ?", {named});
+        const auto freeRooms =
+            hotel->store.rows("select code from room_now where occ_sta = 'V' and rmtype = 'ST' and code "
+                              "not in (select rmno from master_base where sta = 'R') limit 2");
+        const auto roomWithNumber = assignRoom(value(freeRooms[0], "code").toString(), {});
+        const auto roomWithGuest = assignRoom({}, "Bob");
+        hotel->store.run("update master_base set arr = date(arr, '+1 day') || substr(arr, 11) where id = ?",
+                         {roomWithGuest});
 
         stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
         base.rsvMan = guest.name = "Anna";
@@ -259,61 +264,64 @@ private Q_SLOTS:
         base.cutoffDate.setTime({23, 30});
         stay.rsvSrcList[0].rsvDepDate.setTime({14, 0});
         QCOMPARE(save(), "");
-        const auto room = [&](double line) {
+        const auto roomData = [&](double roomId) {
             return hotel->store
                 .cell("select g.name || g.mobile || g.id_no || rsv_man || m.mobile || m.remark || strftime(' %H:%M', "
                       "arr) || strftime(' %H:%M', cutoff_date) || strftime(' %H:%M ', dep) || (julianday(date(arr)) - "
                       "julianday(date(?2))) from master_base m join master_guest g on g.id = m.id where m.id = ?1",
-                      {line, stay.masterBase.arr})
+                      {roomId, stay.masterBase.arr})
                 .toString();
         };
-        QCOMPARE(room(numbered), "Anna2P2Anna2late 23:00 23:30 14:00 0.0");
-        QCOMPARE(room(named), "Bob1Anna2late 23:00 23:30 14:00 1.0");
+        QCOMPARE(roomData(roomWithNumber), "Anna2P2Anna2late 23:00 23:30 14:00 0.0");
+        QCOMPARE(roomData(roomWithGuest), "Bob1Anna2late 23:00 23:30 14:00 1.0");
 
-        // Without its number, the first room returns to the block. The second one still has Bob as its guest.
-        const auto left = [&] {
+        // If the number of the first room is removed, the block has one more unassigned room. The second room isn't
+        // returned to the block, because Bob is its guest.
+        const auto blockAndRoomState = [&] {
             return hotel->store.cell(
-                "select b.rmnum || m.sta from rsv_src b, master_base m where accnt = ?1 and m.id = ?2", {id, numbered});
+                "select b.rmnum || m.sta from rsv_src b, master_base m where accnt = ?1 and m.id = ?2",
+                {id, roomWithNumber});
         };
-        QCOMPARE(left(), "1R");
-        arrange({}, {}, numbered);
-        arrange(value(free[1], "code").toString(), "Bob", named);
-        arrange({}, "Bob", named);
-        QCOMPARE(left(), "2D");
-        // A colleague who still sees the room can assign a number to it.
-        arrange(value(free[1], "code").toString(), {}, numbered);
+        QCOMPARE(blockAndRoomState(), "1R");
+        assignRoom({}, {}, roomWithNumber);
+        assignRoom(value(freeRooms[1], "code").toString(), "Bob", roomWithGuest);
+        assignRoom({}, "Bob", roomWithGuest);
+        QCOMPARE(blockAndRoomState(), "2D");
+        // A colleague whose list still contains the first room can assign a number to it.
+        assignRoom(value(freeRooms[1], "code").toString(), {}, roomWithNumber);
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(left(), "1D");
+        QCOMPARE(blockAndRoomState(), "1D");
 
-        // If the arrival moves by a day, the cutoff time moves, too.
+        // If the arrival is a day later, the room is also held a day longer.
         hotel->store.run("update rsv_src set rsv_arr_date = datetime(rsv_arr_date, '+1 day') where accnt = ?", {id});
-        const auto isKept = "select date(cutoff_date) = date(arr) from master_base where id = ?";
-        const auto later = arrange({}, "Cleo");
-        QCOMPARE(hotel->store.cell(isKept, {later}).toInt(), 1);
+        const auto isCutoffOnArrivalDay = "select date(cutoff_date) = date(arr) from master_base where id = ?";
+        const auto laterRoom = assignRoom({}, "Cleo");
+        QCOMPARE(hotel->store.cell(isCutoffOnArrivalDay, {laterRoom}).toInt(), 1);
 
         // A guest with a document isn't renamed together with the person who booked.
-        hotel->store.run("update master_guest set id_no = 'P3' where id = ?", {later});
+        hotel->store.run("update master_guest set id_no = 'P3' where id = ?", {laterRoom});
         for (const auto *name : {"Cleo", "Dora"}) {
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
             guest.name = name;
             QCOMPARE(save(), "");
         }
-        QVERIFY(room(later).startsWith("Cleo"));
+        QVERIFY(roomData(laterRoom).startsWith("Cleo"));
 
-        // Each room is held until the night after its own arrival.
+        // Each room is held until 2:00 in the night after its arrival.
         stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
         base.cutoffDate = QDateTime(base.arr.date().addDays(1), {2, 0});
         QCOMPARE(save(), "");
-        const auto held = "select total(cutoff_date = date(arr, '+1 day') || ' 02:00:00') || '/' || count(*) from "
-                          "master_base where rsv_id = ?1 and sta = 'R'";
-        QCOMPARE(hotel->store.cell(held, {id}).toString(), "4.0/4");
+        const auto cutoffSummary =
+            "select total(cutoff_date = date(arr, '+1 day') || ' 02:00:00') || '/' || count(*) from "
+            "master_base where rsv_id = ?1 and sta = 'R'";
+        QCOMPARE(hotel->store.cell(cutoffSummary, {id}).toString(), "4.0/4");
         // The data of the room's guest is kept when the room number is removed.
-        const auto last =
+        const auto lastRoom =
             hotel->store.cell("select id from master_base where rsv_id = ? and rmno <> '' and sta = 'R'", {id})
                 .toDouble();
-        hotel->store.run("update master_guest set plate_no = 'B 123' where id = ?", {last});
-        arrange({}, {}, last);
-        QCOMPARE(hotel->store.cell("select sta || rmno from master_base where id = ?", {last}).toString(), "R");
+        hotel->store.run("update master_guest set plate_no = 'B 123' where id = ?", {lastRoom});
+        assignRoom({}, {}, lastRoom);
+        QCOMPARE(hotel->store.cell("select sta || rmno from master_base where id = ?", {lastRoom}).toString(), "R");
     }
 
     // A single room can be changed in its own form or in that of the reservation.
@@ -326,53 +334,53 @@ private Q_SLOTS:
         row.name = "Ann";
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         const Num room = hotel->store.cell("select max(id) from master_base").toDouble();
-        const auto comesAt = [&](Num changed, Num other, int hour) {
-            stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), changed);
+        const auto isArrivalSynced = [&](Num editedId, Num otherId, int hour) {
+            stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), editedId);
             stay.masterBase.arr.setTime({hour, 0});
             stay.masterBase.cutoffDate = stay.masterBase.arr.addSecs(7200);
-            changed == room ? callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay)
-                            : callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
-            const auto now = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), other)->masterBase;
-            return now.arr == stay.masterBase.arr && now.cutoffDate == stay.masterBase.cutoffDate;
+            editedId == room ? callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay)
+                             : callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            const auto otherStay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), otherId)->masterBase;
+            return otherStay.arr == stay.masterBase.arr && otherStay.cutoffDate == stay.masterBase.cutoffDate;
         };
-        QVERIFY(comesAt(room, reservation, 23));
-        QVERIFY(comesAt(reservation, room, 21));
+        QVERIFY(isArrivalSynced(room, reservation, 23));
+        QVERIFY(isArrivalSynced(reservation, room, 21));
     }
 
-    // The accessible room is the only one of its type.
-    void repairFitsBetweenTwoStays()
+    // The test uses the accessible room, which is the only one of its type.
+    void roomUnderRepairIsNotOffered()
     {
         const auto today = hotel->businessDate();
         const auto room = hotel->store.cell("select code from room_no where rmtype = 'AC'").toString();
         callAndWait(FRoomFacadeService::saveRoomStaOS, room, today.addDays(5), today.addDays(7), QString("OOO"),
                     QString("12"), QString());
-        const auto offered = [&](int from, int to) {
+        const auto freeRoomCount = [&](int from, int to) {
             RoomQueryDto query;
             query.rmtype = "AC";
             query.arr = today.addDays(from);
             query.dep = today.addDays(to);
             return callAndWait(FRoomFacadeService::listByRoomQuery, QVariant(), QVariant(), query).size();
         };
-        QCOMPARE(offered(3, 5), 1);
+        QCOMPARE(freeRoomCount(3, 5), 1);
         // A current repair can be shortened.
         hotel->store.run("update master_base set sta = 'O' where sta = 'I' and rmno = ?", {room});
-        for (const int last : {4, 1}) {
-            callAndWait(FRoomFacadeService::saveRoomStaOS, room, today, today.addDays(last), QString("OOO"),
+        for (const int lastDay : {4, 1}) {
+            callAndWait(FRoomFacadeService::saveRoomStaOS, room, today, today.addDays(lastDay), QString("OOO"),
                         QString("12"), QString());
-            QCOMPARE(offered(3, 5), last < 3);
+            QCOMPARE(freeRoomCount(3, 5), lastDay < 3);
         }
         // Ending today's repair keeps the later one.
         callAndWait(FRoomFacadeService::updateRoomStaOSForCancel, room, QString("R"));
-        QCOMPARE(offered(4, 6), 0);
-        QCOMPARE(offered(7, 8), 0);
-        QCOMPARE(offered(8, 9), 1);
-        const auto closed = [&](int day) {
+        QCOMPARE(freeRoomCount(4, 6), 0);
+        QCOMPARE(freeRoomCount(7, 8), 0);
+        QCOMPARE(freeRoomCount(8, 9), 1);
+        const auto closedRoomCount = [&](int day) {
             return callAndWait(FRoomFacadeService::findHouseStatus, QString(),
                                today.addDays(day).toString("yyyy-MM-dd"), HotelIds())
                 .value(1)
                 .value1.toInt();
         };
-        QCOMPARE(closed(6), closed(8) + 1);
+        QCOMPARE(closedRoomCount(6), closedRoomCount(8) + 1);
     }
 
     // Some rooms of a group arrive, the others are no-shows.
@@ -390,7 +398,7 @@ private Q_SLOTS:
             return false;
         };
         const auto cell = [&](const char *sql) { return hotel->store.cell(sql, {id.toDouble()}).toString(); };
-        const auto arrange = [&](const QString &rmno) {
+        const auto addRoom = [&](const QString &rmno) {
             ResrvListDto room;
             room.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
             room.name = "Grace Group";
@@ -398,7 +406,7 @@ private Q_SLOTS:
             callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
             QCOMPARE(lastRefusal, "");
         };
-        const auto free = [&] {
+        const auto freeRoom = [&] {
             return hotel->store
                 .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'SK' and code not "
                       "in "
@@ -407,19 +415,20 @@ private Q_SLOTS:
         };
         // Other guests' rooms don't get the document of the person who booked.
         hotel->store.run("update master_guest set id_no = '990101198801010011' where id = ?", {id.toDouble()});
-        arrange("");
+        addRoom("");
         QCOMPARE(cell("select count(*) from master_guest where id_no = '990101198801010011' and id <> ?"), "0");
-        const auto named = cell("select max(id) from master_base where rsv_id = ?");
-        const auto found =
-            callAndWait(FMasterFacadeService::listDetailResrvListDtoByRsvSrcs, HotelIds(), QStringList{named});
-        QVERIFY(std::any_of(found.begin(), found.end(), [&](const auto &room) { return room.id.toString() == named; }));
-        arrange(free());
-        arrange(free());
+        const auto roomWithGuest = cell("select max(id) from master_base where rsv_id = ?");
+        const auto listedRooms =
+            callAndWait(FMasterFacadeService::listDetailResrvListDtoByRsvSrcs, HotelIds(), QStringList{roomWithGuest});
+        QVERIFY(std::any_of(listedRooms.begin(), listedRooms.end(),
+                            [&](const auto &room) { return room.id.toString() == roomWithGuest; }));
+        addRoom(freeRoom());
+        addRoom(freeRoom());
         QVERIFY(!isListed(5)); // the rooms of the group are listed separately
         QVERIFY(isListed(10) && isListed(11));
 
-        const auto arrived = cell("select max(id) from master_base where rsv_id = ?");
-        callAndWait(FMasterFacadeService::checkIn, HotelIds(), id, QStringList{arrived});
+        const auto checkedInRoom = cell("select max(id) from master_base where rsv_id = ?");
+        callAndWait(FMasterFacadeService::checkIn, HotelIds(), id, QStringList{checkedInRoom});
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         QVERIFY(!lastRefusal.isEmpty());
         hotel->store.run("insert into accredit(accnt, amount) values (?, 500)", {id.toDouble()});
@@ -429,27 +438,28 @@ private Q_SLOTS:
                  "RNNIN");
         QCOMPARE(cell("select tag from accredit where accnt = ?"), "R");
         // A no-show with a payment stays in the list of unsettled stays.
-        QVERIFY(!isListed(9, named));
-        hotel->store.run("update master_base set pay = 300 where id = ?", {named});
-        QVERIFY(isListed(9, named));
-        hotel->store.run("update master_base set pay = 0 where id = ?", {named});
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{named.toDouble()});
-        const auto states = "select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by "
-                            "id)";
-        QCOMPARE(cell(states), "RRNIN");
+        QVERIFY(!isListed(9, roomWithGuest));
+        hotel->store.run("update master_base set pay = 300 where id = ?", {roomWithGuest});
+        QVERIFY(isListed(9, roomWithGuest));
+        hotel->store.run("update master_base set pay = 0 where id = ?", {roomWithGuest});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{roomWithGuest.toDouble()});
+        const auto statesQuery =
+            "select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by "
+            "id)";
+        QCOMPARE(cell(statesQuery), "RRNIN");
 
         // Rooms that were cancelled earlier aren't restored with the others.
-        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(arrived.toDouble()), true);
+        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(checkedInRoom.toDouble()), true);
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
-        QCOMPARE(cell(states), "XXNXN");
+        QCOMPARE(cell(statesQuery), "XXNXN");
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(cell(states), "RRNRN");
+        QCOMPARE(cell(statesQuery), "RRNRN");
 
-        // The deposit of a group that has left also stays in the list.
+        // A group that has left stays in the list until its deposit is refunded.
         hotel->store.run(
             "update master_base set sta = iif(id = ?2, 'O', 'X') where rsv_id = ?1 and id <> ?1 and sta = 'R'",
-            {id.toDouble(), arrived});
+            {id.toDouble(), checkedInRoom});
         QVERIFY(!isListed(9));
         hotel->store.run("update master_base set pay = 300 where id = ?", {id.toDouble()});
         QVERIFY(isListed(9));
@@ -462,7 +472,7 @@ private Q_SLOTS:
         quota.activityBeginDatetime = hotel->businessDate();
         quota.activityEndDatetime = quota.activityBeginDatetime.addDays(30);
         quota.rmtypes = "SK,ST";
-        const auto set = [&](const QString &rooms, const QString &isOpen) {
+        const auto setQuota = [&](const QString &rooms, const QString &isOpen) {
             auto row = QVariant::fromValue(quota);
             for (int day = 0; day < 7; ++day) {
                 setValue(row, "w" + QByteArray::number(day) + "Num", rooms);
@@ -473,12 +483,12 @@ private Q_SLOTS:
         };
         QVERIFY(!reserve("PHO", "LONGER", 1).isEmpty()); // the activity requires at least two nights
         QVERIFY(!reserve("PHO", "LAKE").isEmpty());      // the hotel doesn't take part in this activity
-        set("1", "T");
+        setQuota("1", "T");
         QCOMPARE(reserve("PHO", "LONGER"), "");
         QVERIFY(!reserve("PHO", "LONGER").isEmpty());
-        set("9", "F");
+        setQuota("9", "F");
         QVERIFY(!reserve("PHO", "LONGER").isEmpty());
-        set("9", "T");
+        setQuota("9", "T");
         QCOMPARE(reserve("PHO", "LONGER"), "");
     }
 };

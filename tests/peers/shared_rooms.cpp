@@ -11,7 +11,7 @@
 
 #include <QTemporaryDir>
 
-// Guests who share a room may have different dates. The room is taken from the first arrival to the last departure.
+// Guests who share a room may have different dates. The room is reserved from the first arrival to the last departure.
 class SharedRoomsTest : public QObject
 {
     Q_OBJECT
@@ -74,59 +74,61 @@ private Q_SLOTS:
     {
         QTest::addColumn<int>("hostFrom");
         QTest::addColumn<int>("guestFrom");
-        QTest::addColumn<bool>("isHost"); // whether the host is checked in
+        QTest::addColumn<bool>("isHostCheckedIn"); // whether the host is checked in first, instead of the sharer
         QTest::addColumn<QString>("states");
-        QTest::addColumn<bool>("leads"); // whether the host is the main guest afterwards
-        QTest::newRow("both") << 0 << 0 << true << "II" << true;
-        QTest::newRow("one is due tomorrow") << 0 << 1 << true << "IR" << true;
-        QTest::newRow("one comes first") << 0 << 0 << false << "RI" << false;
-        QTest::newRow("one comes a day before") << 1 << 0 << false << "RI" << false;
+        QTest::addColumn<bool>("isHostMainGuest"); // whether the host is the main guest after the check-ins
+        QTest::newRow("both arrive together") << 0 << 0 << true << "II" << true;
+        QTest::newRow("the sharer arrives tomorrow") << 0 << 1 << true << "IR" << true;
+        QTest::newRow("the sharer arrives first") << 0 << 0 << false << "RI" << false;
+        QTest::newRow("the sharer arrives a day earlier") << 1 << 0 << false << "RI" << false;
     }
     void firstArrivalBecomesMainGuest()
     {
         QFETCH(int, hostFrom);
         QFETCH(int, guestFrom);
-        QFETCH(bool, isHost);
-        QFETCH(bool, leads);
+        QFETCH(bool, isHostCheckedIn);
+        QFETCH(bool, isHostMainGuest);
         reserve(hostFrom, 3, guestFrom, 4);
         auto nights = callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), host, QString("SK"), QString("RACK"));
         for (auto &night : nights)
             night.realRate = "111";
         callAndWait(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
-        checkIn(isHost ? host : guest);
+        checkIn(isHostCheckedIn ? host : guest);
         QTEST(states(), "states");
-        const auto main = leads ? host : guest;
-        const auto leader = "select group_concat(distinct master_id) from master_base where id in (?1, ?2)";
-        QCOMPARE(cell(leader), main.toString());
+        const auto mainGuest = isHostMainGuest ? host : guest;
+        const auto mainGuestQuery = "select group_concat(distinct master_id) from master_base where id in (?1, ?2)";
+        QCOMPARE(cell(mainGuestQuery), mainGuest.toString());
         // The agreed price is kept when both guests have arrived.
-        checkIn(isHost ? guest : host);
+        checkIn(isHostCheckedIn ? guest : host);
         QCOMPARE(states(), "II");
-        QCOMPARE(cell(leader), main.toString());
+        QCOMPARE(cell(mainGuestQuery), mainGuest.toString());
         QCOMPARE(cell("select count(*) || ' ' || group_concat(distinct real_rate) from rsv_rate where rsv_src_id in "
                       "(?1, ?2)"),
                  "4 111");
-        QCOMPARE(cell("select group_concat(id) from overnight_stay where id in (?1, ?2)"), main.toString());
+        QCOMPARE(cell("select group_concat(id) from overnight_stay where id in (?1, ?2)"), mainGuest.toString());
         // The room opens the stay of its main guest, even if the other guest arrived first.
         cell("update master_base set arr = datetime(arr, '-1 day') where id in (?1, ?2) and id <> master_id returning "
              "1");
         QCOMPARE(callAndWait(FRoomFacadeService::findRoomToopTipByRoomNo, rooms(), HotelIds()).lrif.value(0).accntId,
-                 main.toString());
+                 mainGuest.toString());
     }
 
-    // The second guest takes over the room, at the price for nights.
-    void hourlyMainGuestLeavesNoPriceToSharer()
+    // The main guest has changed to a day use. The sharer still pays the price for nights.
+    void sharerKeepsPriceAfterHourlyMainGuest()
     {
         reserve(0, 3, 0, 3);
-        const auto price = [&] { return cell("select ratecode || ' ' || real_rate from master_base where id = ?2"); };
-        const auto agreed = price();
+        const auto priceOfSharer = [&] {
+            return cell("select ratecode || ' ' || real_rate from master_base where id = ?2");
+        };
+        const auto agreedPrice = priceOfSharer();
         cell("update master_base set rsv_class = 'D', ratecode = 'DAY', real_rate = 120 where id = ?1 returning 1");
         checkIn(guest);
-        QCOMPARE(price(), agreed);
+        QCOMPARE(priceOfSharer(), agreedPrice);
         QCOMPARE(cell("select count(*) || ' ' || group_concat(distinct ratecode) from rsv_rate where rsv_src_id = ?2"),
                  "3 RACK");
     }
 
-    void theBoardFindsBoth()
+    void roomBoardSearchFindsSharer()
     {
         reserve(0, 3, 0, 3);
         checkIn(host);
@@ -136,18 +138,18 @@ private Q_SLOTS:
         QCOMPARE(board->rtrs.value(0).rmno, rooms());
     }
 
-    void longerStayKeepsRoom()
+    void roomStaysSoldUntilSharerLeaves()
     {
-        const auto sold = [&](int night) {
+        const auto soldRooms = [&](int night) {
             return hotel->store
                 .cell("select sold from free_room where rmtype = 'SK' and day = ?",
                       {day(night, 0).toString("yyyy-MM-dd")})
                 .toInt();
         };
-        const int before = sold(3);
+        const int soldBefore = soldRooms(3);
         reserve(0, 1, 0, 3);
         checkIn(host);
-        QCOMPARE(sold(3), before);
+        QCOMPARE(soldRooms(3), soldBefore);
         // The price of the last night was agreed in the stay of the remaining guest.
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
         stay.masterBase.dep = day(4, 12);
@@ -157,23 +159,24 @@ private Q_SLOTS:
         stay.stayRsvRate = {night};
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(sold(3), before + 1);
+        QCOMPARE(soldRooms(3), soldBefore + 1);
         QCOMPARE(cell("select real_rate from rsv_rate where rsv_src_id = ?1 order by rsv_date desc"), "222");
 
         const auto questions = callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.toDto());
         QCOMPARE(questions.size(), 2);
         QVERIFY2(questions[1].contains(day(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
-        // The warning also includes a guest who has to leave with the main guest earlier than booked.
-        const auto leaves = [&](int hosts, int guests) {
+        // Before the main guest checks out early, the program also warns about a sharer who would have to leave early,
+        // too.
+        const auto countWarnings = [&](int hostDay, int guestDay) {
             hotel->store.run("update master_base set dep = iif(id = ?, ?, ?) where id in (?1, ?)",
-                             {host.toDouble(), day(hosts, 12), day(guests, 12), guest.toDouble()});
+                             {host.toDouble(), day(hostDay, 12), day(guestDay, 12), guest.toDouble()});
             return callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.toDto()).size();
         };
-        QCOMPARE(leaves(2, 2), 2);
-        QCOMPARE(leaves(0, 0), 0);
-        leaves(1, 4);
+        QCOMPARE(countWarnings(2, 2), 2);
+        QCOMPARE(countWarnings(0, 0), 0);
+        countWarnings(1, 4);
 
-        // On the next evening, one guest is due to leave, but the room stays occupied.
+        // On the next evening, the main guest should have left, but the sharer still occupies the room.
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '1 day')");
         for (const auto &row : callAndWait(FAuditFacadeService::findMasterNoLeave, HotelIds()))
             QVERIFY(value(row, "accnt").toDouble() != host.toDouble());
@@ -181,7 +184,7 @@ private Q_SLOTS:
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
     }
 
-    // The server can't return the dates of the other guests.
+    // The program also warns if the server can't return the dates of the other guests.
     void roomReservedForOthersLimitsExtension()
     {
         reserve(0, 1, 0, 1);
@@ -189,16 +192,16 @@ private Q_SLOTS:
         hotel->store.run("insert into master_base(id, master_id, rmno, sta, arr, dep) select 99003, 99003, rmno, 'R', "
                          "dep, datetime(dep, '1 day') from master_base where id = ?",
                          {host.toDouble()});
-        const auto now = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
-        auto longer = now;
-        longer.masterBase.dep = day(2, 12);
-        for (const bool isKnown : {true, false}) {
-            if (!isKnown)
+        const auto savedStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
+        auto extendedStay = savedStay;
+        extendedStay.masterBase.dep = day(2, 12);
+        for (const bool areDatesKnown : {true, false}) {
+            if (!areDatesKnown)
                 simulateFailure(*hotel, "findByMasterId");
-            std::optional<QString> told;
-            checkAvailability(longer, now, {this, [&](const QString &full, bool) { told = full; }});
-            QTRY_VERIFY(told);
-            QVERIFY2(told->contains(rooms()), qPrintable(*told));
+            std::optional<QString> warning;
+            checkAvailability(extendedStay, savedStay, {this, [&](const QString &text, bool) { warning = text; }});
+            QTRY_VERIFY(warning);
+            QVERIFY2(warning->contains(rooms()), qPrintable(*warning));
         }
         hotel->store.run("delete from master_base where id = 99003");
     }
@@ -215,13 +218,13 @@ private Q_SLOTS:
         deposit.pay = 200;
         callAndWait(AccountFacadeService::saveAccount, deposit);
         QCOMPARE(lastRefusal, "");
-        const auto number = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
+        const auto settlementId = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
         QCOMPARE(lastRefusal, "");
         QCOMPARE(states(), "OR");
         QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest)->isMainGuest());
-        FolioRequest back{{host}};
-        back.closeId = number;
-        callAndWait(AccountSubFacadeService::revocationCheckOut, back.toDto());
+        FolioRequest settlement{{host}};
+        settlement.closeId = settlementId;
+        callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toDto());
         QCOMPARE(lastRefusal, "");
         QCOMPARE(states(), "IR");
         QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host)->isMainGuest());
@@ -236,7 +239,7 @@ private Q_SLOTS:
     // Room counts include the room once, guest counts include both guests.
     void sharedRoomIsCountedOnce()
     {
-        const auto figures = [&] {
+        const auto countRoomsAndGuests = [&] {
             const auto house = callAndWait(FRoomFacadeService::findHouseStatus, QString(),
                                            day(0, 0).toString("yyyy-MM-dd"), HotelIds());
             int rates = 0;
@@ -247,15 +250,15 @@ private Q_SLOTS:
             const auto overnight = house.value(5);
             return QList<int>{rates, nights, overnight.value1.toInt(), overnight.value2.toInt()};
         };
-        auto expected = figures();
+        auto expected = countRoomsAndGuests();
         reserve(0, 2, 0, 3);
         hotel->store.run("update master_base set company_id = 1 where id in (?, ?)",
                          {host.toDouble(), guest.toDouble()});
         checkIn(host);
-        const int more[]{1, 3, 1, 2};
+        const int increase[]{1, 3, 1, 2};
         for (int i = 0; i < 4; ++i)
-            expected[i] += more[i];
-        QCOMPARE(figures(), expected);
+            expected[i] += increase[i];
+        QCOMPARE(countRoomsAndGuests(), expected);
     }
 
     void repairStartsOnDepartureDay()
@@ -265,17 +268,17 @@ private Q_SLOTS:
         callAndWait(FRoomFacadeService::saveRoomStaOS, rooms(), day(1, 0), day(2, 0), QString("OOO"), QString("12"),
                     QString());
         QCOMPARE(lastRefusal, "");
-        // Moves the test to the next day.
+        // Moves the stay and the repair back by a day, so that the guests leave today.
         cell("update master_base set arr = datetime(arr, '-1 day'), dep = datetime(dep, '-1 day') where id in (?1, ?2) "
              "returning 1");
         hotel->store.run("update room_out set begin_date = datetime(begin_date, '-1 day')");
         const auto state = [&] {
             return cell("select room_sta from room_no where code = (select rmno from master_base where id = ?1)");
         };
-        FolioRequest back{{host}};
-        back.closeId = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
+        FolioRequest settlement{{host}};
+        settlement.closeId = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
         QCOMPARE(state(), "O");
-        callAndWait(AccountSubFacadeService::revocationCheckOut, back.toDto());
+        callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toDto());
         QCOMPARE(lastRefusal, "");
         QCOMPARE(state(), "D");
         hotel->store.run("delete from room_out");
@@ -285,24 +288,24 @@ private Q_SLOTS:
     void noShowIsReinstated()
     {
         reserve(0, 2, 2, 4);
-        const auto reservation = [&] {
+        const auto roomsAndNights = [&] {
             return cell("select r.rmnum || ' ' || cast(julianday(date(r.dep)) - julianday(date(r.arr)) as int) from "
                         "master_base r join master_base m on m.rsv_id = r.id where m.id = ?1");
         };
         callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{host.toDouble()});
         QCOMPARE(states(), "NR");
-        QCOMPARE(reservation(), "1 2");
+        QCOMPARE(roomsAndNights(), "1 2");
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(),
                     *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest));
         QCOMPARE(lastRefusal, "");
         callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
         QCOMPARE(lastRefusal, "");
         QCOMPARE(states(), "RR");
-        QCOMPARE(reservation(), "1 4");
+        QCOMPARE(roomsAndNights(), "1 4");
         QCOMPARE(cell("select count(distinct rsv_date) from rsv_rate where rsv_src_id in (?1, ?2)"), "4");
     }
 
-    // The last night was sold to another guest meanwhile, so both guests get another room.
+    // The last night in the room was sold to another guest meanwhile, so both sharers need another room.
     void reinstatedSharersMoveTogether()
     {
         reserve(2, 3, 2, 4);
@@ -346,37 +349,37 @@ private Q_SLOTS:
     void singleRoomSharesGuestNameWithReservation()
     {
         reserve(0, 2, 0, 2);
-        const auto name = [&](Num id, const auto &save, const char *name, const char *idNo) {
+        const auto editGuest = [&](Num id, const auto &save, const char *name, const char *idNo) {
             auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
             stay.masterGuest.name = name;
             stay.masterGuest.idNo = idNo;
             save(stay);
         };
-        const auto named = [&] {
+        const auto savedGuest = [&] {
             return cell("select group_concat(distinct g.name || g.id_no) from master_base m join master_guest g on "
                         "g.id in (m.id, m.rsv_id) where m.id = m.master_id and m.id in (?1, ?2)");
         };
-        const auto inList = [](const FMasterDto &stay) {
+        const auto saveInGuestList = [](const FMasterDto &stay) {
             callAndWait(FMasterFacadeService::saveOrUpdateCheckInPeople, HotelIds(), stay, QString(), 1);
         };
-        const auto inForm = [](const FMasterDto &stay) {
+        const auto saveInStayForm = [](const FMasterDto &stay) {
             callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         };
-        const auto booked = [](const FMasterDto &reservation) {
+        const auto saveReservation = [](const FMasterDto &reservation) {
             callAndWait(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
         };
-        name(host, inList, "Ann", "P801");
-        QCOMPARE(named(), "AnnP801");
+        editGuest(host, saveInGuestList, "Ann", "P801");
+        QCOMPARE(savedGuest(), "AnnP801");
         const Num reservation = cell("select rsv_id from master_base where id = ?1").toDouble();
-        name(reservation, booked, "Sue", "");
-        QCOMPARE(named(), "Sue");
+        editGuest(reservation, saveReservation, "Sue", "");
+        QCOMPARE(savedGuest(), "Sue");
         checkIn(host);
-        name(reservation, booked, "Susan", "");
-        QCOMPARE(named(), "Susan");
-        name(host, inForm, "Tom", "P802");
-        QCOMPARE(named(), "TomP802");
+        editGuest(reservation, saveReservation, "Susan", "");
+        QCOMPARE(savedGuest(), "Susan");
+        editGuest(host, saveInStayForm, "Tom", "P802");
+        QCOMPARE(savedGuest(), "TomP802");
         callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), host);
-        QCOMPARE(named(), "Harry Host");
+        QCOMPARE(savedGuest(), "Harry Host");
     }
 };
 

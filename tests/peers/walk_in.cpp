@@ -24,7 +24,7 @@ class WalkInTest : public QObject
     std::optional<Fault> fault;
 
     template <class Answer, class Ask>
-    Answer wait(Ask ask)
+    Answer waitForReply(Ask ask)
     {
         std::optional<Answer> answer;
         fault.reset();
@@ -36,9 +36,9 @@ class WalkInTest : public QObject
     }
     FMasterDto save(const FMasterDto &stay, const FMasterDto &loaded = {})
     {
-        return wait<FMasterDto>([&](auto done, auto failed) { StayDesk::save(stay, loaded, done, failed); });
+        return waitForReply<FMasterDto>([&](auto done, auto failed) { StayDesk::save(stay, loaded, done, failed); });
     }
-    void trouble(const QString &call, const QString &kind, int times = 1)
+    void simulateFailures(const QString &call, const QString &kind, int times = 1)
     {
         bool done = false;
         Http::postForm(QUrl(hotel->address() + "practice/trouble?call=" + call + "&kind=" + kind +
@@ -53,7 +53,7 @@ class WalkInTest : public QObject
         query.rmtype = rmtype;
         query.arr = arr;
         query.dep = dep;
-        return wait<QVariantList>(
+        return waitForReply<QVariantList>(
             [&](auto done, auto failed) { FRoomFacadeService::listByRoomQuery({}, {}, query, done, failed); });
     }
     FMasterDto newStay(const QString &room, const QString &name)
@@ -104,7 +104,7 @@ private Q_SLOTS:
     {
         auto stay = newStay(freeRoom(), "Nora O'Neil");
         const auto room = stay.masterBase.rmno;
-        const auto types = wait<QVariantList>([&](auto done, auto failed) {
+        const auto types = waitForReply<QVariantList>([&](auto done, auto failed) {
             FRoomFacadeService::rateQuery({}, {}, makeRateQuery(stay, {}), done, failed);
         });
         QVERIFY(!types.isEmpty());
@@ -112,7 +112,7 @@ private Q_SLOTS:
         auto rooms = freeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
         QVERIFY(std::any_of(rooms.begin(), rooms.end(), isRoom));
 
-        const auto price = wait<std::optional<CodeRatecodeDetail>>([&](auto done, auto failed) {
+        const auto price = waitForReply<std::optional<CodeRatecodeDetail>>([&](auto done, auto failed) {
             FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate({}, "RACK", stay.masterBase.arr, "SK", done, failed);
         });
         QVERIFY(price && price->rate1 > Money(0));
@@ -133,7 +133,7 @@ private Q_SLOTS:
         rooms = freeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
         QVERIFY2(std::none_of(rooms.begin(), rooms.end(), isRoom), "an occupied room must not be offered");
 
-        const auto nights = wait<QList<RsvRate>>([&](auto done, auto failed) {
+        const auto nights = waitForReply<QList<RsvRate>>([&](auto done, auto failed) {
             FMasterFacadeService::listRsvRate({}, saved.masterBase.rsvSrcId, "SK", "RACK", done, failed);
         });
         QCOMPARE(nights.size(), 2);
@@ -146,25 +146,26 @@ private Q_SLOTS:
         deposit.arrangeCode = "98";
         deposit.pay = 500.1;
         deposit.genDate = QDateTime::currentDateTime();
-        trouble("saveAccount", "cut");
+        simulateFailures("saveAccount", "cut");
         const auto post = [&] {
-            return wait<Num>([&](auto done, auto failed) { Deposits::post(deposit, done, failed); });
+            return waitForReply<Num>([&](auto done, auto failed) { Deposits::post(deposit, done, failed); });
         };
-        const auto line = post();
-        QVERIFY2(line > 0, "the payment was posted although the reply was lost");
-        QCOMPARE(post(), line);
+        const auto paymentId = post();
+        QVERIFY2(paymentId > 0, "the payment was posted although the reply was lost");
+        QCOMPARE(post(), paymentId);
 
         // The hotel's server restarts.
-        PracticeHotel later(folder.filePath("hotel.db"));
+        PracticeHotel restartedHotel(folder.filePath("hotel.db"));
+        QCOMPARE(restartedHotel.store.cell("select pay from master_base where id = ?", {saved.masterBase.id.toDouble()})
+                     .toDouble(),
+                 500.1);
         QCOMPARE(
-            later.store.cell("select pay from master_base where id = ?", {saved.masterBase.id.toDouble()}).toDouble(),
-            500.1);
-        QCOMPARE(
-            later.store.cell("select count(*) from account where accnt = ?", {saved.masterBase.id.toDouble()}).toInt(),
+            restartedHotel.store.cell("select count(*) from account where accnt = ?", {saved.masterBase.id.toDouble()})
+                .toInt(),
             1);
     }
 
-    // The room is reserved for some hours of the evening, so a guest who stays until tomorrow needs another one.
+    // The room is reserved for some hours of an evening, so it isn't free for a guest who stays over that night.
     void hourlyReservationBlocksOvernightStay()
     {
         const auto room = freeRoom();
@@ -187,18 +188,18 @@ private Q_SLOTS:
         hotel->store.run("delete from master_base where id = 99001");
     }
 
-    // The first request fails, and the list is refreshed twice before the reply arrives.
+    // The first attempt to report the match fails. Then the user refreshes the list twice, which repeats the report.
     void scannedFaceIsMatchedAtCheckIn()
     {
-        const auto scans =
-            wait<QList<TaobaoFacescan>>([](auto done, auto failed) { TaobaoFacescanFacade::list({}, done, failed); });
+        const auto scans = waitForReply<QList<TaobaoFacescan>>(
+            [](auto done, auto failed) { TaobaoFacescanFacade::list({}, done, failed); });
         QVERIFY(!scans.isEmpty());
         const auto scan = scans.last();
         const auto state = [&] {
             return hotel->store.cell("select status || accnt from taobao_facescan where id = ?", {scan.id.toDouble()});
         };
         const auto guest = newStay("201", scan.guestName), other = newStay("202", scan.guestName);
-        // The form may have been used for another guest.
+        // After the scan, another guest was typed into the form, so the scan doesn't belong to this stay.
         FaceMatch::savePendingScan(scan, guest);
         auto stranger = guest;
         stranger.masterGuest.name = "Somebody Else";
@@ -208,7 +209,7 @@ private Q_SLOTS:
 
         FaceMatch::savePendingScan(scan, guest);
         FaceMatch::markMatched(other, 20202);
-        trouble("taobaoFacescanFacade.update", "fail");
+        simulateFailures("taobaoFacescanFacade.update", "fail");
         FaceMatch::markMatched(guest, 20201);
         int refreshed = 0;
         const auto refresh = [&] { FaceMatch::retryUnsentMatches({this, [&] { ++refreshed; }}); };
@@ -234,22 +235,22 @@ private Q_SLOTS:
     void lostReplyChecksInOnce()
     {
         const auto stay = newStay(freeRoom(), "Lost");
-        trouble("saveWalkIn", "cut");
-        trouble("findMasterBaseInHotel", "cut", 2);
+        simulateFailures("saveWalkIn", "cut");
+        simulateFailures("findMasterBaseInHotel", "cut", 2);
         QVERIFY(save(stay).isNew());
         QVERIFY(fault);
-        auto elsewhere = stay;
-        elsewhere.masterBase.rmno = freeRoom();
-        // Changes since the first attempt are saved.
-        QCOMPARE(save(elsewhere).masterBase.rmno, elsewhere.masterBase.rmno);
+        auto stayInOtherRoom = stay;
+        stayInOtherRoom.masterBase.rmno = freeRoom();
+        // The second attempt finds the stay and saves the new room.
+        QCOMPARE(save(stayInOtherRoom).masterBase.rmno, stayInOtherRoom.masterBase.rmno);
         QCOMPARE(staysIn(stay.masterBase.rmno), 0);
-        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 1);
+        QCOMPARE(staysIn(stayInOtherRoom.masterBase.rmno), 1);
 
-        // Another process on this workstation still considers the stay unsaved.
-        elsewhere.masterBase.rmno = freeRoom();
-        QVERIFY(save(elsewhere).isNew());
+        // Another process on this workstation doesn't know that the stay is saved, and saves it as a new one.
+        stayInOtherRoom.masterBase.rmno = freeRoom();
+        QVERIFY(save(stayInOtherRoom).isNew());
         QVERIFY(fault && fault->kind == Fault::Business);
-        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 0);
+        QCOMPARE(staysIn(stayInOtherRoom.masterBase.rmno), 0);
     }
 
     // The request is delayed, and arrives after the user has given up and repeated it.
@@ -260,17 +261,17 @@ private Q_SLOTS:
         LoadConfig::requestTimeout = 2;
         hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
         const auto stay = newStay(freeRoom(), "Held up");
-        auto elsewhere = stay;
-        elsewhere.masterBase.rmno = freeRoom("D");
-        trouble("saveWalkIn", "late");
-        for (const auto &typed : {stay, elsewhere}) {
+        auto stayInOtherRoom = stay;
+        stayInOtherRoom.masterBase.rmno = freeRoom("D");
+        simulateFailures("saveWalkIn", "late");
+        for (const auto &typed : {stay, stayInOtherRoom}) {
             QVERIFY(save(typed).isNew());
             QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
         }
         QTRY_COMPARE(staysIn(stay.masterBase.rmno), 1);
-        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 0);
-        QVERIFY(!save(elsewhere).isNew());
-        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 1);
+        QCOMPARE(staysIn(stayInOtherRoom.masterBase.rmno), 0);
+        QVERIFY(!save(stayInOtherRoom).isNew());
+        QCOMPARE(staysIn(stayInOtherRoom.masterBase.rmno), 1);
         QCOMPARE(staysIn(stay.masterBase.rmno), 0);
 
         Deposits::Payment payment;
@@ -280,41 +281,41 @@ private Q_SLOTS:
         payment.begun = QDateTime::currentDateTime();
         const auto guest = save(newStay(freeRoom(), "Payer held up"));
         const auto post = [&] {
-            return wait<Num>(
+            return waitForReply<Num>(
                 [&](auto done, auto failed) { Deposits::post(Deposits::toFolioLine(guest, payment), done, failed); });
         };
-        trouble("saveAccount", "late");
+        simulateFailures("saveAccount", "late");
         for (const auto amount : {300., 301.}) {
             payment.amount = amount;
             post();
             QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
         }
-        const auto paid = [&] {
+        const auto paidAmount = [&] {
             return hotel->store.cell("select pay from master_base where id = ?", {guest.masterBase.id.toDouble()});
         };
-        QTRY_COMPARE(paid().toDouble(), 300.);
+        QTRY_COMPARE(paidAmount().toDouble(), 300.);
         post();
         QVERIFY(fault && fault->kind == Fault::Business);
-        QCOMPARE(paid().toDouble(), 300.);
+        QCOMPARE(paidAmount().toDouble(), 300.);
     }
 
     void lostReplyCreatesOneReservation()
     {
         auto stay = makeReservation("Rita Booker", 2);
         auto block = stay.rsvSrcList.first();
-        const auto made = [&] {
+        const auto savedReservations = [&] {
             return hotel->store.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
         };
-        trouble("saveReserve", "cut");
-        trouble("listReserve1", "cut", 2);
-        trouble("listReserve1", ""); // the query before the request succeeds
+        simulateFailures("saveReserve", "cut");
+        simulateFailures("listReserve1", "cut", 2);
+        simulateFailures("listReserve1", ""); // the query before the request succeeds
         QVERIFY(save(stay).isNew());
         stay.serialVersionUID = FMasterDto().serialVersionUID; // the form was closed, and the stay is typed again
         stay.rsvSrcList.first().remark = "quiet side";
         const auto saved = save(stay);
         QVERIFY2(saved.isReservation(), fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(saved.rsvSrcList.value(0).remark, "quiet side");
-        QCOMPARE(made(), 1);
+        QCOMPARE(savedReservations(), 1);
 
         // A colleague adds a block and changes the other one.
         auto theirs = saved, ours = saved;
@@ -328,22 +329,23 @@ private Q_SLOTS:
         QCOMPARE(ours.rsvSrcList[0].remark, "high floor");
 
         // Another block is saved, but its reply is lost. Then its type is changed, and another block is added.
-        const auto before = ours;
+        const auto lastSaved = ours;
         ours.rsvSrcList.append(block);
-        trouble("updateReserve", "cut");
-        trouble("findByMasterId", "cut", 2);
+        simulateFailures("updateReserve", "cut");
+        simulateFailures("findByMasterId", "cut", 2);
         QVERIFY(save(ours).isNew());
         ours.rsvSrcList.last().rmtype = "DK";
         block.rmtype = "SU";
         ours.rsvSrcList.append(block);
-        ours = save(ours, before);
+        ours = save(ours, lastSaved);
         QStringList types;
         for (const auto &reservedBlock : std::as_const(ours.rsvSrcList))
             types << reservedBlock.rmtype;
         QCOMPARE(types, (QStringList{"ST", "ST", "DK", "SU"}));
     }
 
-    // An account with the same name that begins on another day is a different one.
+    // The reply is lost, and the account is entered again. It counts as another account only if it begins on another
+    // day.
     void lostReplyOpensOneHouseAccount()
     {
         for (const auto &[name, daysLater, opened] : {std::tuple("Laundry Ltd", 0, 1), {"Wedding", 1, 2}}) {
@@ -351,9 +353,9 @@ private Q_SLOTS:
             account.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
             account.masterBase.arr = QDateTime::currentDateTime();
             account.masterGuest.name = name;
-            trouble("saveHMaster", "cut");
-            trouble("listBySyslistMeta", "cut", 2);
-            trouble("listBySyslistMeta", ""); // the query before the request succeeds
+            simulateFailures("saveHMaster", "cut");
+            simulateFailures("listBySyslistMeta", "cut", 2);
+            simulateFailures("listBySyslistMeta", ""); // the query before the request succeeds
             QVERIFY(save(account).isNew());
             account.serialVersionUID = FMasterDto().serialVersionUID; // the account is typed again
             account.masterBase.arr = account.masterBase.arr.addDays(daysLater);
@@ -379,41 +381,41 @@ private Q_SLOTS:
         QCOMPARE(saved.memberNo, "M7");
     }
 
-    // The added guest stays until the last departure of the others, and doesn't arrive before them.
-    void addedSharerArrivesNow()
+    // The new sharer arrives today and stays until the last departure of the other guests.
+    void addedSharerGetsDatesOfOtherGuests()
     {
         auto stay = save(newStay(freeRoom("D"), "Host"));
-        const auto joins = [&](const char *name, const QDateTime &hostUntil) {
-            auto now = stay;
-            now.masterBase.arr = now.masterBase.arr.addDays(-3);
-            now.masterBase.dep = hostUntil;
-            now.masterLiveList.append(StayDesk::newSharer(now));
-            now.masterLiveList.last().masterGuest.name = name;
-            stay = save(now, stay);
+        const auto addSharer = [&](const char *name, const QDateTime &mainGuestDeparture) {
+            auto changedStay = stay;
+            changedStay.masterBase.arr = changedStay.masterBase.arr.addDays(-3);
+            changedStay.masterBase.dep = mainGuestDeparture;
+            changedStay.masterLiveList.append(StayDesk::newSharer(changedStay));
+            changedStay.masterLiveList.last().masterGuest.name = name;
+            stay = save(changedStay, stay);
             return stay.masterLiveList.last().masterBase;
         };
         const auto today = QDateTime::currentDateTime();
-        const auto friendOf = joins("Friend", today.addDays(2));
-        QCOMPARE(friendOf.arr.date(), today.date());
-        QCOMPARE(friendOf.dep.date(), today.addDays(2).date());
+        const auto savedFriend = addSharer("Friend", today.addDays(2));
+        QCOMPARE(savedFriend.arr.date(), today.date());
+        QCOMPARE(savedFriend.dep.date(), today.addDays(2).date());
         stay.masterLiveList.first().masterBase.dep = today.addDays(4);
         stay = save(stay);
-        QCOMPARE(joins("Second", today.addDays(-1)).dep.date(), today.addDays(4).date());
+        QCOMPARE(addSharer("Second", today.addDays(-1)).dep.date(), today.addDays(4).date());
     }
 
-    void roomMayHaveTwoReservedGuests()
+    void twoReservedGuestsCheckInTogether()
     {
         const Num id = hotel->store
                            .cell("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = (select "
                                  "date(biz_date) from business_day)")
                            .toDouble();
-        auto stay = wait<std::optional<FMasterDto>>([&](auto done, auto failed) {
+        auto stay = waitForReply<std::optional<FMasterDto>>([&](auto done, auto failed) {
                         FMasterFacadeService::findByMasterId({}, id, done, failed);
                     }).value();
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Friend";
         save(stay);
-        wait<std::optional<FMasterDto>>(
+        waitForReply<std::optional<FMasterDto>>(
             [&](auto done, auto failed) { FMasterFacadeService::checkIn({}, {}, {id.toString()}, done, failed); });
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(
@@ -427,8 +429,8 @@ private Q_SLOTS:
         auto stay = loaded;
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Co-guest";
-        trouble("updateMaster", "cut");
-        trouble("findByMasterId", "cut", 2);
+        simulateFailures("updateMaster", "cut");
+        simulateFailures("findByMasterId", "cut", 2);
         QVERIFY(save(stay).isNew());
         stay.masterGuest.mobile = "13900001111";
         stay.masterLiveList.first().masterGuest.name = "Corrected";
@@ -478,23 +480,23 @@ private Q_SLOTS:
         payment.amount = 500;
         payment.begun = QDateTime::currentDateTime();
         const auto post = [&] {
-            return wait<Num>(
+            return waitForReply<Num>(
                 [&](auto done, auto failed) { Deposits::post(Deposits::toFolioLine(stay, payment), done, failed); });
         };
-        trouble("saveAccount", "cut");
-        trouble("listAccountByAccnt", "cut", 2);
+        simulateFailures("saveAccount", "cut");
+        simulateFailures("listAccountByAccnt", "cut", 2);
         post();
         QVERIFY(fault);
         payment.amount = 200;
         post();
         QVERIFY(fault && fault->faultString.contains("500.00"));
-        const auto paid = [&] {
+        const auto paidAmount = [&] {
             return hotel->store.cell("select pay from master_base where id = ?", {stay.masterBase.id.toDouble()});
         };
-        QCOMPARE(paid().toDouble(), 500.);
+        QCOMPARE(paidAmount().toDouble(), 500.);
         // If both payments are intended, both are posted.
         QVERIFY(post() > 0);
-        QCOMPARE(paid().toDouble(), 700.);
+        QCOMPARE(paidAmount().toDouble(), 700.);
     }
 
     void remarkFollowsCardNumber()
@@ -513,13 +515,13 @@ private Q_SLOTS:
         payment.amount = 1000.5;
         payment.cardNo = "6222";
         payment.begun = QDateTime::currentDateTime();
-        trouble("saveAccredit", "cut");
+        simulateFailures("saveAccredit", "cut");
         for (int i = 0; i < 2; ++i)
-            QVERIFY2(wait<bool>([&](auto done, auto failed) {
+            QVERIFY2(waitForReply<bool>([&](auto done, auto failed) {
                          Deposits::postHold(Deposits::toHold(stay, payment), {this, [=] { done(true); }}, failed);
                      }),
                      fault ? qPrintable(fault->faultString) : "");
-        QCOMPARE(wait<QString>([&](auto done, auto failed) {
+        QCOMPARE(waitForReply<QString>([&](auto done, auto failed) {
                      AccountFacadeService::findPreAccountInfo(stay.masterBase.id, done, failed);
                  }),
                  "0.00,0,1000.50,1,0.00,0.00");
@@ -528,23 +530,23 @@ private Q_SLOTS:
                  payment.begun.toString("yyyy-MM-dd")); // the user doesn't type the expiry date of the card
     }
 
-    void aDirtyRoomIsNamed()
+    void warningNamesDirtyRoom()
     {
-        const auto ask = [&](const QString &room) {
-            return wait<QString>(
+        const auto dirtyRoomWarning = [&](const QString &room) {
+            return waitForReply<QString>(
                 [&](auto done, auto failed) { FRoomFacadeService::checkDirtyRooms({}, room, done, failed); });
         };
-        QVERIFY(ask(freeRoom("R")).isNull());
-        const auto dirty = freeRoom("D");
-        QVERIFY(ask(dirty).contains(dirty));
+        QVERIFY(dirtyRoomWarning(freeRoom("R")).isNull());
+        const auto dirtyRoom = freeRoom("D");
+        QVERIFY(dirtyRoomWarning(dirtyRoom).contains(dirtyRoom));
     }
 
     void aLaterDepartureAddsNights()
     {
         auto stay = save(newStay(freeRoom(), "Longer"));
-        const auto before = stay.masterBase.dep;
-        stay.masterBase.dep = before.addDays(2);
-        stay.stayRsvRate = addedNights(before, stay.masterBase.dep, 250.5);
+        const auto formerDeparture = stay.masterBase.dep;
+        stay.masterBase.dep = formerDeparture.addDays(2);
+        stay.stayRsvRate = addedNights(formerDeparture, stay.masterBase.dep, 250.5);
         stay = save(stay);
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
         // Saving again doesn't change the agreed price.
