@@ -42,7 +42,7 @@ class AutoSaveSheetTest : public QObject
     Q_OBJECT
 
     std::unique_ptr<AutoSaveSheet> sheet;
-    QStringList questions;
+    QStringList loadedYears;
     std::optional<ListCallback> answer;
 
     static void type(const QString &text)
@@ -77,7 +77,7 @@ class AutoSaveSheetTest : public QObject
         sheet = std::make_unique<AutoSaveSheet>(AutoSaveSheet::Table{
             .source =
                 [this](const QString &year, const ListCallback &show) {
-                    questions += year;
+                    loadedYears += year;
                     answer = show;
                 },
             .identity = "code",
@@ -108,7 +108,7 @@ private Q_SLOTS:
         concurrentValue.clear();
     }
 
-    void figuresAreSavedOneByOne()
+    void valuesAreSavedOneByOne()
     {
         type("11\n20\n12.5\t-1\n");
         QCOMPARE(shown(), "11.00 20.00, 12.50 2.00,  ");
@@ -117,7 +117,7 @@ private Q_SLOTS:
         QCOMPARE(requestText(sent[1]), "2026 FOOD Jan 12.50");
     }
 
-    void lastTypedFigureWins()
+    void lastTypedValueWins()
     {
         type("11\n");
         QTest::keyClick(sheet.get(), Qt::Key_Left);
@@ -130,7 +130,7 @@ private Q_SLOTS:
         QCOMPARE(shown(), "12.00 20.00, 1.00 2.00,  ");
     }
 
-    void conflictingFigureNeedsConfirmation()
+    void conflictingValueNeedsConfirmation()
     {
         const auto answer = [this](const char *key) {
             const auto *question = sheet->findChild<TheAlert *>();
@@ -159,7 +159,7 @@ private Q_SLOTS:
     }
 
     // The server stores the whole record, so a parallel request would overwrite the other figure.
-    void figuresOfOneRecordAreSentInSequence()
+    void valuesOfOneRecordAreSentInSequence()
     {
         cleanup();
         open(true);
@@ -171,7 +171,7 @@ private Q_SLOTS:
         QCOMPARE(shown(), "10.00 21.00, 12.00 2.00,  ");
     }
 
-    void refusedFigureIsReverted()
+    void refusedValueIsReverted()
     {
         type("11\n21\n");
         QVariantList rows;
@@ -184,7 +184,7 @@ private Q_SLOTS:
         QCOMPARE(value(rows.value(0), "value2"), "20.00");
     }
 
-    void reloadKeepsPendingFigures()
+    void reloadKeepsPendingValues()
     {
         const QVariantList old{item("ROOMS", "10.00", "20.00"), item("FOOD", "1.00", "2.00")};
         type("11\n21\n3");
@@ -204,9 +204,9 @@ private Q_SLOTS:
         (*answer)(old);
         QCOMPARE(shown(), "10.00 21.00, 30.00 2.00");
         // After a timeout, only a reload shows whether the figure was stored.
-        questions.clear();
+        loadedYears.clear();
         sent[1].failed(fault(Fault::TimedOut));
-        QCOMPARE(questions, QStringList("2026"));
+        QCOMPARE(loadedYears, QStringList("2026"));
     }
 
     void headerClickKeepsInvalidCellFocused()

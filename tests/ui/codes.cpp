@@ -57,8 +57,8 @@ struct Screen : OCContainer
     {
         Column{before, field, after, stretch}.attachTo(this);
         resize(600, 700);
-        QObject::connect(field, &SuggestDataInput::changed, this, [this] { told += '!'; });
-        QObject::connect(field, &SuggestDataInput::committed, this, [this] { told += '.'; });
+        QObject::connect(field, &SuggestDataInput::changed, this, [this] { emittedSignals += '!'; });
+        QObject::connect(field, &SuggestDataInput::committed, this, [this] { emittedSignals += '.'; });
         show();
         if (!QTest::qWaitForWindowActive(this))
             qFatal("no window");
@@ -93,7 +93,7 @@ struct Screen : OCContainer
 
     SuggestDataInput *field;
     QLineEdit *before, *after;
-    QString told;
+    QString emittedSignals;
 };
 
 } // namespace
@@ -114,20 +114,20 @@ private Q_SLOTS:
         QTest::addColumn<QString>("keys"); // typed after Tab has moved the focus to the field
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("description");
-        QTest::addColumn<QString>("told"); // signals: "!" value changed, "." focus left
+        QTest::addColumn<QString>("emittedSignals"); // signals: "!" value changed, "." focus left
         const auto add = [](const char *name, const CodeList &list, const QVariantList &rows, const char *start,
-                            const char *keys, const char *text, const char *description, const char *told) {
-            QTest::newRow(name) << &list << rows << start << keys << text << description << told;
+                            const char *keys, const char *text, const char *description, const char *emittedSignals) {
+            QTest::newRow(name) << &list << rows << start << keys << text << description << emittedSignals;
         };
         const auto rate = [&](const char *name, const char *start, const char *keys, const char *text,
-                              const char *description, const char *told) {
-            add(name, SuggestRateCode, rates, start, keys, text, description, told);
+                              const char *description, const char *emittedSignals) {
+            add(name, SuggestRateCode, rates, start, keys, text, description, emittedSignals);
         };
         rate("untouched", "AB", ">", "AB", "Rack rate", ".");
         rate("untouched, with Enter", "", "\n>", "", "", ".");
         rate("untouched and unknown", "OLD", "\n>", "OLD", "", ".");
         rate("exact code before an earlier match", "", "ab\n", "AB", "Rack rate", "!.");
-        rate("in wide letters", "", "ａｂ>", "AB", "Rack rate", "!.");
+        rate("full-width letters", "", "ａｂ>", "AB", "Rack rate", "!.");
         rate("exact, left with Tab", "", "ab>", "AB", "Rack rate", "!.");
         rate("beginning of a code", "", "ra2\n", "RA2", "Agent", "!.");
         rate("beginning of a description", "", "rack\n", "AB", "Rack rate", "!.");
@@ -141,11 +141,11 @@ private Q_SLOTS:
         rate("the same code again", "AB", "ab\n", "AB", "Rack rate", ".");
         rate("Esc closes, typing opens", "", "!a!b?\n", "AB", "Rack rate", "!.");
         rate("Esc closes, Down opens", "AB", "!vv\n", "RA2", "Agent", "!.");
-        rate("emptied", "AB", "<>", "", "", "!.");
+        rate("cleared", "AB", "<>", "", "", "!.");
         rate("shown in the other language", "", "xx>", "XX", "单语", "!.");
         const auto several = [&](const char *name, const char *start, const char *keys, const char *text,
-                                 const char *description, const char *told) {
-            add(name, SuggestMultCodeDescript, rates, start, keys, text, description, told);
+                                 const char *description, const char *emittedSignals) {
+            add(name, SuggestMultCodeDescript, rates, start, keys, text, description, emittedSignals);
         };
         several("several with a blank", "", "ab, ra2>", "AB,RA2", "Rack rate,Agent", "!.");
         several("several, one unknown", "", "ab,zz>", "ab,zz", "Rack rate", "!.");
@@ -172,7 +172,7 @@ private Q_SLOTS:
             .key = "id", .descript = "name", .match = {"rmno"}, .multiple = true, .hidesCode = true};
         add("a single match can be cleared", byRoom, rooms.first(1), "7", "<\n", "", "", "!.");
         add("several by room number", named, rooms, "", "302,1302>", "7,8", "Lin,Amy", "!.");
-        add("nothing to choose from", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
+        add("empty list", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
         add("a category can be selected if allowed", SuggestSingleTree, payments(), "", "cc\n", "CC", "Bank cards",
             "!.");
         add("a new name beside the scanned ones", SuggestScanNamePanel, guests, "", "kim>", "kim", "", "!.");
@@ -193,7 +193,7 @@ private Q_SLOTS:
         screen.press('>' + keys);
         QTEST(screen.field->text(), "text");
         QTEST(screen.field->translate(), "description");
-        QTEST(screen.told, "told");
+        QTEST(screen.emittedSignals, "emittedSignals");
         QCOMPARE(screen.field->isValidCode(), screen.field->text() != "OLD");
         QCOMPARE(codesOf(*list, screen.field->selectedItems()).isEmpty(), screen.field->translate().isEmpty());
     }
@@ -216,7 +216,7 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "ab");
         answers[2](rates);
         QCOMPARE(field->text(), "AB");
-        QCOMPARE(screen.told, ".!");
+        QCOMPARE(screen.emittedSignals, ".!");
 
         // An exact code is accepted without a reply. A suggestion for an earlier text is ignored.
         focusField(field);
@@ -226,7 +226,7 @@ private Q_SLOTS:
         screen.press("ad\n>");
         answers.last()(rates);
         QCOMPARE(field->text(), "RA2");
-        QCOMPARE(screen.told, ".!!..");
+        QCOMPARE(screen.emittedSignals, ".!!..");
 
         // The known description is kept, even if the server doesn't find the code.
         focusField(field);
@@ -334,14 +334,14 @@ private Q_SLOTS:
         market.parentCode = "market";
         channel.parentCode = "channel";
         const QVariantList server{row("WEB", "网络", "Web")};
-        for (const auto &[list, offered, taken] : {std::tuple(&SuggestCodeBase, toVariantRows(QList{market}), ""),
-                                                   {&SuggestCodeBase, toVariantRows(QList{channel}), "WEB"},
-                                                   {&SuggestDescReason, server, ""},
-                                                   {&SuggestRateCode, server, ""},
-                                                   {&SuggestSalesMan, server, "WEB"}}) {
+        for (const auto &[list, offered, expected] : {std::tuple(&SuggestCodeBase, toVariantRows(QList{market}), ""),
+                                                      {&SuggestCodeBase, toVariantRows(QList{channel}), "WEB"},
+                                                      {&SuggestDescReason, server, ""},
+                                                      {&SuggestRateCode, server, ""},
+                                                      {&SuggestSalesMan, server, "WEB"}}) {
             Screen screen(*list, [rows = offered] { return rows; });
             screen.press(">w\n");
-            QCOMPARE(screen.field->text(), taken);
+            QCOMPARE(screen.field->text(), expected);
         }
         clearCodeTables();
     }
@@ -426,7 +426,7 @@ private Q_SLOTS:
     }
 
     // A new guest may have the same name as a known one.
-    void typedNameIsNotASelection()
+    void typedNameSelectsNoKnownGuest()
     {
         const QVariantList known{QVariantMap{{"name", "Lin"}}, QVariantMap{{"name", "Lina"}}};
         Screen screen(SuggestScanNamePanel, [known] { return known; });
@@ -489,14 +489,14 @@ private Q_SLOTS:
         answers[0]("Meadow");
         QCOMPARE(field->text() + field->translate(), "13Harbour");
         QVERIFY(!field->selectedItem().isValid());
-        QCOMPARE(screen.told, "!.");
+        QCOMPARE(screen.emittedSignals, "!.");
     }
 
     void failedLookupKeepsCode()
     {
         Screen screen(SuggestRsvType, serverList("list_rsvtype_f"));
         screen.press(">7>");
-        QTRY_COMPARE(screen.told, ".!");
+        QTRY_COMPARE(screen.emittedSignals, ".!");
         QCOMPARE(screen.field->text(), "7");
         QVERIFY(!screen.field->isValidCode());
     }
@@ -526,13 +526,13 @@ private Q_SLOTS:
             QCOMPARE(screen.field->translate(), name);
         }
         screen.press(">9000>");
-        QCOMPARE(screen.field->text() + screen.field->translate() + screen.told, "9000Notes!.");
+        QCOMPARE(screen.field->text() + screen.field->translate() + screen.emittedSignals, "9000Notes!.");
         // Opening the list shows all other codes.
         focusField(screen.before);
         screen.press(">v");
         QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), payments().size());
         screen.press("!>");
-        QCOMPARE(screen.field->text() + screen.field->translate() + screen.told, "9000Notes!..");
+        QCOMPARE(screen.field->text() + screen.field->translate() + screen.emittedSignals, "9000Notes!..");
     }
 
     void lateCodesValidateTypedText()
@@ -555,7 +555,7 @@ private Q_SLOTS:
         QCOMPARE(screen.field->translate(), "代理");
         screen.field->setText("AB");
         QCOMPARE(value(screen.field->selectedItem(), "descriptEn"), "Rack rate");
-        QCOMPARE(screen.told, ".!.");
+        QCOMPARE(screen.emittedSignals, ".!.");
     }
 
     void mouseSelectsCode()
@@ -566,24 +566,24 @@ private Q_SLOTS:
         screen.click(1);
         QCOMPARE(field->text(), "AB");
         QVERIFY(screen.after->hasFocus() && !field->isDropDownOpen());
-        QCOMPARE(screen.told, "!.");
+        QCOMPARE(screen.emittedSignals, "!.");
         QTest::mouseClick(field->textInput->findChild<QToolButton *>(), Qt::LeftButton);
         QVERIFY(field->text().isEmpty() && field->isDropDownOpen());
         field->autoSetFocus = false;
         screen.click(0);
         QVERIFY(field->textInput->hasFocus() && !field->isDropDownOpen());
-        QCOMPARE(screen.told, "!.!!");
+        QCOMPARE(screen.emittedSignals, "!.!!");
     }
 
-    void aCategoryIsNoChoice_data()
+    void categoryCannotBeSelected_data()
     {
         QTest::addColumn<QString>("keys"); // pressed after a click on the category
         QTest::newRow("opened") << "";
         QTest::newRow("closed by a double click") << "*";
         QTest::newRow("moved to an entry") << "v";
     }
-    // The former code must not be saved either, not even at the second attempt.
-    void aCategoryIsNoChoice()
+    // After a click on a category, the former code must not be saved either, not even at the second attempt.
+    void categoryCannotBeSelected()
     {
         QFETCH(QString, keys);
         Screen screen(SuggestAdvancedPayMent, [] { return payments(); });

@@ -56,14 +56,14 @@ private Q_SLOTS:
         QTest::addColumn<int>("current");
         QTest::addColumn<int>("total");
         QTest::addColumn<QString>("buttons"); // "<" previous, ">" next, "1" first, "N" last
-        QTest::addRow("none") << 0 << 0 << "";
-        QTest::addRow("nowhere to go") << 1 << 1 << "";
-        QTest::addRow("few") << 2 << 3 << "1-3";
-        QTest::addRow("exactly one page") << 1 << 4 << "1-4";
-        QTest::addRow("one row more than a page") << 1 << 5 << "1-4 N";
-        QTest::addRow("middle") << 5 << 10 << "1 < 4-7 > N";
-        QTest::addRow("near the end") << 9 << 10 << "1 < 7-10";
-        QTest::addRow("end") << 10 << 10 << "1 < 7-10";
+        QTest::addRow("no pages") << 0 << 0 << "";
+        QTest::addRow("a single page") << 1 << 1 << "";
+        QTest::addRow("fewer pages than buttons") << 2 << 3 << "1-3";
+        QTest::addRow("as many pages as buttons") << 1 << 4 << "1-4";
+        QTest::addRow("one page more than buttons") << 1 << 5 << "1-4 N";
+        QTest::addRow("page in the middle") << 5 << 10 << "1 < 4-7 > N";
+        QTest::addRow("page near the end") << 9 << 10 << "1 < 7-10";
+        QTest::addRow("last page") << 10 << 10 << "1 < 7-10";
     }
     void pagerShowsNeighbouringPages()
     {
@@ -118,7 +118,7 @@ private Q_SLOTS:
         QCOMPARE(asked[4].first, 2);
     }
 
-    void boxesKeepTheirText()
+    void checkBoxesConvertTextValues()
     {
         CheckBox box;
         box.setValue("something");
@@ -138,7 +138,7 @@ private Q_SLOTS:
         QCOMPARE(flag.value(), "F");
     }
 
-    void textsListTheChoices()
+    void choicesComeFromLanguageFile()
     {
         Language::setLocale("en_US");
         ChoiceBox period(ChoiceBox::fromLanguageList("value_lbl_2412_arr", {})),
@@ -148,8 +148,8 @@ private Q_SLOTS:
         QCOMPARE(period.currentText() + way.currentText(), "QuarterManual");
         Language::setLocale("zh_CN");
         QCOMPARE(period.currentText() + way.currentText(), "季手动");
-        const ChoiceBox::Choices own{{"F", "cms_manual_label"}};
-        QCOMPARE(ChoiceBox::fromLanguageList("all", own), own); // "all" is a plain text
+        const ChoiceBox::Choices defaultChoices{{"F", "cms_manual_label"}};
+        QCOMPARE(ChoiceBox::fromLanguageList("all", defaultChoices), defaultChoices); // "all" is a plain text
     }
 
     void remainingNumbersAreRenumbered()
@@ -171,14 +171,14 @@ private Q_SLOTS:
     {
         const QString address = "Lakeside Hotel\n12 Harbour Road";
         ElidedLabel label(address);
-        QLabel whole(address);
-        const auto looksWhole = [&](int width) {
-            for (QLabel *shown : {static_cast<QLabel *>(&label), &whole})
-                shown->resize(width, whole.sizeHint().height());
-            return label.grab().toImage() == whole.grab().toImage();
+        QLabel plainLabel(address);
+        const auto isShownCompletely = [&](int width) {
+            for (QLabel *shown : {static_cast<QLabel *>(&label), &plainLabel})
+                shown->resize(width, plainLabel.sizeHint().height());
+            return label.grab().toImage() == plainLabel.grab().toImage();
         };
-        QVERIFY(looksWhole(whole.sizeHint().width()));
-        QVERIFY(!looksWhole(whole.sizeHint().width() / 2));
+        QVERIFY(isShownCompletely(plainLabel.sizeHint().width()));
+        QVERIFY(!isShownCompletely(plainLabel.sizeHint().width() / 2));
     }
 
     void tileEditsAList()

@@ -25,9 +25,9 @@
 
 namespace {
 
-struct PickName : ResultPanel<QString>
+struct NamePanel : ResultPanel<QString>
 {
-    explicit PickName(QWidget *owner)
+    explicit NamePanel(QWidget *owner)
         : ResultPanel("name", owner)
         , first(new QLineEdit)
         , last(new QLineEdit)
@@ -65,9 +65,9 @@ struct GuestStep : Step
     int openings = 0;
 };
 
-struct Part : OCContainer
+struct LoggingContainer : OCContainer
 {
-    Part(const QString &name, QStringList &log, QWidget *parent)
+    LoggingContainer(const QString &name, QStringList &log, QWidget *parent)
         : OCContainer(parent)
         , name(name)
         , log(log)
@@ -100,8 +100,8 @@ private Q_SLOTS:
     void childrenOpenAndCloseBeforeParent()
     {
         QStringList log;
-        Part form("form", log, window.get());
-        Part step("step", log, new QWidget(&form));
+        LoggingContainer form("form", log, window.get());
+        LoggingContainer step("step", log, new QWidget(&form));
         form.show();
         form.hide();
         QCOMPARE(log, QStringList({"+step", "+form", "-step", "-form"}));
@@ -111,7 +111,7 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("side");
         QTest::addColumn<QPoint>("corner");
-        QTest::addColumn<QString>("chosen");
+        QTest::addColumn<QString>("expectedSide");
         QTest::addRow("below") << "top" << QPoint(390, 424) << "top";
         QTest::addRow("above") << "bottom" << QPoint(390, 250) << "bottom";
         QTest::addRow("right") << "left" << QPoint(580, 337) << "left";
@@ -120,9 +120,9 @@ private Q_SLOTS:
     void panelIsPlacedBesideAnchor()
     {
         QFETCH(QString, side);
-        const auto place = calloutPlace({500, 400, 80, 24}, {300, 150}, side, {1024, 768});
-        QTEST(place.corner, "corner");
-        QTEST(place.side, "chosen");
+        const auto placement = calloutPlace({500, 400, 80, 24}, {300, 150}, side, {1024, 768});
+        QTEST(placement.corner, "corner");
+        QTEST(placement.side, "expectedSide");
     }
     void panelStaysInsideItsWindow()
     {
@@ -141,7 +141,7 @@ private Q_SLOTS:
     void panelTakesQueuedKeysAndRepliesOnce()
     {
         QStringList answers;
-        auto *panel = new PickName(button);
+        auto *panel = new NamePanel(button);
         const Callback<QString> picked{this, [&](const QString &name) { answers.append(name); }};
         connect(button, &QPushButton::clicked, this, [&] { panel->open(button, picked); });
         press(Qt::Key_Space);
@@ -162,7 +162,7 @@ private Q_SLOTS:
 
     void enterHandledByFieldDoesNotMoveFocus()
     {
-        auto *panel = new PickName(button);
+        auto *panel = new NamePanel(button);
         panel->open(button, {});
         press(Qt::Key_Return);
         QVERIFY(panel->last->hasFocus());
@@ -174,7 +174,7 @@ private Q_SLOTS:
     void enterDoesNotAnswerQuestionItOpens()
     {
         auto *panel = new CalloutPanel("", button);
-        auto *question = new PickName(button);
+        auto *question = new NamePanel(button);
         auto *asking = new LineEditWithQuestion;
         asking->ask = [&] { question->open(button, {}); };
         Column{asking, new QLineEdit}.attachTo(panel->content());
@@ -183,7 +183,7 @@ private Q_SLOTS:
         QVERIFY(question->first->hasFocus());
     }
 
-    void enterPassesSelectedChoice()
+    void enterKeepsSelectedButton()
     {
         auto *panel = new CalloutPanel("", button);
         auto *choices = new ButtonBar({"yes", "no"});
@@ -231,13 +231,13 @@ private Q_SLOTS:
         auto *price = new NumericTextinput;
         std::optional<SuggestCallback> answer;
         auto *code = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestCallback &rows) { answer = rows; });
-        int taken = 0;
-        Column{date, price, code, panel->okCancel([&] { ++taken; })}.attachTo(panel->content());
+        int acceptedCount = 0;
+        Column{date, price, code, panel->okCancel([&] { ++acceptedCount; })}.attachTo(panel->content());
         panel->open(button);
         auto *ok = panel->defaultButton();
         QTest::keyClicks(QApplication::focusWidget(), "20");
         QTest::mouseClick(ok, Qt::LeftButton);
-        QVERIFY(taken == 0 && date->hasFocus() && date->text().startsWith("20__"));
+        QVERIFY(acceptedCount == 0 && date->hasFocus() && date->text().startsWith("20__"));
         date->setSelectedDate({});
 
         price->setFocus(Qt::TabFocusReason);
@@ -249,28 +249,28 @@ private Q_SLOTS:
         QVERIFY(!price->hasFocus() && price->text() == "1250.00");
 
         for (const bool byMouse : {true, false}) {
-            taken = 0;
+            acceptedCount = 0;
             answer.reset();
             code->setText({});
             code->invalidateSuggestDatas();
             code->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "WLK");
             byMouse ? QTest::mouseClick(ok, Qt::LeftButton) : press(Qt::Key_Return);
-            QVERIFY2(taken == 0 && answer, "OK must wait until the list is loaded");
+            QVERIFY2(acceptedCount == 0 && answer, "OK must wait until the list is loaded");
             (*answer)(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
-            QTRY_COMPARE(taken, 1);
+            QTRY_COMPARE(acceptedCount, 1);
             QCOMPARE(code->text(), "WLK");
         }
 
         code->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "NO");
         QTest::mouseClick(ok, Qt::LeftButton);
-        QVERIFY(taken == 1 && code->hasFocus());
+        QVERIFY(acceptedCount == 1 && code->hasFocus());
     }
 
     void clickOutsideClosesOnlyNonModalPanels()
     {
-        auto *panel = new PickName(button);
+        auto *panel = new NamePanel(button);
         panel->open(button, {}, true);
         QTest::mouseClick(panel->content(), Qt::LeftButton);
         panel->list->showPopup();
@@ -298,9 +298,9 @@ private Q_SLOTS:
         QCOMPARE(closed, 1);
     }
 
-    void escClosesTheInnermostFirst()
+    void escClosesInnermostPanelFirst()
     {
-        auto *panel = new PickName(button);
+        auto *panel = new NamePanel(button);
         panel->open(button, {});
         auto *suggestions = new DropDown(panel->first);
         suggestions->open();
@@ -476,17 +476,17 @@ private Q_SLOTS:
         }
     }
 
-    // The user may be taking another payment by then, and repeat it by mistake.
+    // When the failure is reported, the user may be entering another payment, and would repeat that one by mistake.
     void backgroundFailureOffersNoRetry()
     {
         Fault fault;
-        for (const auto &[code, said] : {std::pair("Channel.Call.Failed", Language::text("fault_in_background")),
-                                         {"Client.Error.DeliveryInDoubt", Language::text("fault_in_background")},
-                                         {"27", QString("No such guest")}}) {
+        for (const auto &[code, message] : {std::pair("Channel.Call.Failed", Language::text("fault_in_background")),
+                                            {"Client.Error.DeliveryInDoubt", Language::text("fault_in_background")},
+                                            {"27", QString("No such guest")}}) {
             fault.faultCode = code;
-            fault.faultString = connectionFaultText(code).isEmpty() ? said : connectionFaultText(code);
+            fault.faultString = connectionFaultText(code).isEmpty() ? message : connectionFaultText(code);
             showFaultToast(window.get())(fault);
-            QCOMPARE(qobject_cast<QLabel *>(currentToast())->text(), said);
+            QCOMPARE(qobject_cast<QLabel *>(currentToast())->text(), message);
         }
     }
 

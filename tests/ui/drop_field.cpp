@@ -55,15 +55,15 @@ private Q_SLOTS:
         QVERIFY(!field.isDropDownOpen());
     }
 
-    void opensAndCloses()
+    void dropDownOpensAndCloses()
     {
         QWidget window;
         Field field,
             code({.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false});
         QLineEdit before, after;
         Column{&before, &field, &code, &after, stretch}.attachTo(&window);
-        int searched = 0;
-        auto *search = new QShortcut(Qt::Key_F1, &window, [&searched] { ++searched; });
+        int searchCount = 0;
+        auto *search = new QShortcut(Qt::Key_F1, &window, [&searchCount] { ++searchCount; });
         window.resize(300, 400);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -75,13 +75,13 @@ private Q_SLOTS:
         QTest::keyClick(field.edit, Qt::Key_Down);
         QVERIFY(field.isDropDownOpen());
         // Esc closes the list first, and the screen after that.
-        int left = 0;
-        auto *leave = new QShortcut(Qt::Key_Escape, &window, [&left] { ++left; });
+        int screenEscCount = 0;
+        auto *screenEsc = new QShortcut(Qt::Key_Escape, &window, [&screenEscCount] { ++screenEscCount; });
         QTest::keyClick(field.edit, Qt::Key_Escape);
-        QVERIFY(!field.isDropDownOpen() && left == 0);
+        QVERIFY(!field.isDropDownOpen() && screenEscCount == 0);
         QTest::keyClick(field.edit, Qt::Key_Escape);
-        QCOMPARE(left, 1);
-        delete leave;
+        QCOMPARE(screenEscCount, 1);
+        delete screenEsc;
         QTest::keyClick(field.edit, Qt::Key_Down, Qt::ControlModifier);
         QVERIFY(field.isDropDownOpen());
         QTest::keyClick(field.edit, Qt::Key_Up, Qt::ControlModifier);
@@ -100,10 +100,10 @@ private Q_SLOTS:
         QTest::keyClick(code.edit, Qt::Key_F1);
         QTest::mouseClick(code.edit, Qt::LeftButton);
         QVERIFY(!code.isDropDownOpen());
-        QCOMPARE(searched, 1);
+        QCOMPARE(searchCount, 1);
         code.setEditable(true);
         QTest::keyClick(code.edit, Qt::Key_F1);
-        QVERIFY(!code.isDropDownOpen() && searched == 2);
+        QVERIFY(!code.isDropDownOpen() && searchCount == 2);
         delete search; // a dialog has no such shortcut
         QTest::keyClick(code.edit, Qt::Key_F1);
         QVERIFY(code.isDropDownOpen());

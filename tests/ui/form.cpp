@@ -60,8 +60,8 @@ private Q_SLOTS:
         QTest::addColumn<QRect>("caption");
         QTest::addColumn<QRect>("field");
         QTest::addColumn<int>("height");
-        QTest::addRow("plain") << false << QRect(5, 34, 100, 20) << QRect(110, 32, 200, 25) << 62;
-        QTest::addRow("filling") << true << QRect(12, 63, 100, 20) << QRect(128, 61, 360, 25) << 101;
+        QTest::addRow("form") << false << QRect(5, 34, 100, 20) << QRect(110, 32, 200, 25) << 62;
+        QTest::addRow("wide form") << true << QRect(12, 63, 100, 20) << QRect(128, 61, 360, 25) << 101;
     }
     void columnsFitWidestField()
     {
@@ -119,7 +119,7 @@ private Q_SLOTS:
         form.reset();
     }
 
-    // A field without a place in the form, and a menu entry that isn't shown.
+    // Neither the fields nor the menu entry were added to a layout.
     void unusedFieldsAreDeleted()
     {
         const auto before = QApplication::allWidgets();
@@ -303,11 +303,11 @@ private Q_SLOTS:
         auto *name = new QLineEdit, *remark = new QLineEdit;
         auto *price = new NumericTextinput;
         auto *market = new SuggestDataInput(SuggestCodeDescript);
-        int priced = 0;
+        int priceEdits = 0;
         auto *fields =
             new FieldTable(&window, {{"masterGuest.name", "name_colon", name, {.check = required("name_not_null")}},
                                      {"masterBase.market", "market_colon", market},
-                                     {"masterBase.realRate", "price", price, {.onEdited = [&] { ++priced; }}},
+                                     {"masterBase.realRate", "price", price, {.onEdited = [&] { ++priceEdits; }}},
                                      {"masterBase.remark", "remark", remark}});
         QSignalSpy edited(fields, &FieldTable::edited);
         Column{fields->form(2)}.attachTo(&window);
@@ -323,13 +323,13 @@ private Q_SLOTS:
         market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
         fields->writeTo(stay);
         QCOMPARE(stay, before);
-        QVERIFY(edited.isEmpty() && priced == 0);
+        QVERIFY(edited.isEmpty() && priceEdits == 0);
 
         price->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(price, "88");
         QTest::keyClick(price, Qt::Key_Tab);
         QCOMPARE(edited.value(0).value(0).toByteArray(), "masterBase.realRate");
-        QCOMPARE(priced, 1);
+        QCOMPARE(priceEdits, 1);
         // Setting a dependent field triggers no further rules, but is saved, too.
         fields->set("masterBase.remark", "by hand");
         fields->writeTo(stay);
@@ -348,7 +348,7 @@ private Q_SLOTS:
         QVERIFY(name->hasFocus() && name->property("error").toBool());
     }
 
-    // The field shows its former value again, which must not be saved unnoticed.
+    // A field with an invalid text shows its former value again. The user must see this before it is saved.
     void firstSaveReturnsToInvalidField()
     {
         QWidget window;
@@ -371,21 +371,21 @@ private Q_SLOTS:
                 QTest::keyClick(QApplication::focusWidget(), *key);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         };
-        bool follows = false;
+        bool updatesOtherFields = false;
         connect(&fields, &FieldTable::edited, this, [&] {
             auto now = stay;
             fields.writeTo(now);
-            if (follows)
+            if (updatesOtherFields)
                 fields.show(now);
         });
         const std::tuple<const char *, std::function<void()>, bool> cases[] = {
-            {"other keys lie between", [&] { type(name, "Wu"); }, true},
-            {"the right one is typed", [&] { type(market, "WLK"), type(day, "20240507"); }, false},
-            {"other fields follow from what is typed", [&] { follows = true, type(name, "Wu"), follows = false; },
-             true},
-            {"another record", [&] { fields.show(stay); }, false},
-            {"nobody could go there", [&] { market->hide(), day->hide(); }, false}};
-        for (const auto &[caseName, then, returns] : cases)
+            {"another field is edited next", [&] { type(name, "Wu"); }, true},
+            {"a valid value is typed", [&] { type(market, "WLK"), type(day, "20240507"); }, false},
+            {"the next edit updates other fields",
+             [&] { updatesOtherFields = true, type(name, "Wu"), updatesOtherFields = false; }, true},
+            {"another record is shown", [&] { fields.show(stay); }, false},
+            {"the fields are hidden", [&] { market->hide(), day->hide(); }, false}};
+        for (const auto &[caseName, nextInput, returnsToField] : cases)
             for (auto *field : {static_cast<DropField *>(market), static_cast<DropField *>(day)}) {
                 market->setVisible(true), day->setVisible(true);
                 fields.show(stay);
@@ -393,9 +393,9 @@ private Q_SLOTS:
                                            "13"
                                            "33"
                                          : "ZZ");
-                then();
-                QVERIFY2(trySubmit(fields) != returns, caseName);
-                QVERIFY2(field->property("error").toBool() == returns, caseName);
+                nextInput();
+                QVERIFY2(trySubmit(fields) != returnsToField, caseName);
+                QVERIFY2(field->property("error").toBool() == returnsToField, caseName);
                 QVERIFY2(trySubmit(fields), caseName); // the second save is accepted
             }
     }
@@ -526,27 +526,27 @@ private Q_SLOTS:
     void displayedValueIsSaved()
     {
         QWidget window;
-        const auto gives = [](const char *what) {
-            return [=](const FieldTable &form) { return form.text("gives") == what; };
+        const auto hasBenefit = [](const char *benefit) {
+            return [=](const FieldTable &form) { return form.text("gives") == benefit; };
         };
         auto *kind = new ChoiceBox({{"price", "price"}, {"share", "percent"}});
         auto *price = new NumericTextinput, *share = new NumericTextinput;
         auto *name = new QLineEdit, *room = new QLineEdit;
         auto *shift = new SuggestDataInput(SuggestCodeDescript);
-        int asked = 0;
+        int shiftEdits = 0;
         bool hasRoom = false;
-        FieldTable fields(&window,
-                          {{"gives", "type", kind},
-                           {"rate", "price", price, FieldRules{.isShown = gives("price")}},
-                           {"rate", "percent", share, FieldRules{.emptyError = "no rate", .isShown = gives("share")}},
-                           {"name", "name", name},
-                           {"room", "room_no", room, FieldRules{.isShown = [&] { return hasRoom; }}},
-                           {"shift", "shift", shift, FieldRules{.onEdited = [&] { ++asked; }}}});
+        FieldTable fields(
+            &window, {{"gives", "type", kind},
+                      {"rate", "price", price, FieldRules{.isShown = hasBenefit("price")}},
+                      {"rate", "percent", share, FieldRules{.emptyError = "no rate", .isShown = hasBenefit("share")}},
+                      {"name", "name", name},
+                      {"room", "room_no", room, FieldRules{.isShown = [&] { return hasRoom; }}},
+                      {"shift", "shift", shift, FieldRules{.onEdited = [&] { ++shiftEdits; }}}});
         Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const QVariantMap stored{{"gives", "price"}, {"rate", 300}, {"name", "Li"}, {"room", "201"}, {"shift", "1"}};
-        const auto taken = [&] {
+        const auto editedFields = [&] {
             QVariantMap edited;
             fields.writeTo(edited);
             return edited;
@@ -558,10 +558,10 @@ private Q_SLOTS:
         fields.show(stored);
         hasRoom = true;
         fields.showExternalChanges(stored); // the user hasn't edited anything
-        QCOMPARE(std::pair(room->text(), taken()), std::pair(QString("201"), QVariantMap()));
+        QCOMPARE(std::pair(room->text(), editedFields()), std::pair(QString("201"), QVariantMap()));
         // The value 300 is a price, and must not be taken over as a percentage.
         choose(kind, 1);
-        QCOMPARE(taken(), QVariantMap({{"gives", "share"}, {"rate", 0}}));
+        QCOMPARE(editedFields(), QVariantMap({{"gives", "share"}, {"rate", 0}}));
         share->clear();
         QVERIFY(!trySubmit(fields) && share->hasFocus());
         share->setText("0");
@@ -574,7 +574,7 @@ private Q_SLOTS:
 
         // A stored choice that is no longer offered is kept. An empty one has to be filled in.
         fields.show(QVariantMap{{"gives", "breakfast"}});
-        QCOMPARE(std::pair(kind->currentText(), taken()), std::pair(QString("breakfast"), QVariantMap()));
+        QCOMPARE(std::pair(kind->currentText(), editedFields()), std::pair(QString("breakfast"), QVariantMap()));
         fields.show(QVariantMap());
         QVERIFY(!trySubmit(fields) && kind->hasFocus() && kind->count() == 2);
 
@@ -586,7 +586,7 @@ private Q_SLOTS:
             QTest::keyClicks(name, typed);
             price->setFocus();
         }
-        QCOMPARE(taken(), QVariantMap({{"name", "Li"}}));
+        QCOMPARE(editedFields(), QVariantMap({{"name", "Li"}}));
 
         // The list is reloaded for another day while the code is being typed.
         const auto shiftOf = [](const char *day) {
@@ -596,20 +596,20 @@ private Q_SLOTS:
         shift->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(shift->textInput, "1");
         shift->setSuggestDatas(shiftOf("Tuesday"));
-        QCOMPARE(asked, 0);
+        QCOMPARE(shiftEdits, 0);
         name->setFocus();
-        QCOMPARE(asked, 1);
+        QCOMPARE(shiftEdits, 1);
     }
 
     void concurrentChangesAreMergedOrConfirmed()
     {
-        QVariantMap hotel{{"id", 7}, {"name", "Li"}, {"count", 2}, {"isHalt", ""}}; // an empty value equals "F"
+        QVariantMap serverRecord{{"id", 7}, {"name", "Li"}, {"count", 2}, {"isHalt", ""}}; // an empty value equals "F"
         int sent = 0;
-        const RecordStore<QVariantMap> people{
-            .find = [&](const QVariantMap &, const auto &now) { now(hotel); },
+        const RecordStore<QVariantMap> store{
+            .find = [&](const QVariantMap &, const auto &now) { now(serverRecord); },
             .change =
                 [&](const QVariantMap &now, const RecordStore<QVariantMap>::SaveCallback &saved) {
-                    hotel = now;
+                    serverRecord = now;
                     ++sent;
                     saved();
                 }};
@@ -623,10 +623,10 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         int saved = 0;
         const auto save = [&] {
-            people.save({&fields}, {&window, [&](const QVariantMap &now) {
-                                        fields.show(now);
-                                        ++saved;
-                                    }});
+            store.save({&fields}, {&window, [&](const QVariantMap &now) {
+                                       fields.show(now);
+                                       ++saved;
+                                   }});
         };
         const auto answer = [&](const char *key) {
             auto *question = window.findChild<TheAlert *>();
@@ -638,35 +638,35 @@ private Q_SLOTS:
                     button->click();
             QTRY_VERIFY(!window.findChild<TheAlert *>());
         };
-        fields.show(hotel);
+        fields.show(serverRecord);
         save();
         QCOMPARE(std::pair(saved, sent), std::pair(1, 0));
 
         name->setText("Lee");
         halted->click();
-        hotel["count"] = 3;
+        serverRecord["count"] = 3;
         save();
-        QCOMPARE(hotel, QVariantMap({{"id", 7}, {"name", "Lee"}, {"count", 3}, {"isHalt", "T"}}));
+        QCOMPARE(serverRecord, QVariantMap({{"id", 7}, {"name", "Lee"}, {"count", 3}, {"isHalt", "T"}}));
         QCOMPARE(fields.value("count"), 3);
 
         // "No" takes over the colleague's value in this field, and keeps the other edits.
         name->setText("Leigh");
         count->setValue(4);
-        hotel["name"] = "Lin";
+        serverRecord["name"] = "Lin";
         save();
         answer("noLabel");
         QCOMPARE(std::pair(name->text(), sent), std::pair(QString("Lin"), 1));
         QVERIFY(currentToast());
         save();
         QVERIFY(!currentToast());
-        QCOMPARE(hotel, QVariantMap({{"id", 7}, {"name", "Lin"}, {"count", 4}, {"isHalt", "T"}}));
+        QCOMPARE(serverRecord, QVariantMap({{"id", 7}, {"name", "Lin"}, {"count", 4}, {"isHalt", "T"}}));
         name->setText("Leigh");
-        hotel["name"] = "Linda";
+        serverRecord["name"] = "Linda";
         save();
         answer("yesLabel");
-        QCOMPARE(hotel["name"], "Leigh");
+        QCOMPARE(serverRecord["name"], "Leigh");
 
-        people.modify(hotel, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saved; }});
+        store.modify(serverRecord, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saved; }});
         QCOMPARE(std::pair(saved, sent), std::pair(5, 3));
     }
 
@@ -738,7 +738,7 @@ private Q_SLOTS:
         }
     }
 
-    // The same click leaves the field, which then shows its former value.
+    // The click on the button also leaves the invalid field, which then shows its former value.
     void valueRejectedBySaveClickIsNotSaved()
     {
         TypeAhead::start();
@@ -823,10 +823,10 @@ private Q_SLOTS:
         auto *text = new QLabel;
         text->setWordWrap(true);
         auto *area = makeFittingScrollArea(text);
-        QWidget place;
-        place.setFixedSize(300, 100);
-        Column{noMargin, area, stretch}.attachTo(&place);
-        place.show();
+        QWidget window;
+        window.setFixedSize(300, 100);
+        Column{noMargin, area, stretch}.attachTo(&window);
+        window.show();
         const auto line = text->fontMetrics().lineSpacing();
         for (const auto &[lines, shown] : {std::pair(1, 1), {3, 3}, {1, 1}}) {
             text->setText(QStringList(lines, "Faster").join('\n'));
@@ -839,7 +839,7 @@ private Q_SLOTS:
     }
 
     // The note's size hint is two lines, but one line is enough.
-    void aNoteAboveFieldsBringsNoScrollBar()
+    void noteAboveFieldsAddsNoScrollBar()
     {
         auto *note = new QLabel("You can view these codes, but not change them.");
         note->setWordWrap(true);
@@ -847,14 +847,14 @@ private Q_SLOTS:
         FieldTable fields(nullptr, {{"", nullptr, note, FieldRules{.wide = true}}, {"code", "code", new QLineEdit}});
         fields.form(1).attachTo(form);
         auto *area = makeFittingScrollArea(form);
-        QWidget place;
-        place.setFixedSize(600, 400);
-        Column{noMargin, {area, 1}, {stretch, 0}}.attachTo(&place);
-        place.show();
+        QWidget window;
+        window.setFixedSize(600, 400);
+        Column{noMargin, {area, 1}, {stretch, 0}}.attachTo(&window);
+        window.show();
         QTRY_VERIFY(area->height() < 200);
         QCOMPARE(area->verticalScrollBar()->maximum(), 0);
-        place.setFixedHeight(form->heightForWidth(600));
-        QTRY_COMPARE(area->height(), place.height());
+        window.setFixedHeight(form->heightForWidth(600));
+        QTRY_COMPARE(area->height(), window.height());
         QCOMPARE(area->verticalScrollBar()->maximum(), 0);
     }
 
@@ -950,7 +950,7 @@ private Q_SLOTS:
         }
     }
 
-    void tabPassesLockedFields()
+    void tabSkipsLockedFields()
     {
         QWidget window;
         auto *first = new QLineEdit, *last = new QLineEdit;
@@ -1051,8 +1051,8 @@ private Q_SLOTS:
                            });
         dialog->open({&window, [&] { closed = true; }});
         count->setFocus(Qt::TabFocusReason);
-        for (const auto *nothing : {"0", "-"}) {
-            QTest::keyClicks(count, nothing);
+        for (const auto *invalid : {"0", "-"}) {
+            QTest::keyClicks(count, invalid);
             QTest::keyClick(count, Qt::Key_Return);
             QVERIFY(sent.isEmpty() && count->hasFocus());
         }
@@ -1066,30 +1066,30 @@ private Q_SLOTS:
 
     void cancelledDialogChangesNothing_data()
     {
-        QTest::addColumn<QString>("way");
-        for (const auto *way : {"Esc", "Cancel", "cross"})
-            QTest::addRow("%s", way) << way;
+        QTest::addColumn<QString>("trigger");
+        for (const auto *trigger : {"Esc", "Cancel", "cross"})
+            QTest::addRow("%s", trigger) << trigger;
     }
     void cancelledDialogChangesNothing()
     {
-        QFETCH(QString, way);
+        QFETCH(QString, trigger);
         QWidget window;
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         bool done = false;
         auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}},
                                       [](const QVariantMap &, const CompletionHandler &done) { done(); });
-        const QSignalSpy givenUp(dialog, &FormDialog::cancelled);
+        const QSignalSpy cancelled(dialog, &FormDialog::cancelled);
         dialog->open({&window, [&] { done = true; }});
         const auto press = [](QAbstractButton *button) { QTest::mouseClick(button, Qt::LeftButton); };
-        if (way == "Esc")
+        if (trigger == "Esc")
             QTest::keyClick(window.focusWidget(), Qt::Key_Escape);
-        else if (way == "Cancel")
+        else if (trigger == "Cancel")
             press(dialog->content()->findChildren<QPushButton *>().last());
         else
             press(dialog->findChild<QToolButton *>());
         QVERIFY(!dialog->isOpen() && !done);
-        QCOMPARE(givenUp.count(), 1);
+        QCOMPARE(cancelled.count(), 1);
     }
 
     void discardingLongTextNeedsConfirmation()

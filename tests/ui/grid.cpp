@@ -118,7 +118,7 @@ private Q_SLOTS:
         QVERIFY(wide.columnWidth(0) > wide.fontMetrics().horizontalAdvance("Accepted"));
     }
 
-    // An elided amount such as "48800…" could be taken for a smaller one.
+    // An elided amount such as "48800…" could be mistaken for a smaller one.
     void amountsAreNeverElided()
     {
         Grid grid({{"name", "", 160}, {"balance", "", 40}});
@@ -132,7 +132,7 @@ private Q_SLOTS:
         QVERIFY(!grid.horizontalScrollBar()->isVisible());
     }
 
-    void selectionSurvivesAReload()
+    void selectionSurvivesReload()
     {
         Grid grid({{"name", "name"}, {"balance", "balance"}});
         grid.setRows(guests({"a", "b", "c", "d"}));
@@ -205,7 +205,7 @@ private Q_SLOTS:
         QCOMPARE(selected(), "b");
     }
 
-    void anArrowPressedTwiceOpensNoRecord()
+    void doubleClickOnTreeArrowOpensNoRecord()
     {
         Grid grid({{"id", "id", 200}});
         grid.setTree(true);
@@ -214,9 +214,9 @@ private Q_SLOTS:
         grid.show();
         QSignalSpy picked(&grid, &Grid::picked);
         const auto pressTwice = [&](int x) {
-            const QPoint place(x, grid.visualRect(grid.model()->index(0, 0)).center().y());
-            QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, place);
-            QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, place);
+            const QPoint position(x, grid.visualRect(grid.model()->index(0, 0)).center().y());
+            QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, position);
+            QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, position);
             return picked.size();
         };
         QCOMPARE(pressTwice(12), 0);
@@ -225,7 +225,7 @@ private Q_SLOTS:
     }
 
     // A colleague's new guest is inserted above between the two clicks.
-    void aDoubleClickOpensTheRowThatWasPressedFirst()
+    void doubleClickOpensRowOfFirstClick()
     {
         Grid grid({{"id", "id", 200}});
         grid.setIdentity([](const QVariant &row) { return value(row, "id").toString(); });
@@ -235,12 +235,12 @@ private Q_SLOTS:
         grid.show();
         QString picked;
         connect(&grid, &Grid::picked, &grid, [&](const QVariant &row) { picked += value(row, "id").toString(); });
-        const auto place = grid.visualRect(grid.model()->index(1, 0)).center();
-        for (const auto *after : {"x a b", "a x"}) {
+        const auto position = grid.visualRect(grid.model()->index(1, 0)).center();
+        for (const auto *newRows : {"x a b", "a x"}) {
             fill("a b");
-            QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, place);
-            fill(after);
-            QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, place);
+            QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, position);
+            fill(newRows);
+            QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, position);
         }
         QCOMPARE(picked, "b");
     }
@@ -251,7 +251,7 @@ private Q_SLOTS:
         QTest::addRow("numbers") << QVariantList{QVariant::fromValue(Num()), 9, 10.5, 100};
         QTest::addRow("room numbers") << QVariantList{"", "2", "10", "A2", "a10"};
         QTest::addRow("dates") << QVariantList{QDateTime(), QDateTime({2023, 12, 31}, {}), QDateTime({2024, 1, 1}, {})};
-        QTest::addRow("texts of dates") << QVariantList{"", "2023-12-31 14:00:00", "2024-01-01 09:00:00"};
+        QTest::addRow("dates as texts") << QVariantList{"", "2023-12-31 14:00:00", "2024-01-01 09:00:00"};
     }
     void sortingFollowsValueTypes()
     {
@@ -280,30 +280,30 @@ private Q_SLOTS:
         // "+a" expands row a, "-a" collapses it, "!a" removes it, and "*a" inserts row n before it.
         QTest::addColumn<QString>("steps");
         QTest::addColumn<QString>("shown");
-        QTest::addRow("closed at first") << ""
-                                         << "ae";
-        QTest::addRow("open") << "+a"
-                              << "abce";
+        QTest::addRow("collapsed at first") << ""
+                                            << "ae";
+        QTest::addRow("expanded") << "+a"
+                                  << "abce";
         QTest::addRow("no children") << "+e"
                                      << "ae";
         QTest::addRow("two levels") << "+a+c"
                                     << "abcde";
-        QTest::addRow("closes what is below") << "+a+c-a+a"
-                                              << "abce";
-        QTest::addRow("opened twice") << "+a+a"
-                                      << "abce";
-        QTest::addRow("nothing to open") << "+a+b+x"
-                                         << "abce";
-        QTest::addRow("removed with its branch") << "+a+c!c"
-                                                 << "abe";
-        QTest::addRow("last child closes its parent") << "+a+c!d"
-                                                      << "abce";
-        QTest::addRow("added beside") << "+a*c"
-                                      << "abnce";
-        QTest::addRow("added at the top") << "+a*e"
-                                          << "abcne";
-        QTest::addRow("stays open when loaded again") << "+a+c="
-                                                      << "abcde";
+        QTest::addRow("children are collapsed with their parent") << "+a+c-a+a"
+                                                                  << "abce";
+        QTest::addRow("expanded twice") << "+a+a"
+                                        << "abce";
+        QTest::addRow("rows without children") << "+a+b+x"
+                                               << "abce";
+        QTest::addRow("row removed with its children") << "+a+c!c"
+                                                       << "abe";
+        QTest::addRow("parent without children is collapsed") << "+a+c!d"
+                                                              << "abce";
+        QTest::addRow("row added below an expanded parent") << "+a*c"
+                                                            << "abnce";
+        QTest::addRow("row added at the top level") << "+a*e"
+                                                    << "abcne";
+        QTest::addRow("stays expanded after a reload") << "+a+c="
+                                                       << "abcde";
     }
     void treeRowsExpandAndCollapse()
     {
@@ -353,7 +353,7 @@ private Q_SLOTS:
         QCOMPARE(grid.model()->rowCount(), 2);
     }
 
-    void marksFollowTheTree()
+    void checkedParentChecksItsChildren()
     {
         Grid grid({{"id", "id"}, {"checked", "", 30, GridColumn::TriStateBox}});
         grid.setTree(true);
@@ -397,7 +397,7 @@ private Q_SLOTS:
         QCOMPARE(edited.size(), 1);
     }
 
-    // The button behind the list could undo the last action.
+    // If Enter moved the focus to the next button, another Enter could undo the last action.
     void enterDoesNotLeaveGrid()
     {
         OCContainer screen;
@@ -413,7 +413,7 @@ private Q_SLOTS:
         QCOMPARE(picked.size(), 0); // the user hasn't selected the row
     }
 
-    void boxesSelectRows()
+    void checkBoxesSelectRows()
     {
         Grid grid({{{}, "", 30, GridColumn::Select}, {"name", "name"}});
         grid.setRows(guests({"a", "b", "c"}));
@@ -424,21 +424,21 @@ private Q_SLOTS:
                               grid.visualRect(grid.model()->index(row, column)).center());
             return grid.selectedItems().size();
         };
-        QSignalSpy chosen(&grid, &Grid::clicked);
+        QSignalSpy clicked(&grid, &Grid::clicked);
         QCOMPARE(click(0, 0), 1);
-        QCOMPARE(chosen.size(), 1);
+        QCOMPARE(clicked.size(), 1);
         QCOMPARE(click(2, 0), 2);
         QCOMPARE(click(0, 0), 1);
         QCOMPARE(click(1, 1), 1);
         QCOMPARE(click(2, 1, Qt::ControlModifier), 2);
         grid.useCtrlKey = false;
         QCOMPARE(click(0, 1, Qt::ControlModifier), 1);
-        const auto head = [&] {
+        const auto clickHeader = [&] {
             QTest::mouseClick(grid.horizontalHeader()->viewport(), Qt::LeftButton, {}, {5, 5});
             return grid.selectedItems().size();
         };
-        QCOMPARE(head(), 3);
-        QCOMPARE(head(), 0);
+        QCOMPARE(clickHeader(), 3);
+        QCOMPARE(clickHeader(), 0);
     }
 
     void exportedDatesIncludeYear()
@@ -543,7 +543,7 @@ private Q_SLOTS:
         QCOMPARE(grid.rows<Guest>()[0].name + grid.rows<Guest>()[1].name, "AB");
     }
 
-    // The fifth figure must not overwrite a cell.
+    // The grid has four editable cells. The fifth number must not overwrite any of them.
     void tabLeavesGridAtBothEnds()
     {
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
@@ -568,7 +568,7 @@ private Q_SLOTS:
         }
     }
 
-    // The list may have just got its rows, or the focus.
+    // The grid accepts input methods whether it gets the focus before or after a row is selected.
     void inputMethodTextReachesCell()
     {
         GridColumn name{"name", "name"};

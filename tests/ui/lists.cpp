@@ -19,23 +19,23 @@ class ListsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void searchesBecomeConditions_data()
+    void searchValuesBecomeConditions_data()
     {
         QTest::addColumn<QString>("condition");
         QTest::addColumn<QVariant>("value");
         QTest::addColumn<QString>("expected");
         QTest::addRow("text") << "a = ?" << QVariant(" O'Hara ") << "(a = 'O''Hara')";
         QTest::addRow("beginning") << "a LIKE ?%" << QVariant("Li") << "(a LIKE 'Li%')";
-        QTest::addRow("several") << "a LIKE %?% OR b = ?" << QVariant("Li") << "(a LIKE '%Li%' OR b = 'Li')";
-        QTest::addRow("as an input method writes it")
+        QTest::addRow("several columns") << "a LIKE %?% OR b = ?" << QVariant("Li") << "(a LIKE '%Li%' OR b = 'Li')";
+        QTest::addRow("full-width characters")
             << "a LIKE ?% OR b = ?" << QVariant("Ｖ８０") << "(a LIKE 'Ｖ８０%' OR b = 'V80')";
         QTest::addRow("question mark") << "a = ? AND b = ?" << QVariant("?") << "(a = '?' AND b = '?')";
         QTest::addRow("number") << "a = ?" << QVariant(7) << "(a = 7)";
-        QTest::addRow("nothing") << "a = ?" << QVariant("  ") << "";
-        QTest::addRow("no date") << "a = ?" << QVariant(QDateTime()) << "";
+        QTest::addRow("blank text") << "a = ?" << QVariant("  ") << "";
+        QTest::addRow("invalid date") << "a = ?" << QVariant(QDateTime()) << "";
         QTest::addRow("field of a record") << "gname" << QVariant("Li") << "";
     }
-    void searchesBecomeConditions()
+    void searchValuesBecomeConditions()
     {
         QFETCH(QString, condition);
         QFETCH(QVariant, value);
@@ -156,7 +156,7 @@ private Q_SLOTS:
         }
     }
 
-    void detailsBelongToTheSelectedRow()
+    void detailsBelongToSelectedRow()
     {
         QList<std::pair<QString, ListCallback>> asked;
         const QVariantList rows{QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}};

@@ -29,27 +29,27 @@ private Q_SLOTS:
     void messageBoxRepliesOnce_data()
     {
         QTest::addColumn<int>("buttons");
-        QTest::addColumn<int>("asked");
+        QTest::addColumn<int>("requestedDefault");
         QTest::addColumn<int>("key");
         QTest::addColumn<int>("answer");
         const int yesNo = TheAlert::YES | TheAlert::NO;
         QTest::addRow("Esc on OK alone cancels") << int(TheAlert::OK) << 4 << int(Qt::Key_Escape) << 8;
         QTest::addRow("Esc on a question is No") << yesNo << 4 << int(Qt::Key_Escape) << 2;
         QTest::addRow("Esc prefers Cancel") << (yesNo | TheAlert::CANCEL) << 4 << int(Qt::Key_Escape) << 8;
-        QTest::addRow("first button stands in for a hidden default") << yesNo << 4 << int(Qt::Key_Return) << 1;
-        QTest::addRow("chosen default") << yesNo << 2 << int(Qt::Key_Enter) << 2;
+        QTest::addRow("first button replaces a missing default") << yesNo << 4 << int(Qt::Key_Return) << 1;
+        QTest::addRow("second button is the default") << yesNo << 2 << int(Qt::Key_Enter) << 2;
         QTest::addRow("arrow and space") << yesNo << 1 << int(Qt::Key_Right) << 2;
-        QTest::addRow("no button asked for") << 0 << 4 << int(Qt::Key_Return) << 4;
+        QTest::addRow("no buttons requested") << 0 << 4 << int(Qt::Key_Return) << 4;
     }
     void messageBoxRepliesOnce()
     {
         QFETCH(int, buttons);
-        QFETCH(int, asked);
+        QFETCH(int, requestedDefault);
         QFETCH(int, key);
         QList<int> answers;
         QPointer box = TheAlert::show("text", "title", TheAlert::Buttons(buttons), nullptr,
                                       {this, [&](TheAlert::Button pressed) { answers.append(pressed); }},
-                                      {.defaultButtonFlag = TheAlert::Button(asked)});
+                                      {.defaultButtonFlag = TheAlert::Button(requestedDefault)});
         QVERIFY(Popup::covers(field) && !Popup::covers(box));
         // The user was typing a number into the field, so these keys must not answer the question.
         for (const int typed : {Qt::Key_3, Qt::Key_Space, Qt::Key_Return})
@@ -141,7 +141,7 @@ private Q_SLOTS:
         press(Qt::Key_Return);
     }
 
-    void longWordsAreReadable()
+    void longWordFitsMessageBox()
     {
         const QPointer box = TheAlert::show(QString(400, 'x'));
         QVERIFY(box->width() < window->width());
@@ -151,7 +151,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!box);
     }
 
-    void countdownPressesTheDefaultButton()
+    void countdownPressesDefaultButton()
     {
         QList<int> answers;
         auto *box = TheAlert::show("text", "title", TheAlert::OK, nullptr,
@@ -187,14 +187,14 @@ private Q_SLOTS:
     // Unfinished input on the screen below must be kept.
     void escClosesOnlyFocusedPanel()
     {
-        int left = 0;
-        bindShortcut(window.get(), Qt::Key_Escape, [&] { ++left; });
+        int screenEscCount = 0;
+        bindShortcut(window.get(), Qt::Key_Escape, [&] { ++screenEscCount; });
         CalloutPanel panel("title", field);
         panel.open(field);
         press(Qt::Key_Escape);
-        QVERIFY(!panel.isOpen() && left == 0);
+        QVERIFY(!panel.isOpen() && screenEscCount == 0);
         press(Qt::Key_Escape);
-        QCOMPARE(left, 1);
+        QCOMPARE(screenEscCount, 1);
     }
 
     void callbacksAreDroppedWithOwner()

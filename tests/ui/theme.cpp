@@ -72,10 +72,10 @@ private Q_SLOTS:
     void rowColoursFollowState();
     void calloutArrowPointsToAnchor_data();
     void calloutArrowPointsToAnchor();
-    void stepperCounts();
-    void aStepperHasRoomForItsNumber();
-    void aDarkDesktopChangesNothing();
-    void lockedTextsShowTheirStart();
+    void badgeShowsAtMost99();
+    void stepperHasSpaceForNumber();
+    void darkDesktopDoesNotChangeColours();
+    void readOnlyFieldsShowStartOfText();
     void pastedTextsAreNormalized();
     void htmlInNamesIsShownAsText();
 };
@@ -219,7 +219,7 @@ void ThemeTest::calloutArrowPointsToAnchor()
     QVERIFY(calloutArrow("none", {300, 200}, anchor).triangle.isEmpty());
 }
 
-void ThemeTest::stepperCounts()
+void ThemeTest::badgeShowsAtMost99()
 {
     const std::pair<double, const char *> cases[] = {{0, ""},    {-2, ""},   {0.9, ""},    {1, "1"},
                                                      {3.7, "3"}, {99, "99"}, {99.5, "99"}, {250, "99+"}};
@@ -227,7 +227,7 @@ void ThemeTest::stepperCounts()
         QCOMPARE(badgeText(count), QString(text));
 }
 
-void ThemeTest::aStepperHasRoomForItsNumber()
+void ThemeTest::stepperHasSpaceForNumber()
 {
     CusNumericStepper few(1, 9);
     few.resize(few.minimumSizeHint());
@@ -235,7 +235,7 @@ void ThemeTest::aStepperHasRoomForItsNumber()
     QVERIFY(few.width() >= Theme::size(85));
 }
 
-void ThemeTest::aDarkDesktopChangesNothing()
+void ThemeTest::darkDesktopDoesNotChangeColours()
 {
     QApplication::setPalette(QPalette(Qt::black));
     QApplication::setPalette(QPalette(Qt::black), "QLineEdit");
@@ -246,7 +246,7 @@ void ThemeTest::aDarkDesktopChangesNothing()
     QCOMPARE(window.palette().color(QPalette::Window), Theme::colour(Theme::Window));
 }
 
-void ThemeTest::lockedTextsShowTheirStart()
+void ThemeTest::readOnlyFieldsShowStartOfText()
 {
     QLineEdit address;
     address.ensurePolished();

@@ -46,9 +46,9 @@ private Q_SLOTS:
         QTest::addColumn<int>("key");
         QTest::addColumn<QString>("amount");
         QTest::addRow("digits") << int(Qt::Key_3) << "7.00";
-        QTest::addRow("capital") << int(Qt::Key_Shift) << "7.00";
-        QTest::addRow("correction") << int(Qt::Key_Backspace) << "7.00";
-        QTest::addRow("another text") << int(Qt::Key_Return) << "12";
+        QTest::addRow("Shift") << int(Qt::Key_Shift) << "7.00";
+        QTest::addRow("Backspace") << int(Qt::Key_Backspace) << "7.00";
+        QTest::addRow("Enter begins another text") << int(Qt::Key_Return) << "12";
     }
     void textIsNotContinuedInAmountField()
     {
@@ -80,12 +80,12 @@ private Q_SLOTS:
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("amount");
         const QString code = "281234567890123456";
-        QTest::addRow("beside the field for codes") << true << false << code << "200.00";
-        QTest::addRow("before the field is shown") << true << true << code << "200.00";
-        QTest::addRow("without such a field") << false << false << code << "200.00";
-        QTest::addRow("twice") << true << true << code + '\n' + code << "200.00";
-        QTest::addRow("an amount") << true << false << "123456.78"
-                                   << "123456.78";
+        QTest::addRow("with a field for codes") << true << false << code << "200.00";
+        QTest::addRow("before the field for codes is shown") << true << true << code << "200.00";
+        QTest::addRow("without a field for codes") << false << false << code << "200.00";
+        QTest::addRow("scanned twice") << true << true << code + '\n' + code << "200.00";
+        QTest::addRow("typed amount") << true << false << "123456.78"
+                                      << "123456.78";
     }
     void scannedCodeIsNotTypedAsAmount()
     {
@@ -204,10 +204,10 @@ private Q_SLOTS:
         QWidget window;
         QLineEdit name;
         QVERIFY(showWithFocus(window, name));
-        int orders = 0;
+        int runCount = 0;
         std::shared_ptr<void> busy;
         bindShortcut(&window, Qt::ALT | Qt::Key_S, [&] {
-            ++orders;
+            ++runCount;
             busy = TypeAhead::pause();
         });
         const auto press = [&](const char *keys) {
@@ -218,24 +218,24 @@ private Q_SLOTS:
         busy.reset();
         press("a");
         QTRY_COMPARE(name.text(), "a");
-        QCOMPARE(orders, 1);
+        QCOMPARE(runCount, 1);
         press("SbS"); // the text typed in between must be saved, too
         busy.reset();
-        QTRY_COMPARE(orders, 3);
+        QTRY_COMPARE(runCount, 3);
         QCOMPARE(name.text(), "ab");
         press("cSSd"); // all keys are queued
         busy.reset();
-        QTRY_COMPARE(orders, 4);
+        QTRY_COMPARE(runCount, 4);
         busy.reset();
         QTRY_COMPARE(name.text(), "abcd");
-        QCOMPARE(orders, 4);
+        QCOMPARE(runCount, 4);
         QTest::keyClick(window.windowHandle(), Qt::Key_X, Qt::AltModifier);
         QCOMPARE(name.text(), "abcd");
         waitForTypingPause();
     }
 
     // The selection can start a request, such as reloading a list.
-    void enterThatSelectsPressesNoButton()
+    void enterInDropDownPressesNoButton()
     {
         TypeAhead::start();
         QDialog form;
@@ -248,19 +248,19 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&form));
         int pressed = 0;
         connect(&ok, &QPushButton::clicked, &form, [&] { ++pressed; });
-        std::shared_ptr<void> asked;
-        connect(&choice, &QComboBox::activated, &form, [&] { asked = TypeAhead::pause(); });
+        std::shared_ptr<void> busy;
+        connect(&choice, &QComboBox::activated, &form, [&] { busy = TypeAhead::pause(); });
         choice.showPopup();
         for (const auto key : {Qt::Key_Down, Qt::Key_Return})
             QTest::keyClick(QGuiApplication::focusWindow(), key);
         QCOMPARE(choice.currentText(), "back");
         QTest::keyClick(form.windowHandle(), Qt::Key_Up);
-        asked.reset();
+        busy.reset();
         QTRY_COMPARE(choice.currentText(), "out");
         QCOMPARE(pressed, 0);
     }
 
-    // A question isn't a form: the user hasn't read it yet.
+    // Queued keys must not answer a question, as the user hasn't read it yet.
     void queuedKeysGoToOpenedForm()
     {
         QWidget window;
@@ -324,15 +324,15 @@ private Q_SLOTS:
                                [&](const QLabel *label) { return label->text().contains(text); });
         };
         const std::pair<const char *, std::function<void()>> ways[] = {
-            {"a button that is off",
+            {"shortcut of a disabled button",
              [&] {
                  charge->setEnabled(false);
                  press(Qt::Key_E, Qt::AltModifier);
                  QVERIFY(showsText("Post charge"));
                  charge->setEnabled(true);
              }},
-            {"no such key", [&] { press(Qt::Key_K, Qt::AltModifier); }},
-            {"an amount that was refused", [&] { rejectField(amount, "enter_amount"); }}};
+            {"unassigned shortcut", [&] { press(Qt::Key_K, Qt::AltModifier); }},
+            {"refused amount", [&] { rejectField(amount, "enter_amount"); }}};
         for (const auto &[name, refuse] : ways) {
             refuse();
             typeOn();
@@ -448,15 +448,15 @@ private Q_SLOTS:
         TheAlert::show("Paid");
         auto *ok = qobject_cast<QPushButton *>(QApplication::focusWidget());
         QVERIFY(ok && ok != &below);
-        const auto at = ok->mapTo(&window, ok->rect().center());
+        const auto okPosition = ok->mapTo(&window, ok->rect().center());
         const auto press = [&](QPoint place) { QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place); };
-        press(at);
+        press(okPosition);
         QVERIFY(!Popup::covers(&below));
-        press(at);
+        press(okPosition);
         QCOMPARE(pressed, 0);
         QTest::qWait(400);
-        press(at); // a click after more than the double-click interval
-        press(at + QPoint(40, 0));
+        press(okPosition); // a click after more than the double-click interval
+        press(okPosition + QPoint(40, 0));
         QCOMPARE(pressed, 2);
     }
 
@@ -655,21 +655,21 @@ private Q_SLOTS:
         QTRY_COMPARE(amount.text(), "5");
 
         // After a partial payment, another click must not pay the rest.
-        QPushButton take;
-        window.layout()->addWidget(&take);
-        take.show();
+        QPushButton payButton;
+        window.layout()->addWidget(&payButton);
+        payButton.show();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
-        int taken = 0;
-        connect(&take, &QPushButton::clicked, &window, [&] { ++taken; });
+        int paymentCount = 0;
+        connect(&payButton, &QPushButton::clicked, &window, [&] { ++paymentCount; });
         for (const int pause : {600, 1100}) {
-            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, take.geometry().center());
-            QCOMPARE(taken, 1);
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, payButton.geometry().center());
+            QCOMPARE(paymentCount, 1);
             if (pause < 1000)
                 TypeAhead::protectPaymentForm(&window);
             QTest::qWait(pause);
         }
-        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, take.geometry().center());
-        QCOMPARE(taken, 2);
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, payButton.geometry().center());
+        QCOMPARE(paymentCount, 2);
     }
 
     // A field that keeps the focus must not emit editingFinished.
@@ -680,8 +680,8 @@ private Q_SLOTS:
         QVERIFY(showWithFocus(window, nights));
         window.layout()->addWidget(&rate);
         rate.show();
-        int left = 0;
-        connect(&nights, &QLineEdit::editingFinished, &window, [&] { ++left; });
+        int finishedCount = 0;
+        connect(&nights, &QLineEdit::editingFinished, &window, [&] { ++finishedCount; });
         UserAction typed;
         connect(&nights, &QLineEdit::textEdited, &window, [&] { typed = UserAction::current(); });
         const auto type = [&](char key) {
@@ -689,17 +689,17 @@ private Q_SLOTS:
             QTest::qWait(20); // the reply arrives later
             return typed;
         };
-        const auto answer = [&](const UserAction &asked) {
-            const UserActionScope later(asked);
+        const auto answer = [&](const UserAction &firstAction) {
+            const UserActionScope later(firstAction);
             rate.setFocus();
         };
-        const auto asked = type('1');
-        const auto again = type('2');
-        answer(asked);
+        const auto firstAction = type('1');
+        const auto secondAction = type('2');
+        answer(firstAction);
         rate.setFocus(); // without a user action, as from a timer
-        QVERIFY(nights.hasFocus() && left == 0);
-        answer(again);
-        QVERIFY(rate.hasFocus() && left == 1);
+        QVERIFY(nights.hasFocus() && finishedCount == 0);
+        answer(secondAction);
+        QVERIFY(rate.hasFocus() && finishedCount == 1);
         type('3');
         QCOMPARE(nights.text() + u'/' + rate.text(), "12/3");
         rate.hide();
@@ -800,7 +800,7 @@ private Q_SLOTS:
         QTRY_COMPARE(name.text(), "séL");
     }
 
-    // Such a task is a document that is scanned during a save. No key came before the question, so Enter answers it.
+    // For example, a document is scanned during a save. No key was typed before the question, so Enter answers it.
     void discardedTaskRunsItsFallback()
     {
         QWidget window;

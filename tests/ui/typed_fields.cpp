@@ -14,7 +14,7 @@
 #include <QTest>
 #include <QToolButton>
 
-// Tab moves the focus from the field before to the tested one.
+// Each field is tested between two others, so that Tab enters and leaves it.
 class TypedFieldsTest : public QObject
 {
     Q_OBJECT
@@ -122,7 +122,7 @@ private Q_SLOTS:
         date("BBBBBBBBBBT", "2024-05-06", "2024-05-06 14:30", "");
 
         const auto chosen = add(
-            "date to pick",
+            "date that can't be typed",
             [] {
                 auto *field = new DateField;
                 field->setEditable(false);
@@ -133,7 +133,7 @@ private Q_SLOTS:
         chosen("XORT", "2024-05-07", "2024-05-07 00:00", "c");
 
         const auto label = add(
-            "own text",
+            "date with a label function",
             [] {
                 auto *field = new DateField;
                 field->setLabelFunction([](const QDateTime &date) { return DateUtils::format(date, "YYYY"); });
@@ -381,42 +381,43 @@ private Q_SLOTS:
     void dateWithoutYearIsCompleted_data()
     {
         QTest::addColumn<QDate>("today");
-        QTest::addColumn<QDate>("open");
+        QTest::addColumn<QDate>("businessDate");
         QTest::addColumn<QString>("keys"); // typed over today's date
         QTest::addColumn<QDate>("day");
-        const QDate newYear(2027, 1, 1), eve(2026, 12, 31), leap(2028, 2, 29);
-        for (const auto &[today, open, keys, day] : {std::tuple{newYear, eve, "1231", eve},
-                                                     {newYear, eve, "0101", newYear},
-                                                     {newYear, eve, "1230", QDate(2027, 12, 30)},
-                                                     {newYear, newYear, "1231", QDate(2027, 12, 31)},
-                                                     {newYear, QDate(), "1231", QDate(2027, 12, 31)},
-                                                     {eve, newYear, "1231", eve}, // the night audit ran before midnight
-                                                     {leap, leap, "0301", QDate(2028, 3, 1)},
-                                                     {leap, leap, "0228", QDate(2029, 2, 28)},
-                                                     {leap.addDays(1), leap, "0229", leap},
-                                                     {leap.addDays(1), leap.addDays(1), "0229", QDate()},
-                                                     {leap.addDays(1), leap, "02260301", QDate()},
-                                                     {eve, eve, "12-31", eve},
-                                                     {eve, eve, "01/05", QDate(2027, 1, 5)},
-                                                     {eve, eve, "27-01-05", QDate()},
-                                                     {eve, eve, "20-27-01-05", QDate()},
-                                                     {eve, eve, "12-3", QDate()},
-                                                     {eve, eve, "1-5", QDate(2027, 1, 5)},
-                                                     {eve, eve, "1/15", QDate(2027, 1, 15)},
-                                                     {eve, eve, "1.5", QDate(2027, 1, 5)},
-                                                     {eve, eve, "1。15", QDate(2027, 1, 15)},
-                                                     {eve, eve, "0-5", QDate()},
-                                                     {eve, eve, "2027-1-5", QDate(2027, 1, 5)},
-                                                     {QDate(2027, 1, 9), QDate(2027, 1, 9), "0229", QDate()},
-                                                     {QDate(2027, 3, 9), QDate(2027, 3, 9), "0229", leap}})
-            QTest::addRow("%s %s %s", qPrintable(today.toString(Qt::ISODate)), qPrintable(open.toString(Qt::ISODate)),
-                          keys)
-                << today << open << keys << day;
+        const QDate newYear(2027, 1, 1), newYearsEve(2026, 12, 31), leapDay(2028, 2, 29);
+        for (const auto &[today, businessDate, keys, day] :
+             {std::tuple{newYear, newYearsEve, "1231", newYearsEve},
+              {newYear, newYearsEve, "0101", newYear},
+              {newYear, newYearsEve, "1230", QDate(2027, 12, 30)},
+              {newYear, newYear, "1231", QDate(2027, 12, 31)},
+              {newYear, QDate(), "1231", QDate(2027, 12, 31)},
+              {newYearsEve, newYear, "1231", newYearsEve}, // the night audit ran before midnight
+              {leapDay, leapDay, "0301", QDate(2028, 3, 1)},
+              {leapDay, leapDay, "0228", QDate(2029, 2, 28)},
+              {leapDay.addDays(1), leapDay, "0229", leapDay},
+              {leapDay.addDays(1), leapDay.addDays(1), "0229", QDate()},
+              {leapDay.addDays(1), leapDay, "02260301", QDate()},
+              {newYearsEve, newYearsEve, "12-31", newYearsEve},
+              {newYearsEve, newYearsEve, "01/05", QDate(2027, 1, 5)},
+              {newYearsEve, newYearsEve, "27-01-05", QDate()},
+              {newYearsEve, newYearsEve, "20-27-01-05", QDate()},
+              {newYearsEve, newYearsEve, "12-3", QDate()},
+              {newYearsEve, newYearsEve, "1-5", QDate(2027, 1, 5)},
+              {newYearsEve, newYearsEve, "1/15", QDate(2027, 1, 15)},
+              {newYearsEve, newYearsEve, "1.5", QDate(2027, 1, 5)},
+              {newYearsEve, newYearsEve, "1。15", QDate(2027, 1, 15)},
+              {newYearsEve, newYearsEve, "0-5", QDate()},
+              {newYearsEve, newYearsEve, "2027-1-5", QDate(2027, 1, 5)},
+              {QDate(2027, 1, 9), QDate(2027, 1, 9), "0229", QDate()},
+              {QDate(2027, 3, 9), QDate(2027, 3, 9), "0229", leapDay}})
+            QTest::addRow("%s %s %s", qPrintable(today.toString(Qt::ISODate)),
+                          qPrintable(businessDate.toString(Qt::ISODate)), keys)
+                << today << businessDate << keys << day;
     }
     void dateWithoutYearIsCompleted()
     {
         QFETCH(QDate, today);
-        QFETCH(QDate, open);
+        QFETCH(QDate, businessDate);
         QFETCH(QString, keys);
         const auto clock = DateUtils::serverTime();
         const auto restore = qScopeGuard([&] {
@@ -424,7 +425,7 @@ private Q_SLOTS:
             DateUtils::bizDate = QDateTime();
         });
         DateUtils::setLastTimestamp(QDateTime(today, {0, 20}).toMSecsSinceEpoch());
-        DateUtils::bizDate = open.startOfDay();
+        DateUtils::bizDate = businessDate.startOfDay();
         for (const auto &shown : {today.startOfDay(), QDateTime()}) { // also tests an empty field, as in a search
             QWidget window;
             CDateInput field(true);
@@ -500,13 +501,13 @@ private Q_SLOTS:
     {
         const auto monday = QDate(2024, 5, 6).startOfDay(), tuesday = monday.addDays(1);
         DateUtils::bizDate = monday;
-        DateField today, chosen;
+        DateField today, selected;
         today.followBizDate();
-        chosen.followBizDate();
-        chosen.setSelectedDate(monday.addDays(-7));
+        selected.followBizDate();
+        selected.setSelectedDate(monday.addDays(-7));
         DateUtils::bizDate = tuesday;
         QCOMPARE(today.selectedDate(), tuesday);
-        QCOMPARE(chosen.selectedDate(), monday.addDays(-7));
+        QCOMPARE(selected.selectedDate(), monday.addDays(-7));
     }
 
     // The program is busy when the click sets the focus.
@@ -676,11 +677,11 @@ private Q_SLOTS:
         QTest::addColumn<double>("value");
         QTest::addColumn<AmountFormat>("form");
         QTest::addColumn<QString>("text");
-        QTest::newRow("half") << 1.005 << AmountFormat() << "1.01";
-        QTest::newRow("sum") << 0.1 + 0.2 << AmountFormat() << "0.30";
+        QTest::newRow("half a cent") << 1.005 << AmountFormat() << "1.01";
+        QTest::newRow("sum of tenths") << 0.1 + 0.2 << AmountFormat() << "0.30";
         QTest::newRow("largest") << 999999999.99 << AmountFormat() << "999999999.99";
         QTest::newRow("larger than can be typed") << 1234567890.5 << AmountFormat() << "1234567890.50";
-        QTest::newRow("remainder") << 5.6e-17 << AmountFormat() << "0.00";
+        QTest::newRow("rounding error") << 5.6e-17 << AmountFormat() << "0.00";
         QTest::newRow("unset") << std::numeric_limits<double>::quiet_NaN() << AmountFormat() << "0.00";
         QTest::newRow("rate") << 3.5 << AmountFormat{.isMoney = false} << "3.5";
         QTest::newRow("rate with more decimals") << 3.456 << AmountFormat{.isMoney = false} << "3.456";
@@ -710,7 +711,7 @@ private Q_SLOTS:
         QCOMPARE(rate.share(), "33.3");
     }
 
-    // The former day must not come back.
+    // The user types an invalid day and a valid hour. The former day must not be saved with the new hour.
     void invalidDateBlocksFollowingHour()
     {
         QWidget window;
@@ -786,7 +787,7 @@ private Q_SLOTS:
                 field->setFocus();
                 press(slip);
                 QVERIFY(focusInvalidField(&window));
-                field->hide(); // with its step
+                field->hide(); // as when the user switches between steps
                 field->show();
                 field->setFocus();
                 press("T");

@@ -21,14 +21,14 @@ class WeekdayRowsTest : public QObject
     }
     static QString rowsText(const WeekdayRows &rows)
     {
-        QStringList said;
-        const auto say = [&](const QVariantMap &, const QVariantMap &limit) {
+        QStringList texts;
+        const auto addTexts = [&](const QVariantMap &, const QVariantMap &limit) {
             for (int day = 0; day < 7; ++day)
-                said += limit.value(QString("w%1Num").arg(day)).toString() +
-                        limit.value(QString("w%1Open").arg(day)).toString();
+                texts += limit.value(QString("w%1Num").arg(day)).toString() +
+                         limit.value(QString("w%1Open").arg(day)).toString();
         };
-        FieldTable::submit<QVariantMap>({rows.fields}, {&rows, say});
-        return said.isEmpty() ? "refused" : said.join(' ');
+        FieldTable::submit<QVariantMap>({rows.fields}, {&rows, addTexts});
+        return texts.isEmpty() ? "refused" : texts.join(' ');
     }
 
 private Q_SLOTS:
