@@ -9,13 +9,13 @@ class BillsTest : public QObject
 
     static QString pages(const QVariantMap &parameters, const QString &anchor = SignAnchor::GUEST_SIGN)
     {
-        PageItem place;
-        place.hyperlinkAnchor = anchor;
-        place.parameters = parameters;
-        place.content = "<b> & ]]> \n签名";
+        PageItem signatureItem;
+        signatureItem.hyperlinkAnchor = anchor;
+        signatureItem.parameters = parameters;
+        signatureItem.content = "<b> & ]]> \n签名";
         ReportPages report;
         report.pageCount = 4;
-        report.pages = {{2, {{}, place}}, {3, {}}};
+        report.pages = {{2, {{}, signatureItem}}, {3, {}}};
         return report.toXml();
     }
 
@@ -35,15 +35,15 @@ private Q_SLOTS:
     void onlyMissingPagesAreRequested()
     {
         auto report = *ReportPages::fromXml(pages({}));
-        using Window = ReportPages::PageRange;
+        using Range = ReportPages::PageRange;
         QCOMPARE(report.pagesToFetch(2), std::nullopt);
         QCOMPARE(report.pagesToFetch(4), std::nullopt);
-        QVERIFY(report.pagesToFetch(0) == Window({0, 1}));
+        QVERIFY(report.pagesToFetch(0) == Range({0, 1}));
         ReportPages first;
         first.pageCount = 4;
         first.pages = {{0, {}}};
         report.merge(first);
-        QVERIFY(report.pagesToFetch(1) == Window({0, 2})); // between pages that are already loaded
+        QVERIFY(report.pagesToFetch(1) == Range({0, 2})); // between pages that are already loaded
     }
 
     void missingSignatureAnchorIsReported_data()

@@ -7,7 +7,7 @@ class CommissionsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void commissionFollowsItsRule_data()
+    void commissionIsCalculatedByRule_data()
     {
         QTest::addColumn<QVariantMap>("rule");
         QTest::addColumn<double>("nights");
@@ -15,17 +15,18 @@ private Q_SLOTS:
         const auto row = [](const char *name, const QVariantMap &rule, double nights, double amount) {
             QTest::newRow(name) << rule << nights << amount;
         };
-        row("a share of each night", {{"rmrateMode", "0"}, {"rate", 0.125}}, 2, 100);
-        row("once a stay", {{"inhseMode", "1"}, {"rate", 30}}, 3, 30);
-        row("beyond the base price", {{"rmrateMode", "2"}, {"rate", 380}}, 2, 40);
-        row("below the base price", {{"rmrateMode", "2"}, {"rate", 500}}, 2, 0);
-        row("a level by nights", {{"rate", 10}, {"amount1", 3}, {"rate1", 20}, {"amount2", 7}, {"rate2", 30}}, 4, 80);
-        row("a level by price", {{"inhseMode", "2"}, {"rate", 10}, {"amount1", 400}, {"rate1", 15}}, 1, 15);
-        row("at least", {{"rate", 10}, {"lowest", 25}}, 1, 25);
-        row("at most", {{"rate", 10}, {"highest", 25}}, 9, 25);
-        row("the nights of the stay", {{"rate", 10}}, 0, 20);
+        row("percentage of each night", {{"rmrateMode", "0"}, {"rate", 0.125}}, 2, 100);
+        row("fixed amount for the whole stay", {{"inhseMode", "1"}, {"rate", 30}}, 3, 30);
+        row("price above the base price", {{"rmrateMode", "2"}, {"rate", 380}}, 2, 40);
+        row("price below the base price", {{"rmrateMode", "2"}, {"rate", 500}}, 2, 0);
+        row("level depends on nights", {{"rate", 10}, {"amount1", 3}, {"rate1", 20}, {"amount2", 7}, {"rate2", 30}}, 4,
+            80);
+        row("level depends on price", {{"inhseMode", "2"}, {"rate", 10}, {"amount1", 400}, {"rate1", 15}}, 1, 15);
+        row("minimum commission", {{"rate", 10}, {"lowest", 25}}, 1, 25);
+        row("maximum commission", {{"rate", 10}, {"highest", 25}}, 9, 25);
+        row("missing nights are taken from the dates", {{"rate", 10}}, 0, 20);
     }
-    void commissionFollowsItsRule()
+    void commissionIsCalculatedByRule()
     {
         QFETCH(QVariantMap, rule);
         QFETCH(double, nights);
@@ -65,7 +66,7 @@ private Q_SLOTS:
         QCOMPARE(CommissionRule::calculate(rule, record, {record, record}).amount, Money(40));
     }
 
-    void periodFollowsItsMode()
+    void commissionPeriodDependsOnMode()
     {
         CodeCms code;
         code.dateBegin = QDateTime({2026, 3, 9}, {});
@@ -81,10 +82,10 @@ private Q_SLOTS:
         }
     }
 
-    void aPaidRecordStaysPaid()
+    void paidRecordCannotChangeStatus()
     {
-        for (const auto *to : {"I", "A", "X", "O"})
-            QVERIFY2(!CommissionTransition::isAllowed("O", to), to);
+        for (const auto *status : {"I", "A", "X", "O"})
+            QVERIFY2(!CommissionTransition::isAllowed("O", status), status);
         QVERIFY(!CommissionTransition::isAllowed("I", "O")); // not audited yet
         QVERIFY(!CommissionTransition::isAllowed("X", "A"));
     }

@@ -11,11 +11,11 @@ class DoorCardsTest : public QObject
     Q_OBJECT
 
     static QDateTime at(int day, int hour, int minute = 0) { return {QDate(2024, 5, day), QTime(hour, minute)}; }
-    static DoorcardMakeDto card(const QString &room, int made = 0)
+    static DoorcardMakeDto card(const QString &room, int cardCount = 0)
     {
         DoorcardMakeDto card;
         card.rmno = room;
-        card.num = made;
+        card.num = cardCount;
         card.arr = at(1, 14);
         card.dep = at(2, 12);
         return card;
@@ -38,10 +38,10 @@ private Q_SLOTS:
         QTest::addColumn<QString>("meaning"); // success, lock, end of validity, and the ids of card and guest
         const auto gateway = EncoderLink::Gateway, direct = EncoderLink::Direct, special = EncoderLink::StaffGateway;
         const QString error = Language::text("instruct_error");
-        QTest::newRow("written") << gateway << "206|SUCCESS|10|0301|20240229140000|20240229235959|7|C9"
-                                 << "1 0301 29.23:59:59 C9 ";
-        QTest::newRow("minutes") << gateway << "206|SUCCESS|22|0301|20240501140000|90"
-                                 << "1 0301 1.15:30:00  ";
+        QTest::newRow("card written") << gateway << "206|SUCCESS|10|0301|20240229140000|20240229235959|7|C9"
+                                      << "1 0301 29.23:59:59 C9 ";
+        QTest::newRow("validity in minutes") << gateway << "206|SUCCESS|22|0301|20240501140000|90"
+                                             << "1 0301 1.15:30:00  ";
         QTest::newRow("only the end") << gateway << "206|SUCCESS|31|0301|20240501120000"
                                       << "1 0301 1.12:00:00  ";
         QTest::newRow("only a number") << direct << "206|SUCCESS|23|C9||10001|M1"
@@ -50,14 +50,15 @@ private Q_SLOTS:
                                               << "1 0301 1.12:00:00  P110001M1";
         QTest::newRow("failed cancel of a number") << direct << "206|FAILED|33|stuck"
                                                    << "stuck";
-        QTest::newRow("out of order") << direct << "206|FAILED|no power"
-                                      << "no power";
-        QTest::newRow("silent failure") << direct << "206|FAILED|20|" << Language::text("read_doorcard_failed");
-        QTest::newRow("staff") << special << "206|SUCCESS|11|4|0301|7|done"
-                               << "1 0301   ";
+        QTest::newRow("encoder out of order") << direct << "206|FAILED|no power"
+                                              << "no power";
+        QTest::newRow("failure without a reason")
+            << direct << "206|FAILED|20|" << Language::text("read_doorcard_failed");
+        QTest::newRow("staff card") << special << "206|SUCCESS|11|4|0301|7|done"
+                                    << "1 0301   ";
         QTest::newRow("staff reply to a guest's card") << gateway << "206|SUCCESS|24|3" << error;
-        QTest::newRow("neither") << gateway << "206|MAYBE|10" << error;
-        QTest::newRow("nothing") << gateway << "" << Language::text("interface_no_data");
+        QTest::newRow("neither success nor failure") << gateway << "206|MAYBE|10" << error;
+        QTest::newRow("empty reply") << gateway << "" << Language::text("interface_no_data");
     }
     void encoderRepliesAreParsed()
     {
@@ -112,11 +113,11 @@ private Q_SLOTS:
         QTest::addColumn<bool>("fromNow");
         QTest::addColumn<int>("early"); // minutes; -1: not set
         QTest::addColumn<QDateTime>("begin");
-        QTest::newRow("early") << false << false << 30 << at(1, 13, 30);
-        QTest::newRow("from now") << false << true << 30 << at(1, 15, 30);
-        QTest::newRow("from now, not early") << false << true << 0 << at(1, 16);
-        QTest::newRow("not set") << false << true << -1 << at(1, 14);
-        QTest::newRow("direct, not set") << true << true << -1 << at(1, 16);
+        QTest::newRow("begins 30 minutes before the arrival") << false << false << 30 << at(1, 13, 30);
+        QTest::newRow("begins 30 minutes before now") << false << true << 30 << at(1, 15, 30);
+        QTest::newRow("begins now") << false << true << 0 << at(1, 16);
+        QTest::newRow("minutes not set") << false << true << -1 << at(1, 14);
+        QTest::newRow("direct encoder, minutes not set") << true << true << -1 << at(1, 16);
     }
     void cardValidityFollowsRules()
     {

@@ -48,16 +48,16 @@ private Q_SLOTS:
 
     void capturedPreauthorisationIsNotHeld()
     {
-        Accredit open;
-        open.amount = 300;
-        open.amountUse = 120;
-        open.remark = "typed";
-        const auto taken = open.afterCapture(80, "REF1", "20240105", "143000");
-        QCOMPARE(taken.amountUse, Money(200));
-        QCOMPARE(taken.tag + taken.curExchgNo + taken.remark, "OREF1");
-        QCOMPARE(taken.useDatetime, QDateTime(QDate(2024, 1, 5), QTime(14, 30)));
-        QCOMPARE(open.afterCapture(80, {}, "20240105", "1430").useDatetime, QDateTime(QDate(2024, 1, 5), QTime()));
-        QVERIFY(open.afterCapture(80, {}, "240105", {}).useDatetime.secsTo(DateUtils::localTime()) < 60);
+        Accredit preAuth;
+        preAuth.amount = 300;
+        preAuth.amountUse = 120;
+        preAuth.remark = "typed";
+        const auto captured = preAuth.afterCapture(80, "REF1", "20240105", "143000");
+        QCOMPARE(captured.amountUse, Money(200));
+        QCOMPARE(captured.tag + captured.curExchgNo + captured.remark, "OREF1");
+        QCOMPARE(captured.useDatetime, QDateTime(QDate(2024, 1, 5), QTime(14, 30)));
+        QCOMPARE(preAuth.afterCapture(80, {}, "20240105", "1430").useDatetime, QDateTime(QDate(2024, 1, 5), QTime()));
+        QVERIFY(preAuth.afterCapture(80, {}, "240105", {}).useDatetime.secsTo(DateUtils::localTime()) < 60);
     }
 
     void refundGoesToPayingCard()
@@ -96,7 +96,7 @@ private Q_SLOTS:
             QStringList({"0", "46", "47", "49", "51", "59"}));
     }
 
-    void largeAmountsLoseTheirCents()
+    void largeAmountsAreShownWithoutCents()
     {
         QCOMPARE(shortAmount(999999), "999999.00");
         QCOMPARE(shortAmount(999999.4), "999999");
@@ -135,20 +135,20 @@ private Q_SLOTS:
     {
         const char *data[] = {"A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223",
                               "预授权确认；6222000011112222(卡号)；金额43.00；", ""};
-        for (const QString written : data)
+        for (const QString terminalData : data)
             for (const QString remark : {"", "by wife; 43.00"}) {
-                const auto before = LineRemark::of(LineRemark{written, remark}.fullText());
-                QCOMPARE(before.maskedText(), remark);
-                QCOMPARE(before.withEditedText(remark), before.fullText());
-                QVERIFY(before.fullText().startsWith(written));
-                const auto after = LineRemark::of(before.withEditedText("for 703"));
-                QCOMPARE(after.terminalText, written);
-                QCOMPARE(after.userText, "for 703");
+                const auto original = LineRemark::of(LineRemark{terminalData, remark}.fullText());
+                QCOMPARE(original.maskedText(), remark);
+                QCOMPARE(original.withEditedText(remark), original.fullText());
+                QVERIFY(original.fullText().startsWith(terminalData));
+                const auto edited = LineRemark::of(original.withEditedText("for 703"));
+                QCOMPARE(edited.terminalText, terminalData);
+                QCOMPARE(edited.userText, "for 703");
             }
     }
 
     // A group isn't a room whose number equals the group's code. An expanded group doesn't count its lines twice.
-    void selectedGroupMeansItsLines()
+    void selectedGroupSelectsItsLines()
     {
         QList<AccountTransRmDto> lines{line("1000", "2020", "20", 5), line("801", "1000", "10", 300),
                                        line("802", "1000", "10", 200)};

@@ -20,8 +20,8 @@ private Q_SLOTS:
     {
         const char *const cases[][3] = {{"2", "1", "1"},  {"1.5", "", "1.5"}, {"30", "12", "18"},   {"", "", "0"},
                                         {"1", "2", "-1"}, {"x", "0", "NaN"},  {"0.3", "0.1", "0.2"}};
-        for (const auto &[all, used, left] : cases)
-            QCOMPARE(remainingMeals(all, used), left);
+        for (const auto &[granted, used, remaining] : cases)
+            QCOMPARE(remainingMeals(granted, used), remaining);
         QVERIFY(!(meal("x", "0").remainingPortions() > 0));
     }
 
@@ -31,19 +31,23 @@ private Q_SLOTS:
         QTest::addColumn<Meals>("meals");
         QTest::addColumn<MealRules>("rules");
         QTest::addColumn<int>("next");
-        const Meals none, two{meal("1", "1"), meal("2", "1")}, usedUp{meal("2", "2")}, gone{meal("1", "0", "O")};
+        const Meals none, onePortionLeft{meal("1", "1"), meal("2", "1")}, usedUp{meal("2", "2")},
+            departed{meal("1", "0", "O")};
         const MealRules atOnce{.usesPortionImmediately = true}, byHand,
             onRoom{.usesPortionImmediately = true, .canChargeRoom = true};
-        QTest::newRow("a portion is left") << two << atOnce << int(MealCheck::Use);
-        QTest::newRow("the window chooses") << two << byHand << int(MealCheck::ChoosePortions);
-        QTest::newRow("has left, without confirmation") << gone << atOnce << int(MealCheck::Use);
-        QTest::newRow("has left") << gone << MealRules{.usesPortionImmediately = true, .confirmsDepartedGuest = true}
-                                  << int(MealCheck::ConfirmDepartedGuest);
+        QTest::newRow("a portion is left") << onePortionLeft << atOnce << int(MealCheck::Use);
+        QTest::newRow("the user selects the portions") << onePortionLeft << byHand << int(MealCheck::ChoosePortions);
+        QTest::newRow("departed guest, no confirmation required") << departed << atOnce << int(MealCheck::Use);
+        QTest::newRow("departed guest, confirmation required")
+            << departed << MealRules{.usesPortionImmediately = true, .confirmsDepartedGuest = true}
+            << int(MealCheck::ConfirmDepartedGuest);
         QTest::newRow("used up") << usedUp << atOnce << int(MealCheck::Reject);
-        QTest::newRow("used up, offered") << usedUp << MealRules{.canChargeRoom = true} << int(MealCheck::OfferToPay);
-        QTest::newRow("none") << none << atOnce << int(MealCheck::Reject);
-        QTest::newRow("none, offered") << none << onRoom << int(MealCheck::OfferToPay);
-        QTest::newRow("none, by hand") << none << MealRules{.canChargeRoom = true} << int(MealCheck::Show);
+        QTest::newRow("used up, payment is offered")
+            << usedUp << MealRules{.canChargeRoom = true} << int(MealCheck::OfferToPay);
+        QTest::newRow("no meals") << none << atOnce << int(MealCheck::Reject);
+        QTest::newRow("no meals, payment is offered") << none << onRoom << int(MealCheck::OfferToPay);
+        QTest::newRow("no meals, the user selects the portions")
+            << none << MealRules{.canChargeRoom = true} << int(MealCheck::Show);
     }
     void mealIsGrantedOrRefused()
     {

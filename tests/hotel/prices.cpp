@@ -53,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(hasZeroValue(prices.prices, prices.begin, prices.end));
     }
 
-    void aRateCodeIsValidOnItsFirstAndLastDay()
+    void rateCodeIsValidOnFirstAndLastDay()
     {
         CodeRatecode ratecode;
         QVERIFY(isValidOn(ratecode, day(1)));
@@ -65,7 +65,7 @@ private Q_SLOTS:
         QCOMPARE(valid, "nyyn");
     }
 
-    void aWeekdaysNextDateMayBeTheDayItself()
+    void firstWeekdayIncludesStartDate()
     {
         QCOMPARE(firstWeekday(day(1), 4), day(7));
         QCOMPARE(firstWeekday(day(1), 5), day(1));
@@ -76,18 +76,18 @@ private Q_SLOTS:
     {
         const QDate friday(2024, 3, 1);
         PriceSheet sheet(friday, 28, {"DBL", "TWN", "SUI"});
-        CodeRatecodeDetail before;
-        before.rmtype = "TWN";
-        before.date = day(2);
-        before.rate1 = 400;
-        sheet.load({before});
+        CodeRatecodeDetail existing;
+        existing.rmtype = "TWN";
+        existing.date = day(2);
+        existing.rate1 = 400;
+        sheet.load({existing});
         for (int i = 0; i < 28; ++i)
             if (i % 7 < 2) // Friday and Saturday
                 for (int rmtype = 0; rmtype < 2; ++rmtype)
                     sheet.setPrice(i, rmtype, 388);
         sheet.setPrice(1, 1, 400); // the price that it already has
         sheet.setPrice(12, 2, 999);
-        const auto written = [&] {
+        const auto requestTexts = [&] {
             QStringList all;
             for (const auto &request : sheet.saveRequests({})) {
                 QString days;
@@ -98,8 +98,8 @@ private Q_SLOTS:
             }
             return all;
         };
-        QCOMPARE(written(), QStringList({"DBL 0301-0323 5=388.00 6=388.00", "TWN 0301-0308 5=388.00",
-                                         "TWN 0309-0323 5=388.00 6=388.00", "SUI 0313-0313 3=999.00"}));
+        QCOMPARE(requestTexts(), QStringList({"DBL 0301-0323 5=388.00 6=388.00", "TWN 0301-0308 5=388.00",
+                                              "TWN 0309-0323 5=388.00 6=388.00", "SUI 0313-0313 3=999.00"}));
         for (const auto &request : sheet.saveRequests({}))
             sheet.markSaved(request);
         QVERIFY(!sheet.isChanged());
@@ -147,7 +147,7 @@ private Q_SLOTS:
         QVERIFY(!canBeAdjusted(QVariantMap{{"parentCode", "BAR"}}));
     }
 
-    void aChartHasALineForEachSeries()
+    void chartHasLineForEachSeries()
     {
         const auto chart = PriceChart::of({QVariantMap{{"date", "2024-03-02"}, {"BAR", 1234567.0}, {"BARRem", 12}},
                                            QVariantMap{{"date", "2024-03-01"}, {"WEB", 260.5}}});
@@ -158,19 +158,19 @@ private Q_SLOTS:
 
     void stalledSyncIsReported()
     {
-        for (const auto &[progress, end] : {std::pair("0.5", SyncStatus::Stalled), {"1.0", SyncStatus::Done}}) {
+        for (const auto &[progress, finalPhase] : {std::pair("0.5", SyncStatus::Stalled), {"1.0", SyncStatus::Done}}) {
             SyncStatus status;
             const auto answer = QString(progress) + ",17,rates,of today";
-            QList<SyncStatus::Phase> lights;
+            QList<SyncStatus::Phase> phases;
             for (int i = 0; i < 4; ++i) {
                 status.update(answer);
-                lights += status.phase;
+                phases += status.phase;
             }
-            QCOMPARE(lights, QList({SyncStatus::Running, SyncStatus::Waiting, SyncStatus::Waiting, end}));
+            QCOMPARE(phases, QList({SyncStatus::Running, SyncStatus::Waiting, SyncStatus::Waiting, finalPhase}));
             QCOMPARE(status.text, "rates");
             status.setUnknown();
             status.update(answer);
-            QCOMPARE(status.phase, end);
+            QCOMPARE(status.phase, finalPhase);
             status.update("0.5,18,prices");
             QCOMPARE(status.phase, SyncStatus::Running);
         }

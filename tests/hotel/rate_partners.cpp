@@ -32,9 +32,9 @@ private Q_SLOTS:
         QTest::addRow("one kind") << "C"
                                   << ""
                                   << "a.sys_cat IN ('C') AND ( 1=1";
-        QTest::addRow("wider") << "AS"
-                               << "0"
-                               << "a.sys_cat IN ('A','S') AND ( 1=1";
+        QTest::addRow("several kinds") << "AS"
+                                       << "0"
+                                       << "a.sys_cat IN ('A','S') AND ( 1=1";
         QTest::addRow("any kind") << ""
                                   << "O'Neil"
                                   << "(b.id = 'O''Neil' OR b.name LIKE '%O''Neil%' OR a.manual_no LIKE '%O''Neil%') "
@@ -68,7 +68,7 @@ private Q_SLOTS:
         QTest::addRow("lost") << "L" << -10 << 10 << "card_no_used";
         QTest::addRow("stopped") << "O" << -10 << 10 << "card_no_used";
         QTest::addRow("expired") << "I" << -10 << -1 << "list_mem_has_end";
-        QTest::addRow("not yet") << "I" << 1 << 10 << "card_not_yet_valid";
+        QTest::addRow("not valid yet") << "I" << 1 << 10 << "card_not_yet_valid";
     }
     void invalidMemberCardIsRefused()
     {
@@ -88,7 +88,7 @@ private Q_SLOTS:
         QCOMPARE(MivoUtil::cardError(card, now), fault == "list_mem_has_end" ? QString() : expected);
     }
 
-    void aLevelGrantsSeveralValues()
+    void valuesOfCardLevelAreJoined()
     {
         CardInfoDto card;
         for (const auto &[item, granted] : {std::pair("ratecode", "MEMB"), std::pair("Package", "BF1"),

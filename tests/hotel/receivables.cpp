@@ -27,14 +27,14 @@ class ReceivablesTest : public QObject
     }
 
 private Q_SLOTS:
-    void aPaymentCoversTheOldestFirst()
+    void paymentCoversOldestChargesFirst()
     {
-        auto partly = entry(2, 500);
-        partly.charge9 = "100";
-        auto back = entry(5, 40);
-        back.charge = "-40"; // a reversed charge
+        auto partlyPaid = entry(2, 500);
+        partlyPaid.charge9 = "100";
+        auto reversedCharge = entry(5, 40);
+        reversedCharge.charge = "-40"; // a reversed charge
         // In the order of the list, latest first.
-        WriteOff writeOff({entry(6, -1000), back, entry(4, -700), entry(3, 500), partly, entry(1, 500)});
+        WriteOff writeOff({entry(6, -1000), reversedCharge, entry(4, -700), entry(3, 500), partlyPaid, entry(1, 500)});
         QCOMPARE(writeOff.charges.size(), 3);
         QCOMPARE(writeOff.payments.size(), 3);
         writeOff.coverOldest();
@@ -92,27 +92,27 @@ private Q_SLOTS:
     {
         QTest::addColumn<QVariantMap>("filter");
         QTest::addColumn<QString>("found");
-        const QVariantMap may{{"dateBegin", QDateTime({2026, 5, 2}, {18, 0})},
-                              {"dateEnd", QDateTime({2026, 5, 4}, {})}};
-        const auto row = [&](const char *name, QVariantMap more, const char *found) {
-            more.insert(may);
-            QTest::newRow(name) << more << found;
+        const QVariantMap period{{"dateBegin", QDateTime({2026, 5, 2}, {18, 0})},
+                                 {"dateEnd", QDateTime({2026, 5, 4}, {})}};
+        const auto row = [&](const char *name, QVariantMap searchValues, const char *found) {
+            searchValues.insert(period);
+            QTest::newRow(name) << searchValues << found;
         };
         row("whole days", {}, "2 3 4");
         row("of a guest", {{"guestName", "Li"}}, "3");
         row("by amount", {{"mon", "700"}}, "4");
         row("an empty value", {{"guestName", "null"}, {"rmno", " "}}, "2 3 4");
         row("an unknown kind of date", {{"dateType", "other"}}, "");
-        QTest::newRow("without days") << QVariantMap{{"guestName", "Li"}} << "";
+        QTest::newRow("without dates") << QVariantMap{{"guestName", "Li"}} << "";
     }
     void entriesAreFilteredBySearch()
     {
         QFETCH(QVariantMap, filter);
         QFETCH(QString, found);
         QStringList numbers;
-        for (const auto &one : toRecord<EntryFilter>(filter).apply(
+        for (const auto &match : toRecord<EntryFilter>(filter).apply(
                  {entry(1, 500, "Li"), entry(2, 38), entry(3, 500, "Li"), entry(4, -700)}))
-            numbers << one.number;
+            numbers << match.number;
         QCOMPARE(numbers.join(' '), found);
     }
 

@@ -47,7 +47,7 @@ private Q_SLOTS:
             QCOMPARE(amf::decode(amf::encode(record)).value, record);
     }
 
-    void aGuestHasOneDefaultAddress()
+    void guestHasOneDefaultAddress()
     {
         GuestInfoDto guest;
         QVERIFY(guest.street().isEmpty() && guest.guestLinkAddrs.isEmpty());
@@ -61,7 +61,7 @@ private Q_SLOTS:
         QCOMPARE(guest.street(), "there");
     }
 
-    void refusalsNameTheirReason()
+    void creditRefusalNamesReason()
     {
         OfflineCreditCheck check;
         check.errorSubMsg = "no such order";
@@ -146,7 +146,7 @@ private Q_SLOTS:
         QCOMPARE(answer.simpleUserDto().hotel->hotelGroupId, Num(0));
     }
 
-    void splitNamesAreTransliterated()
+    void splitNamesAreFormatted()
     {
         TextInputEvent name;
         name.enFirstName = "JOHN";

@@ -22,23 +22,25 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("prompts"); // the dialog and its fields
-        const QString asks = "{ parameter(name=DAY, class=java.util.Date, description=日期, isForPrompting=isTrue); "
-                             "parameter(name=ID, class=x, isForPrompting=false); parameter(name=A=B, NAME=Q, class=y, "
-                             "ISFORPROMPTING=true); print(1); }";
-        QTest::newRow("script") << "  report(title=\"a\", parameterDialog = \"EditMonthDialog\")" + asks
-                                << "EditMonthDialog DAY:java.util.Date:日期 Q:y:";
-        QTest::newRow("its own window counts")
-            << "REPORT(x=1)" + asks << "EditParamDialog DAY:java.util.Date:日期 Q:y:";
+        const QString scriptBody =
+            "{ parameter(name=DAY, class=java.util.Date, description=日期, isForPrompting=isTrue); "
+            "parameter(name=ID, class=x, isForPrompting=false); parameter(name=A=B, NAME=Q, class=y, "
+            "ISFORPROMPTING=true); print(1); }";
+        QTest::newRow("script with a dialog")
+            << "  report(title=\"a\", parameterDialog = \"EditMonthDialog\")" + scriptBody
+            << "EditMonthDialog DAY:java.util.Date:日期 Q:y:";
+        QTest::newRow("script without a dialog")
+            << "REPORT(x=1)" + scriptBody << "EditParamDialog DAY:java.util.Date:日期 Q:y:";
         QTest::newRow("without braces") << "REPORT parameter(name=A, class=b, isForPrompting=true)"
                                         << "EditParamDialog";
-        QTest::newRow("design")
+        QTest::newRow("XML design")
             << "<d xmlns='urn:x'><parameter name='A' class='c' isForPrompting=' true '><property "
                "name='class' value='DateField'/><parameterDescription>日期</parameterDescription>"
                "</parameter><parameter name='B' class='c'/><parameter name='C' isForPrompting='TRUE'/>"
                "<parameter xmlns='urn:y' name='D'/><band><parameter name='E'/></band></d>"
             << "a.b.EditYearDialog A:DateField:日期 B:c:";
-        QTest::newRow("neither") << "<d><parameter></d>"
-                                 << "nothing";
+        QTest::newRow("neither script nor design") << "<d><parameter></d>"
+                                                   << "nothing";
     }
     void definitionListsPrompts()
     {
@@ -62,9 +64,9 @@ private Q_SLOTS:
         QCOMPARE(read->paramWin, report.paramWin);
         QVERIFY(!read->id.isSet());
 
-        const auto twice =
+        const auto doublyEscaped =
             ReportUtil::readDefinitionFile("<report><reportBody>&amp;lt;d/&amp;gt;</reportBody></report>");
-        QCOMPARE(twice->repDefine, "<d/>");
+        QCOMPARE(doublyEscaped->repDefine, "<d/>");
         QCOMPARE(ReportUtil::readDefinitionFile("<other/>")->repDefine, "");
         QVERIFY(!ReportUtil::readDefinitionFile("<report><reportBody></report>"));
         QVERIFY(!ReportUtil::readDefinitionFile(""));

@@ -35,7 +35,7 @@ private Q_SLOTS:
     }
 
     // A room must match one code in each category of the filter.
-    void filterCombines()
+    void roomMustMatchEveryFilterCategory()
     {
         RealTimeRoomSta room;
         room.floor = "3";
@@ -43,39 +43,39 @@ private Q_SLOTS:
         room.feature = "LAK,WIN";
         room.roomSta = "D";
         room.isVip = "T";
-        const auto facts = flagBits(room);
+        const auto flags = flagBits(room);
         Filter filter;
-        QVERIFY(filter.matches(room, facts));
+        QVERIFY(filter.matches(room, flags));
         filter.set(Filter::Floor, "2", true);
-        QVERIFY(!filter.matches(room, facts));
+        QVERIFY(!filter.matches(room, flags));
         filter.set(Filter::Floor, "3", true);
         filter.set(Filter::Feature, "WIN", true);
         filter.set(Filter::Status, "vip", true);
-        QVERIFY(filter.matches(room, facts));
+        QVERIFY(filter.matches(room, flags));
         filter.set(Filter::Type, "ST", true);
-        QVERIFY(!filter.matches(room, facts));
+        QVERIFY(!filter.matches(room, flags));
         filter.clear(Filter::Type);
         filter.clear(Filter::Status);
         filter.set(Filter::Status, "no such mark", true);
-        QVERIFY(!filter.matches(room, facts));
+        QVERIFY(!filter.matches(room, flags));
     }
 
     void invalidTileStylesAreCorrected()
     {
-        RoomStaClass look;
-        look.width = 70;
-        look.height = 60;
-        look.lLblSize = "abc";
-        look.cleanBottom = "0x5E9A3A";
-        look.dirtyBottom = "#D9A441";
-        look.lockBottom = "green";
-        clampTileSizes(look);
-        QCOMPARE(look.width, 80);
-        QCOMPARE(look.height, 60);
-        QCOMPARE(look.lLblSize, "13");
-        QCOMPARE(colourOf(look, VacantClean), 0x5E9A3Au);
-        QCOMPARE(colourOf(look, VacantDirty), 0xD9A441u);
-        QVERIFY(!colourOf(look, OutOfService));
+        RoomStaClass style;
+        style.width = 70;
+        style.height = 60;
+        style.lLblSize = "abc";
+        style.cleanBottom = "0x5E9A3A";
+        style.dirtyBottom = "#D9A441";
+        style.lockBottom = "green";
+        clampTileSizes(style);
+        QCOMPARE(style.width, 80);
+        QCOMPARE(style.height, 60);
+        QCOMPARE(style.lLblSize, "13");
+        QCOMPARE(colourOf(style, VacantClean), 0x5E9A3Au);
+        QCOMPARE(colourOf(style, VacantDirty), 0xD9A441u);
+        QVERIFY(!colourOf(style, OutOfService));
     }
 
     // Twelve types, of which one has no rooms and one has no name.
@@ -153,15 +153,15 @@ private Q_SLOTS:
         QCOMPARE(count(requests, Group)[Quick].waiting, 0);
 
         // The waiting time ends when the request is done.
-        const QDateTime asked({2024, 5, 1}, {10, 0});
+        const QDateTime requestedAt({2024, 5, 1}, {10, 0});
         auto message = request("CO", "201", "0");
-        message.createDatetime = asked;
-        QCOMPARE(waitingTimeText(message, asked.addSecs(100 * 3600 + 61)), "100:01:01");
-        QCOMPARE(waitingTimeText(message, asked.addSecs(-5)), "00:00:00");
+        message.createDatetime = requestedAt;
+        QCOMPARE(waitingTimeText(message, requestedAt.addSecs(100 * 3600 + 61)), "100:01:01");
+        QCOMPARE(waitingTimeText(message, requestedAt.addSecs(-5)), "00:00:00");
         message.sta = "9";
-        QCOMPARE(waitingTimeText(message, asked.addSecs(60)), "00:00:00");
-        message.answerDatetime = asked.addSecs(90);
-        QCOMPARE(waitingTimeText(message, asked.addSecs(600)), "00:01:30");
+        QCOMPARE(waitingTimeText(message, requestedAt.addSecs(60)), "00:00:00");
+        message.answerDatetime = requestedAt.addSecs(90);
+        QCOMPARE(waitingTimeText(message, requestedAt.addSecs(600)), "00:01:30");
     }
 };
 

@@ -136,11 +136,11 @@ private Q_SLOTS:
         channel.name = "Channel A";
         const QVariantMap product{{"ota", "A"}, {"otasText", "A,B,A"}, {"payMethod", "PM1"}, {"roomType", "SK"}};
         QCOMPARE(channelNames(product, {channel}), "Channel A,B");
-        CodeRuleDto ofAnother;
-        ofAnother.type = "PM";
-        ofAnother.ota = "B";
-        ofAnother.code = "PM1";
-        QCOMPARE(payMethodName(product, {ofAnother}), "PM1");
+        CodeRuleDto ruleOfOtherChannel;
+        ruleOfOtherChannel.type = "PM";
+        ruleOfOtherChannel.ota = "B";
+        ruleOfOtherChannel.code = "PM1";
+        QCOMPARE(payMethodName(product, {ruleOfOtherChannel}), "PM1");
 
         QStringList texts;
         for (const auto &day : onlineAvailability({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))

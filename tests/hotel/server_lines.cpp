@@ -34,18 +34,18 @@ private Q_SLOTS:
         LoadConfig::load();
     }
 
-    void theFastestLineIsChosen()
+    void fastestLineIsSelected()
     {
-        const QString maker = "https://h1.mivo.example/", own = "http://10.0.0.1/";
-        using Choice = std::pair<QString, double>;
+        const QString vendorUrl = "https://h1.mivo.example/", hotelUrl = "http://10.0.0.1/";
+        using Selected = std::pair<QString, double>;
         using ServerUrlUtil::fastest;
-        QCOMPARE(fastest({line(maker, 800), line(own, 20)}, {}, true), Choice(own, 20));
-        QCOMPARE(fastest({line(maker, 800), line(own, 20)}, {}, false), Choice(maker, 800));
-        QCOMPARE(fastest({line(maker, 800), line(own, 0)}, {}, true), Choice(maker, 800));
-        QCOMPARE(fastest({line("http://a/", 7), line("http://b/", 7)}, {}, false), Choice("http://a/", 7));
-        QCOMPARE(fastest({line("http://a/", 0), line("http://b/", 0)}, "a,b", true), Choice("a", 0));
-        QCOMPARE(ServerUrlUtil::speedText(line(maker, 900)), "256KB/S");
-        QCOMPARE(ServerUrlUtil::speedText(line(own, 900)), "900KB/S");
+        QCOMPARE(fastest({line(vendorUrl, 800), line(hotelUrl, 20)}, {}, true), Selected(hotelUrl, 20));
+        QCOMPARE(fastest({line(vendorUrl, 800), line(hotelUrl, 20)}, {}, false), Selected(vendorUrl, 800));
+        QCOMPARE(fastest({line(vendorUrl, 800), line(hotelUrl, 0)}, {}, true), Selected(vendorUrl, 800));
+        QCOMPARE(fastest({line("http://a/", 7), line("http://b/", 7)}, {}, false), Selected("http://a/", 7));
+        QCOMPARE(fastest({line("http://a/", 0), line("http://b/", 0)}, "a,b", true), Selected("a", 0));
+        QCOMPARE(ServerUrlUtil::speedText(line(vendorUrl, 900)), "256KB/S");
+        QCOMPARE(ServerUrlUtil::speedText(line(hotelUrl, 900)), "900KB/S");
     }
 
     void speedTestUsesGrowingDownloads()
@@ -76,8 +76,8 @@ private Q_SLOTS:
             ServerUrlUtil::saveUrls(code, lines, {this, [&] { saved = true; }});
             return QTest::qWaitFor([&] { return saved; });
         };
-        const auto good = line(' ' + server.url("").chopped(1), 0);
-        QVERIFY(save("H2", {line("127.0.0.1:9", 0), good}));
+        const auto workingLine = line(' ' + server.url("").chopped(1), 0);
+        QVERIFY(save("H2", {line("127.0.0.1:9", 0), workingLine}));
         const auto inUse = ServerUrlUtil::getSelectedUrl("H2").value_or(server_url());
         QCOMPARE(inUse.url, server.url(""));
         QCOMPARE(RemoteConn::url.value(), server.url(""));
@@ -86,7 +86,7 @@ private Q_SLOTS:
         QVERIFY(RemoteConn::endpoint().isEmpty());
         QCOMPARE(ServerUrlUtil::getAllUrlItems("H2").size(), 1);
         // An unencrypted line must not replace an encrypted one.
-        QVERIFY(save("H3", {line("https://127.0.0.1:9", 0), good}));
+        QVERIFY(save("H3", {line("https://127.0.0.1:9", 0), workingLine}));
         QVERIFY(!ServerUrlUtil::getSelectedUrl("H3"));
     }
 
@@ -96,8 +96,8 @@ private Q_SLOTS:
         QTest::addColumn<QString>("url");
         QTest::newRow("second entry") << "x=1,rurudeder=http://g/"
                                       << "http://g/";
-        QTest::newRow("none") << ""
-                              << "";
+        QTest::newRow("empty reply") << ""
+                                     << "";
         QTest::newRow("two equal signs") << "rurudeder=http://g/?a=1"
                                          << "";
     }
@@ -109,13 +109,13 @@ private Q_SLOTS:
 
     void registrationCodesAreParsed()
     {
-        const QString good = code("H1|湖畔酒店|浙江||http://a/,https://b/");
-        QCOMPARE(Registration::parseCode(good).value_or(QStringList()),
+        const QString valid = code("H1|湖畔酒店|浙江||http://a/,https://b/");
+        QCOMPARE(Registration::parseCode(valid).value_or(QStringList()),
                  QStringList({"H1", "湖畔酒店", "浙江", "", "http://a/,https://b/"}));
-        QVERIFY(Registration::parseCode(good.left(20) + "\r\n " + good.mid(20)));
-        for (const auto &bad : {code("H1|a|b|c"), code("H1|a|b|c|d|e"), code("|a|b|c|http://a/"), code("H1|a|b|c|"),
-                                QString("no code!"), QString()})
-            QVERIFY2(!Registration::parseCode(bad), qPrintable(bad));
+        QVERIFY(Registration::parseCode(valid.left(20) + "\r\n " + valid.mid(20)));
+        for (const auto &invalid : {code("H1|a|b|c"), code("H1|a|b|c|d|e"), code("|a|b|c|http://a/"), code("H1|a|b|c|"),
+                                    QString("no code!"), QString()})
+            QVERIFY2(!Registration::parseCode(invalid), qPrintable(invalid));
     }
 
     void registeredHotelBecomesCurrent()
@@ -136,9 +136,9 @@ private Q_SLOTS:
 
     void linesAreFetchedFromPlatform()
     {
-        QByteArray asked;
+        QByteArray requestedPath;
         server.answer = [&](const QByteArray &head, const QByteArray &) {
-            asked = head.split(' ')[1];
+            requestedPath = head.split(' ')[1];
             return FakeHttpServer::response("{\"code\":\"0\",\"data\":[{\"url\":\"http://a/varomivo\",\"name\":\" \"},"
                                             "{\"url\":\"https://b\"}]}");
         };
@@ -148,7 +148,7 @@ private Q_SLOTS:
             "MIVO", "H/1", {this, [&](const QVariantList &answer) { lines = Registration::parseLines(answer); }});
         QTRY_COMPARE(lines.addresses, QStringList({"http://a/", "https://b/"}));
         QCOMPARE(lines.names, QStringList({"unknown", "unknown"}));
-        QCOMPARE(asked, "/lines/H%2F1_MIVO");
+        QCOMPARE(requestedPath, "/lines/H%2F1_MIVO");
     }
 
     void httpsLinesReplaceHttpLines()
@@ -158,11 +158,11 @@ private Q_SLOTS:
             {"http://a/,HTTPS://b/,https://c/", "HTTPS://b/,https://c/"},
             {"", ""},
         };
-        for (const auto &[all, safe] : cases)
-            QCOMPARE(ServerUrlUtil::selectableLines(all), safe);
+        for (const auto &[lines, selectable] : cases)
+            QCOMPARE(ServerUrlUtil::selectableLines(lines), selectable);
     }
 
-    void shiftFollowsTheClock()
+    void shiftDependsOnHour()
     {
         const QList<std::pair<int, Shift>> byHour{{0, Evening},  {1, Night},   {6, Night},   {7, Morning},
                                                   {12, Morning}, {13, Middle}, {18, Middle}, {19, Evening}};

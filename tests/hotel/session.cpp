@@ -94,25 +94,25 @@ private Q_SLOTS:
         QCOMPARE(LoginUtil::toLoginFailure(fault).text, connectionFaultText("Channel.Call.Failed"));
     }
 
-    void checksRights_data()
+    void rightsAreChecked_data()
     {
         QTest::addColumn<QString>("keys");
         QTest::addColumn<QString>("each");
         QTest::addColumn<QString>("all");
-        QTest::addRow("held") << " RSV!MAP "
-                              << "1"
-                              << "1";
+        QTest::addRow("granted right") << " RSV!MAP "
+                                       << "1"
+                                       << "1";
         QTest::addRow("one missing") << "rsv!map,rep!m,recept!fit!ci"
                                      << "101"
                                      << "0";
-        QTest::addRow("blank in the list") << "rep!a"
-                                           << "0"
-                                           << "0";
-        QTest::addRow("added") << "door!make"
-                               << "1"
-                               << "1";
+        QTest::addRow("right listed after a blank") << "rep!a"
+                                                    << "0"
+                                                    << "0";
+        QTest::addRow("right added after the login") << "door!make"
+                                                     << "1"
+                                                     << "1";
     }
-    void checksRights()
+    void rightsAreChecked()
     {
         QFETCH(QString, keys);
         UserManager::setToken("t");
@@ -122,25 +122,25 @@ private Q_SLOTS:
         QTEST(UserManager::checkAuth(keys, true), "all");
     }
 
-    // Hotels on different servers may have the same ids. Data from before the code was part of the path goes to the
-    // first hotel that logs in.
+    // Hotels on different servers may have the same ids. Older versions stored the data without the hotel's code. The
+    // first hotel that logs in gets this data.
     void storedDataIsSeparatePerHotelCode()
     {
         const QTemporaryDir folder;
         setStorageFolder(folder.path());
         SealedStore::save("card payments/hotel/7/8", "1", "paid");
         SealedStore::save("hotel/7/8/AMY", "1", "parked");
-        const auto kept = [](const char *hotel) {
+        const auto loadAfterLogin = [](const char *hotel) {
             auto dto = answer();
             dto.hotel->code = hotel;
             UserManager::setToken("t");
             UserManager::logIn(dto);
             return SealedStore::loadAll(hotelStorePath("card payments")) + SealedStore::loadAll(userStorePath());
         };
-        const QVariantList own{"paid", "parked"};
-        QCOMPARE(kept("EAST"), own);
-        QCOMPARE(kept("WEST"), QVariantList());
-        QCOMPARE(kept("EAST"), own);
+        const QVariantList allData{"paid", "parked"};
+        QCOMPARE(loadAfterLogin("EAST"), allData);
+        QCOMPARE(loadAfterLogin("WEST"), QVariantList());
+        QCOMPARE(loadAfterLogin("EAST"), allData);
     }
 };
 

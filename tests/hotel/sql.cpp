@@ -19,7 +19,7 @@ private Q_SLOTS:
         row("quote", "O'Neil", "'O''Neil'");
         row("backslash before a quote", "a\\' OR 1=1 -- ", "'a'' OR 1=1 -- '");
         row("control characters", QString::fromLatin1("a\0b\r\nc", 6), "'abc'");
-        row("place in a value", "what?", "'what?'");
+        row("question mark in a value", "what?", "'what?'");
         row("large id", QVariant::fromValue(Num(12345678)), "12345678");
         row("unset id", QVariant::fromValue(Num()), "NULL");
         row("list", QStringList{"R", "I'"}, "'R','I'''");

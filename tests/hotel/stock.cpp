@@ -22,7 +22,7 @@ class StockTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void anArticleMayHaveTwoPrices()
+    void receiptMayListArticleTwice()
     {
         const auto before = linesOf("A:1 A:2");
         ArticleReceiptDto receipt;
@@ -34,8 +34,8 @@ private Q_SLOTS:
     void concurrentReceiptChangesAreMerged_data()
     {
         QTest::addColumn<QString>("typed");
-        QTest::addColumn<QString>("now");
-        QTest::addColumn<QString>("both");
+        QTest::addColumn<QString>("current");
+        QTest::addColumn<QString>("merged");
         QTest::newRow("nothing typed") << "A:1 B:2 C:3"
                                        << "A:9 C:3 D:4"
                                        << "A:9 C:3 D:4";
@@ -49,12 +49,12 @@ private Q_SLOTS:
     void concurrentReceiptChangesAreMerged()
     {
         QFETCH(QString, typed);
-        QFETCH(QString, now);
-        QFETCH(QString, both);
+        QFETCH(QString, current);
+        QFETCH(QString, merged);
         ArticleReceiptDto receipt;
-        receipt.articleReceiptDetails = linesOf(now);
+        receipt.articleReceiptDetails = linesOf(current);
         receipt.mergeLines(linesOf("A:1 B:2 C:3"), linesOf(typed));
-        QCOMPARE(receipt.articleReceiptDetails, linesOf(both));
+        QCOMPARE(receipt.articleReceiptDetails, linesOf(merged));
     }
 };
 

@@ -61,11 +61,11 @@ private Q_SLOTS:
                     installer.answer = first;
                     installer.updateFails = true;
                     resources.answer = second;
-                    QSignalSpy over(chain.get(), &UpdateChain::checkFinished);
+                    QSignalSpy finished(chain.get(), &UpdateChain::checkFinished);
                     chain->checkVersion(true);
                     while (chain->phase() == UpdateChain::Offered || chain->phase() == UpdateChain::Failed)
                         accepts || chain->phase() == UpdateChain::Failed ? chain->accept() : chain->decline();
-                    QCOMPARE(over.size(), 1);
+                    QCOMPARE(finished.size(), 1);
                     QCOMPARE(chain->isUpdateRequired(), second == Answer::Forced && !accepts);
                     QCOMPARE(resources.updateCount,
                              accepts && (second == Answer::Optional || second == Answer::Forced));
@@ -112,8 +112,8 @@ private Q_SLOTS:
                     : "program");
         };
         QString started;
-        bool ours = false;
-        VersionUtil version({[&](const QString &) { return ours; },
+        bool isTrusted = false;
+        VersionUtil version({[&](const QString &) { return isTrusted; },
                              [&](const QString &file) {
                                  started = file;
                                  return true;
@@ -127,20 +127,20 @@ private Q_SLOTS:
         version.update();
         QVERIFY(fault.wait(60000));
         QCOMPARE(started, "");
-        ours = true;
+        isTrusted = true;
         version.update();
         QVERIFY(result.wait(60000));
         QVERIFY(started.endsWith("/mivo-installer"));
         QFile::remove(started);
 
         // Without a way to verify installers, no update is fetched.
-        VersionUtil without({});
-        without.updateURL = version.updateURL;
+        VersionUtil unverified({});
+        unverified.updateURL = version.updateURL;
         const int before = server.requestCount;
-        QSignalSpy cancelled(&without, &UpdateStep::checkResult);
-        without.check();
+        QSignalSpy cancelled(&unverified, &UpdateStep::checkResult);
+        unverified.check();
         QCOMPARE(cancelled.size(), 1);
-        QVERIFY(!without.available);
+        QVERIFY(!unverified.available);
         QCOMPARE(server.requestCount, before);
     }
 
@@ -149,17 +149,17 @@ private Q_SLOTS:
         const auto noticeFor = [](const QString &program, const QString &profile, const QString &page) {
             const QJsonObject versions{
                 {"appVersion", program}, {"profileVersion", profile}, {"navigateURL", page}, {"descript", "Faster"}};
-            FakeHttpServer maker;
-            maker.answer = [&](const QByteArray &head, const QByteArray &) {
-                const bool right = head.startsWith("GET /update/mivo/" MIVO_VERSION "/version.json ");
-                return FakeHttpServer::response(right ? QJsonDocument(versions).toJson() : "");
+            FakeHttpServer vendor;
+            vendor.answer = [&](const QByteArray &head, const QByteArray &) {
+                const bool isExpectedPath = head.startsWith("GET /update/mivo/" MIVO_VERSION "/version.json ");
+                return FakeHttpServer::response(isExpectedPath ? QJsonDocument(versions).toJson() : "");
             };
-            LoadConfig::makerURL = maker.url({});
-            QString heard = "nothing";
-            MySin::erase({&maker, [&](const MySin::Notice &notice) { heard = notice.descript + '>' + notice.url; }},
-                         {&maker, [&](const MySin::Notice &) { heard = "failed"; }});
-            (void)QTest::qWaitFor([&] { return heard != "nothing"; }, 1000);
-            return heard;
+            LoadConfig::makerURL = vendor.url({});
+            QString result = "nothing";
+            MySin::erase({&vendor, [&](const MySin::Notice &notice) { result = notice.descript + '>' + notice.url; }},
+                         {&vendor, [&](const MySin::Notice &) { result = "failed"; }});
+            (void)QTest::qWaitFor([&] { return result != "nothing"; }, 1000);
+            return result;
         };
         QVERIFY(noticeFor("9.1", "1", "https://m.example").endsWith("9.1\nFaster>https://m.example"));
         QVERIFY(noticeFor(MIVO_VERSION, "2023", "x").endsWith("2023\nFaster>x"));

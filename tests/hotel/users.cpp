@@ -29,10 +29,10 @@ class UsersTest : public QObject
 private Q_SLOTS:
     void offeredRolesFollowBrand()
     {
-        const QList<UserRole> all{role(1, "A"), role(2, "AB"), role(3, "S", "T"), role(4, "B", "F", "LUX,PR")};
-        const auto codes = [&](const char *taken, const char *brand) {
+        const QList<UserRole> roles{role(1, "A"), role(2, "AB"), role(3, "S", "T"), role(4, "B", "F", "LUX,PR")};
+        const auto codes = [&](const char *assignedRoles, const char *brand) {
             QString text;
-            for (const auto &role : assignableRoles(all, taken, brand))
+            for (const auto &role : assignableRoles(roles, assignedRoles, brand))
                 text += role.code + ' ';
             return text.trimmed();
         };
@@ -97,11 +97,11 @@ private Q_SLOTS:
     void settingValuesAreValidated_data()
     {
         QTest::addColumn<QString>("key");
-        QTest::addColumn<QString>("right"); // separated by spaces
-        QTest::addColumn<QString>("wrong");
-        QTest::addColumn<bool>("travels");
-        const auto row = [](const char *key, const char *right, const char *wrong, bool travels) {
-            QTest::newRow(key) << key << right << wrong << travels;
+        QTest::addColumn<QString>("valid"); // separated by spaces
+        QTest::addColumn<QString>("invalid");
+        QTest::addColumn<bool>("isShareable");
+        const auto row = [](const char *key, const char *valid, const char *invalid, bool isShareable) {
+            QTest::newRow(key) << key << valid << invalid << isShareable;
         };
         row("fserver_print", "10.0.0.9 desk-2:20189 config F", "10.0.0.9:0 a|b http://a/ a:70000 10.0.0.9\n", true);
         row("fserver_fuzhu_screenWH", "1024,768", "1024 0,768 1024x768", true);
@@ -116,13 +116,13 @@ private Q_SLOTS:
     void settingValuesAreValidated()
     {
         QFETCH(QString, key);
-        QFETCH(QString, right);
-        QFETCH(QString, wrong);
-        for (const auto &value : right.split(' ', Qt::SkipEmptyParts)) {
+        QFETCH(QString, valid);
+        QFETCH(QString, invalid);
+        for (const auto &value : valid.split(' ', Qt::SkipEmptyParts)) {
             QVERIFY2(LocalSettings::isValidValue(key, value), qPrintable(value));
-            QTEST(LocalSettings::isShareable(key, value), "travels");
+            QTEST(LocalSettings::isShareable(key, value), "isShareable");
         }
-        for (const auto &value : wrong.split(' ', Qt::SkipEmptyParts))
+        for (const auto &value : invalid.split(' ', Qt::SkipEmptyParts))
             QVERIFY2(!LocalSettings::store(key, value), qPrintable(value));
     }
 

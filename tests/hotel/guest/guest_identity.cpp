@@ -259,8 +259,8 @@ private Q_SLOTS:
         }
     }
 
-    // The later version may come from a form in which the user answered the question.
-    void changedRecordMeansAnotherGuest()
+    // Compares two versions of a stay's record. In the later one, the guest may have been corrected or replaced.
+    void replacedGuestIsDetectedInChangedRecord()
     {
         FMasterDto former;
         former.masterBase.id = 8;

@@ -58,15 +58,16 @@ private Q_SLOTS:
         row("member with an older passport", GuestSource::Member,
             QVariantMap{{"name", "Typed"}, {"idNo", "P0"}, {"idCode", "02"}, {"nation", "SG"}}, false,
             {{"idNo", "P1"}, {"idCode", ""}, {"nation", "SG"}});
-        row("card", GuestSource::Card,
+        row("member card", GuestSource::Card,
             QVariantMap{
                 {"memberInfoDto", QVariantMap{{"memberBase", QVariantMap{{"name", "周敏"}, {"sex", "2"}}},
                                               {"memberLinkAddrs", QVariantList{QVariantMap{{"street", "新加坡"}}}}}},
                 {"cardInfoDto", QVariantMap{{"cardBase", QVariantMap{{"cardNo", "V80001"}}}}}},
             false, {{"name", "周敏"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
-        row("number", GuestSource::IdNumber, holder, false, {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
-        row("nobody", GuestSource::IdNumber, QVariantMap(), false, {{"name", "Typed"}, {"sex", "1"}});
-        row("chosen", GuestSource::SelectedRow,
+        row("ID card number", GuestSource::IdNumber, holder, false,
+            {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
+        row("unknown ID card number", GuestSource::IdNumber, QVariantMap(), false, {{"name", "Typed"}, {"sex", "1"}});
+        row("guest selected from a list", GuestSource::SelectedRow,
             QVariantMap{{"id", 31.}, {"name", "郑伟"}, {"sex", "女"}, {"idType", "01"}, {"birth", "19850923"}}, false,
             {{"name", "郑伟"}, {"sex", "2"}, {"idNo", ""}, {"birth", QDate(1985, 9, 23).startOfDay()}});
     }
@@ -172,7 +173,7 @@ private Q_SLOTS:
         }
     }
 
-    // Fields that are added to the guest's record later are covered, too.
+    // The test checks every field of the record, including those that are added in the future.
     void replacedGuestLeavesNoFieldBehind()
     {
         FMasterDto former;
@@ -199,7 +200,7 @@ private Q_SLOTS:
         const struct
         {
             const char *name, *other;
-            bool isSlip;
+            bool isTypo;
         } cases[] = {{"王方", "王芳", true},
                      {"王芳", "李芳", true},
                      {"Sandra Tayler", "sandra  taylor ", true},
@@ -212,12 +213,12 @@ private Q_SLOTS:
                      {"Tom Taylor", "Sandra Taylor", false},
                      {"Nhoj", "John", false},
                      {"Ann Lee", "ann lee", false}};
-        for (const auto &[name, other, isSlip] : cases)
+        for (const auto &[name, other, isTypo] : cases)
             for (const auto &[first, second] : {std::pair(name, other), {other, name}})
-                QVERIFY2(MasterUtil::isTypo(first, second) == isSlip, first);
+                QVERIFY2(MasterUtil::isTypo(first, second) == isTypo, first);
     }
 
-    void passportsHaveNoAccents()
+    void accentsAreIgnoredInNames()
     {
         for (const auto &[name, written] : {std::pair("José Núñez", "NUNEZ JOSE"),
                                             {"Nguyễn Văn Đức", "NGUYEN VAN DUC"},
@@ -251,7 +252,7 @@ private Q_SLOTS:
             QVERIFY2(!MasterUtil::isPartialName(part, whole), part);
     }
 
-    void aGuestIsKnownByNameAndBirth()
+    void guestIsRecognizedByNameAndBirth()
     {
         const struct
         {

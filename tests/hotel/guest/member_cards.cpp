@@ -8,7 +8,7 @@ class MemberCardsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void eachAccountHasItsOwnLimit_data()
+    void limitFieldDependsOnCardAccount_data()
     {
         QTest::addColumn<QString>("tag");
         QTest::addColumn<QString>("cardMaster");
@@ -19,17 +19,17 @@ private Q_SLOTS:
         QTest::addRow("secondary card") << "BASE"
                                         << "7"
                                         << "share";
-        QTest::addRow("further money") << "MONEY"
-                                       << "7"
-                                       << "credit";
-        QTest::addRow("uses") << "TIMES"
-                              << ""
-                              << "";
-        QTest::addRow("given back") << "TREAT"
-                                    << ""
-                                    << "";
+        QTest::addRow("additional money account") << "MONEY"
+                                                  << "7"
+                                                  << "credit";
+        QTest::addRow("account that counts uses") << "TIMES"
+                                                  << ""
+                                                  << "";
+        QTest::addRow("account for refunds by the hotel") << "TREAT"
+                                            << ""
+                                            << "";
     }
-    void eachAccountHasItsOwnLimit()
+    void limitFieldDependsOnCardAccount()
     {
         QFETCH(QString, tag);
         QFETCH(QString, cardMaster);
@@ -61,30 +61,30 @@ private Q_SLOTS:
         QTest::addColumn<QString>("type");
         QTest::addColumn<QString>("password");
         QTest::addColumn<bool>("asks");
-        QTest::addRow("by the level") << "FFFFFFTT"
-                                      << "T"
-                                      << "F"
-                                      << "x" << true;
-        QTest::addRow("the level says no") << "FFFFFFTT"
-                                           << "F"
-                                           << "T"
-                                           << "x" << false;
-        QTest::addRow("by the type") << "FFFFFFTT"
-                                     << ""
-                                     << "T"
-                                     << "x" << true;
-        QTest::addRow("no password") << "FFFFFFTT"
-                                     << "T"
-                                     << "T"
-                                     << "" << false;
-        QTest::addRow("not in this hotel") << "TTTTTTTF"
-                                           << "T"
-                                           << "T"
-                                           << "x" << false;
-        QTest::addRow("short setting") << "TT"
-                                       << "T"
-                                       << "T"
-                                       << "x" << false;
+        QTest::addRow("required by the card level") << "FFFFFFTT"
+                                                    << "T"
+                                                    << "F"
+                                                    << "x" << true;
+        QTest::addRow("not required by the card level") << "FFFFFFTT"
+                                                        << "F"
+                                                        << "T"
+                                                        << "x" << false;
+        QTest::addRow("required by the card type") << "FFFFFFTT"
+                                                   << ""
+                                                   << "T"
+                                                   << "x" << true;
+        QTest::addRow("card has no password") << "FFFFFFTT"
+                                              << "T"
+                                              << "T"
+                                              << "" << false;
+        QTest::addRow("not required in this hotel") << "TTTTTTTF"
+                                                    << "T"
+                                                    << "T"
+                                                    << "x" << false;
+        QTest::addRow("incomplete setting") << "TT"
+                                            << "T"
+                                            << "T"
+                                            << "x" << false;
     }
     void cardPaymentAsksForPassword()
     {
@@ -99,7 +99,7 @@ private Q_SLOTS:
         QTEST(MemberCardRules::requiresHolderVerification(card, control, true), "asks");
     }
 
-    void aCardIsGoodOnItsLastDay()
+    void cardIsValidOnLastDay()
     {
         CardBase card;
         const QDateTime evening({2026, 5, 3}, {22, 0});
@@ -112,25 +112,26 @@ private Q_SLOTS:
     // Identical entries from before the request must not count.
     void deliveredCardEntryIsRecognized()
     {
-        const CardEntryQuery trace{{}, {}, {{"charge", 12.5}, {"ta_code", "2010"}}};
+        const CardEntryQuery query{{}, {}, {{"charge", 12.5}, {"ta_code", "2010"}}};
         const auto row = [](double id, const QVariant &charge, const char *code) {
             return QVariant(QVariantMap{{"id", id}, {"charge", charge}, {"ta_code", code}});
         };
-        QCOMPARE(trace.matchingRows({row(5, 12.5, "2000"), row(6, 12.49, "2010"), row(7, "12.50", "2010")}).size(), 1);
+        QCOMPARE(query.matchingRows({row(5, 12.5, "2000"), row(6, 12.49, "2010"), row(7, "12.50", "2010")}).size(), 1);
 
         // The server books a deduction either as a charge or as a negative payment.
-        const auto taken = CardEntryQuery::forAccount({}, -5);
+        const auto deduction = CardEntryQuery::forAccount({}, -5);
         const auto books = [](double pay, double charge) {
             return QVariant(QVariantMap{{"pay", pay}, {"charge", charge}});
         };
-        QCOMPARE(taken.matchingRows({books(0, 5), books(-5, 0), books(5, 0), books(0, -5)}).size(), 2);
+        QCOMPARE(deduction.matchingRows({books(0, 5), books(-5, 0), books(5, 0), books(0, -5)}).size(), 2);
     }
 
     void couponCombinationsAreValidated()
     {
-        const auto coupon = [](const char *code, const char *sta = "I", const char *buyer = "V1", bool cuts = false) {
-            return QVariant(
-                QVariantMap{{"coupon_code", code}, {"sta", sta}, {"sale_card_no", buyer}, {"isDis", cuts ? "T" : "F"}});
+        const auto coupon = [](const char *code, const char *sta = "I", const char *buyer = "V1",
+                               bool isDiscount = false) {
+            return QVariant(QVariantMap{
+                {"coupon_code", code}, {"sta", sta}, {"sale_card_no", buyer}, {"isDis", isDiscount ? "T" : "F"}});
         };
         const QDateTime now({2026, 5, 3}, {22, 0});
         const auto useFault = [now](const QVariantList &coupons) { return CouponRules::useError(coupons, now); };

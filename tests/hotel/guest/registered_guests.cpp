@@ -71,17 +71,17 @@ private Q_SLOTS:
         QCOMPARE(sharer.masterBase.isSend, "T");
     }
 
-    void refusalNamesItsReason()
+    void checkInRefusalNamesReason()
     {
-        auto unknown = all[0], lived = all[0];
-        unknown.isAllowFlag = "F";
-        lived.hasLive = "T";
-        lived.hasMasterId = "10012";
+        auto withoutRoom = all[0], alreadyCheckedIn = all[0];
+        withoutRoom.isAllowFlag = "F";
+        alreadyCheckedIn.hasLive = "T";
+        alreadyCheckedIn.hasMasterId = "10012";
         QCOMPARE(checkInError({}, false), "police_choose_record");
         QCOMPARE(checkInError(all[3], false), "police_record_done");
-        QCOMPARE(checkInError(unknown, false), "police_no_such_room");
-        QCOMPARE(checkInError(lived, true), "police_reserved_no_sharer");
-        QVERIFY(!checkInError(lived, false) && !checkInError(all[0], true));
+        QCOMPARE(checkInError(withoutRoom, false), "police_no_such_room");
+        QCOMPARE(checkInError(alreadyCheckedIn, true), "police_reserved_no_sharer");
+        QVERIFY(!checkInError(alreadyCheckedIn, false) && !checkInError(all[0], true));
     }
 
     // A reservation line without a room number stands for several rooms, and has no stay yet.

@@ -50,10 +50,10 @@ private Q_SLOTS:
         QTest::addRow("reservation without rooms") << stay(0, 1, "R", 0, 7) << "";
         QTest::addRow("room that arrived") << stay(0, 1, "I", 1, 3) << "arrived";
         QTest::addRow("day use") << stay(0, 0, "I") << "out arrived";
-        QTest::addRow("overstays") << stay(-3, -1, "I") << "out";
-        QTest::addRow("left") << stay(-2, 0, "O") << "left";
-        QTest::addRow("left with a balance") << stay(-2, 0, "S") << "left";
-        QTest::addRow("left yesterday") << stay(-2, -1, "O") << "";
+        QTest::addRow("overdue departure") << stay(-3, -1, "I") << "out";
+        QTest::addRow("departed today") << stay(-2, 0, "O") << "left";
+        QTest::addRow("departed with a balance") << stay(-2, 0, "S") << "left";
+        QTest::addRow("departed yesterday") << stay(-2, -1, "O") << "";
         QTest::addRow("without dates") << QVariantMap{{"accnt", 7}, {"sta", "R"}, {"rmnum", 1}} << "";
     }
     void arrivalsAndDeparturesAreFiltered()
@@ -130,7 +130,7 @@ private Q_SLOTS:
         QCOMPARE(MivoUtil::filterByStatus(groups, "", "I"), QVariantList({group("R", {"I"}), groups[1]}));
     }
 
-    void findsEachRoomOnce()
+    void sharersAreMergedIntoOneRow()
     {
         const auto guest = [](int id, int stay, const char *room, const char *name) {
             return QVariantMap{{"id", id}, {"masterId", stay}, {"rmno", room}, {"name", name}};
@@ -143,7 +143,7 @@ private Q_SLOTS:
         QCOMPARE(names, QStringList({"Ann;Bob", "Cid", "Dee"}));
     }
 
-    // Takes as many of the server's rooms as the selected line counts.
+    // A selected line without a guest can stand for several rooms, which the server lists one by one.
     void roomAssignmentUsesSelectedLines()
     {
         QList<ResrvListDto> rooms;
@@ -154,28 +154,28 @@ private Q_SLOTS:
         }
         const QVariantMap block{{"rsvType", "reserve"}, {"rsvSrcId", "7"}, {"rmnum", 3}};
         const QVariantMap guest{{"rsvType", "master"}, {"accnt", 32}};
-        const auto chosen = StayLists::roomsToArrange({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
-        QCOMPARE(chosen.rooms.size(), 4);
-        QCOMPARE(chosen.rooms.last().id, Num(32));
-        // If the block's first rooms already have numbers, the others are taken.
+        const auto selection = StayLists::roomsToArrange({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
+        QCOMPARE(selection.rooms.size(), 4);
+        QCOMPARE(selection.rooms.last().id, Num(32));
+        // If the block's first rooms already have numbers, the others are selected.
         rooms[0].rmno = "209";
         QCOMPARE(StayLists::roomsToArrange({block}, rooms).rooms.first().rmno, "");
-        QVERIFY(chosen.hasUnknown);
+        QVERIFY(selection.hasUnknown);
         // The id as the server sends it, without an exponent.
         QCOMPARE(StayLists::reservationBlockId(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
 
         // Only rooms without a number must be assigned before the check-in.
-        for (const int given : {0, 2})
-            QCOMPARE(StayLists::hasArrangedRooms(
-                         QVariantMap{{"accnt", 4}, {"rsvId", 4}, {"sta", "R"}, {"rooms", 3}, {"rmnum", 3 - given}}),
-                     given > 0);
+        for (const int numberedRooms : {0, 2})
+            QCOMPARE(StayLists::hasArrangedRooms(QVariantMap{
+                         {"accnt", 4}, {"rsvId", 4}, {"sta", "R"}, {"rooms", 3}, {"rmnum", 3 - numberedRooms}}),
+                     numberedRooms > 0);
 
         const QVariantMap stay{{"accnt", 5}, {"rsvId", 4}, {"sta", "I"}, {"username", "Lin"}, {"realRate", 88}};
-        auto dayUse = stay, reservation = stay, left = stay;
+        auto dayUse = stay, reservation = stay, departed = stay;
         dayUse["rsvClass"] = "D";
         reservation["accnt"] = 4;
-        left["sta"] = "O";
-        const auto changeable = StayLists::batchEditableStays({dayUse, stay, reservation, left});
+        departed["sta"] = "O";
+        const auto changeable = StayLists::batchEditableStays({dayUse, stay, reservation, departed});
         QCOMPARE(changeable.size(), 1);
         QCOMPARE(changeable[0].name, "Lin");
         QCOMPARE(changeable[0].realReat, Money(88));

@@ -23,13 +23,13 @@ private Q_SLOTS:
         stay.stayRsvRate.append(night);
 
         const auto bytes = amf::encode(QVariant::fromValue(stay));
-        FMasterDto back;
+        FMasterDto decoded;
         amf::Reader reader(bytes);
-        QVERIFY2(reader.read(QMetaType::fromType<FMasterDto>(), &back), qPrintable(reader.error()));
-        QVERIFY(back == stay);
-        QCOMPARE(back.masterBase.realRate.toString(), "300.46");
-        QVERIFY(back.isMainGuest() && !back.isReservation() && !back.isNew());
-        QCOMPARE(back.serialVersionUID, stay.serialVersionUID);
+        QVERIFY2(reader.read(QMetaType::fromType<FMasterDto>(), &decoded), qPrintable(reader.error()));
+        QVERIFY(decoded == stay);
+        QCOMPARE(decoded.masterBase.realRate.toString(), "300.46");
+        QVERIFY(decoded.isMainGuest() && !decoded.isReservation() && !decoded.isNew());
+        QCOMPARE(decoded.serialVersionUID, stay.serialVersionUID);
         QVERIFY(FMasterDto().serialVersionUID > stay.serialVersionUID);
     }
 };

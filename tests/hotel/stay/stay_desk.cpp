@@ -116,24 +116,26 @@ private Q_SLOTS:
         QVERIFY(!sharer.masterGuest.photoPic.isSet());
     }
 
-    // What a sharer gets when the main guest changes room, price and departure.
+    // The main guest changes the room, price and departure. The expected values are the sharer's afterwards.
     void sharerFollowsChangesOfMainGuest_data()
     {
-        using Change = std::function<void(MasterBase & own)>;
+        using Change = std::function<void(MasterBase & sharer)>;
         QTest::addColumn<Change>("agreed");
         QTest::addColumn<QString>("expected");
         const auto row = [](const char *name, const char *expected, Change agreed) {
             QTest::newRow(name) << agreed << expected;
         };
-        row("the same", "302 SU 05-05 14 427.00", [](MasterBase &) {});
-        row("leaves earlier", "302 SU 05-02 12 427.00", [](MasterBase &own) { own.dep = day(2, 12); });
-        row("leaves at another hour", "302 SU 05-05 9 427.00", [](MasterBase &own) { own.dep = day(3, 9); });
-        row("before the last night's close", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.realRate = 377; });
-        row("pays nothing", "302 SU 05-05 14 0.00", [](MasterBase &own) { own.realRate = 0; });
-        row("joined on the day of departure", "302 SU 05-05 14 427.00",
-            [](MasterBase &own) { own.arr = own.dep = day(3, 13); });
-        row("has not arrived", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.sta = StaySta::RESERVED; });
-        row("has left", "301 SK 05-03 12 388.00", [](MasterBase &own) { own.sta = StaySta::CHECKED_OUT; });
+        row("sharer has the same dates and price", "302 SU 05-05 14 427.00", [](MasterBase &) {});
+        row("sharer leaves earlier", "302 SU 05-02 12 427.00", [](MasterBase &sharer) { sharer.dep = day(2, 12); });
+        row("sharer leaves at another hour", "302 SU 05-05 9 427.00",
+            [](MasterBase &sharer) { sharer.dep = day(3, 9); });
+        row("sharer pays another price", "302 SU 05-05 14 427.00", [](MasterBase &sharer) { sharer.realRate = 377; });
+        row("sharer pays nothing", "302 SU 05-05 14 0.00", [](MasterBase &sharer) { sharer.realRate = 0; });
+        row("sharer joined on the day of departure", "302 SU 05-05 14 427.00",
+            [](MasterBase &sharer) { sharer.arr = sharer.dep = day(3, 13); });
+        row("sharer hasn't arrived", "302 SU 05-05 14 427.00",
+            [](MasterBase &sharer) { sharer.sta = StaySta::RESERVED; });
+        row("sharer has left", "301 SK 05-03 12 388.00", [](MasterBase &sharer) { sharer.sta = StaySta::CHECKED_OUT; });
     }
     void sharerFollowsChangesOfMainGuest()
     {
@@ -146,25 +148,26 @@ private Q_SLOTS:
         stay.masterBase.realRate = 427;
         stay.masterBase.dep = day(5, 14);
         const auto coGuest = [](const FMasterDto &stay) {
-            const auto &own = stay.masterLiveList[0].masterBase;
-            return QStringList{own.rmno, own.rmtype, own.dep.toString("MM-dd H"), own.realRate.toString()}.join(' ');
+            const auto &sharer = stay.masterLiveList[0].masterBase;
+            return QStringList{sharer.rmno, sharer.rmtype, sharer.dep.toString("MM-dd H"), sharer.realRate.toString()}
+                .join(' ');
         };
-        auto ofCoGuest = stay; // the stay of a sharer, whose list may contain the main guest
-        ofCoGuest.masterBase.masterId = 6;
+        auto stayOfSharer = stay; // the stay of a sharer, whose list may contain the main guest
+        stayOfSharer.masterBase.masterId = 6;
         StayDesk::applyChangesToSharers(stay, before);
         QTEST(coGuest(stay), "expected");
-        StayDesk::applyChangesToSharers(ofCoGuest, before);
-        QCOMPARE(coGuest(ofCoGuest), coGuest(before));
+        StayDesk::applyChangesToSharers(stayOfSharer, before);
+        QCOMPARE(coGuest(stayOfSharer), coGuest(before));
     }
 
     // The main guest's days before and after the change, such as "5-8".
     void sharerKeepsOwnDates_data()
     {
         QTest::addColumn<QStringList>("main");
-        QTest::addColumn<QString>("own");
+        QTest::addColumn<QString>("sharer");
         QTest::addColumn<QString>("expected");
-        const auto row = [](const char *was, const char *now, const char *own, const char *expected) {
-            QTest::addRow("%s with %s to %s", own, was, now) << QStringList{was, now} << own << expected;
+        const auto row = [](const char *was, const char *now, const char *sharer, const char *expected) {
+            QTest::addRow("%s with %s to %s", sharer, was, now) << QStringList{was, now} << sharer << expected;
         };
         row("5-8", "12-15", "5-8", "12-15");
         row("5-8", "12-15", "5-7", "12-15");
@@ -180,16 +183,16 @@ private Q_SLOTS:
     {
         auto stay = shared();
         stay.masterBase.sta = stay.masterLiveList[0].masterBase.sta = StaySta::RESERVED;
-        const auto give = [](FMasterDto &guest, const QString &days) {
+        const auto setDays = [](FMasterDto &guest, const QString &days) {
             guest.masterBase.arr = day(days.section('-', 0, 0).toInt(), 15);
             guest.masterBase.dep = day(days.section('-', 1).toInt(), 12);
         };
         QFETCH(QStringList, main);
-        QFETCH(QString, own);
-        give(stay, main[0]);
-        give(stay.masterLiveList[0], own);
+        QFETCH(QString, sharer);
+        setDays(stay, main[0]);
+        setDays(stay.masterLiveList[0], sharer);
         const auto before = stay;
-        give(stay, main[1]);
+        setDays(stay, main[1]);
         StayDesk::applyChangesToSharers(stay, before);
         const auto &base = stay.masterLiveList[0].masterBase;
         QTEST(base.arr.toString("d-") + base.dep.toString("d"), "expected");
@@ -206,11 +209,11 @@ private Q_SLOTS:
         const auto row = [](const char *name, bool byHour, const char *sta, int arr, int dep, const char *expected) {
             QTest::newRow(name) << byHour << QString(sta) << arr << dep << expected;
         };
-        row("comes later", false, "R", 29, 31, "29-31 12 F 388.00");
-        row("came later", false, "I", 28, 31, "28-31 12 F 388.00");
-        row("is here, too", true, "I", 27, 30, "27-28 18 D 120.00");
-        row("leaves before", true, "I", 27, 28, "27-28 12 D 120.00");
-        row("comes after the hours", true, "R", 29, 31, "29-31 12 F 388.00");
+        row("sharer arrives after the new departure", false, "R", 29, 31, "29-31 12 F 388.00");
+        row("sharer arrived after the main guest", false, "I", 28, 31, "28-31 12 F 388.00");
+        row("day use, sharer is in house", true, "I", 27, 30, "27-28 18 D 120.00");
+        row("day use, sharer leaves before", true, "I", 27, 28, "27-28 12 D 120.00");
+        row("day use, sharer arrives after it", true, "R", 29, 31, "29-31 12 F 388.00");
     }
     void laterSharerKeepsNightsAfterMainGuestLeaves()
     {
@@ -259,23 +262,23 @@ private Q_SLOTS:
             loaded = FMasterDto();
             saved.masterBase.isSend = saved.masterLiveList[0].masterBase.isSend = "F";
         });
-        row("a room gets its guests", "CHECKIN 7,CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) {
+        row("guests of a sold room are named", "CHECKIN 7,CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) {
             loaded.masterGuest.name = loaded.masterGuest.idNo = "";
             loaded.masterLiveList.clear();
         });
-        row("a room waits for its guest", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
+        row("room is sold before its guest is named", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
             loaded = FMasterDto();
             saved.masterGuest.name = saved.masterGuest.idNo = "";
             saved.masterLiveList.clear();
         });
-        row("one more guest", "CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) { loaded.masterLiveList.clear(); });
-        row("one more expected guest", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
+        row("sharer added", "CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) { loaded.masterLiveList.clear(); });
+        row("sharer added to a reservation", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
             loaded.masterLiveList.clear();
             saved.masterBase.sta = saved.masterLiveList[0].masterBase.sta = StaySta::RESERVED;
         });
         row("another document", "GUESTCHGIN 8", 0,
             [](FMasterDto &, FMasterDto &saved) { saved.masterLiveList[0].masterGuest.idNo = "P3"; });
-        row("another guest, after the one before was reported", "GUESTCHGIN 8", 1, [](FMasterDto &, FMasterDto &saved) {
+        row("guest replaced after the former one was reported", "GUESTCHGIN 8", 1, [](FMasterDto &, FMasterDto &saved) {
             saved.masterLiveList[0].masterGuest.idNo = "P3";
             saved.masterLiveList[0].masterGuest.name = "Eva Lund";
         });
@@ -424,9 +427,9 @@ private Q_SLOTS:
         QTest::newRow("nothing") << "ST 0-2"
                                  << "ST 0-2"
                                  << "";
-        QTest::newRow("longer") << "ST 0-2"
-                                << "ST 0-4"
-                                << "1 ST 2-4";
+        QTest::newRow("more nights") << "ST 0-2"
+                                     << "ST 0-4"
+                                     << "1 ST 2-4";
         QTest::newRow("as long as the main guest") << "ST 0-2/0-4"
                                                    << "ST 0-4"
                                                    << "";
@@ -448,9 +451,9 @@ private Q_SLOTS:
         QTest::newRow("more rooms") << "3 ST 1-3"
                                     << "5 ST 1-4"
                                     << "2 ST 1-3, 5 ST 3-4";
-        QTest::newRow("fewer") << "3 ST 1-3"
-                               << "1 ST 1-3"
-                               << "";
+        QTest::newRow("fewer rooms") << "3 ST 1-3"
+                                     << "1 ST 1-3"
+                                     << "";
         QTest::newRow("two blocks") << ""
                                     << "1 ST 1-3, 2 ST 1-3"
                                     << "3 ST 1-3";
@@ -581,12 +584,12 @@ private Q_SLOTS:
     {
         QTest::addColumn<double>("rate");
         QTest::addColumn<double>("paidNow");
-        QTest::addColumn<bool>("isDoubted");
-        QTest::addRow("the dearest night") << 427. << 388. << false;
-        QTest::addRow("as before, though nights are dearer") << 388. << 388. << false;
-        QTest::addRow("an agreed discount goes on") << 300. << 300. << false;
-        QTest::addRow("free stays free") << 0. << 0. << false;
-        QTest::addRow("less than before") << 299.99 << 300. << true;
+        QTest::addColumn<bool>("needsConfirmation");
+        QTest::addRow("price of the dearest night") << 427. << 388. << false;
+        QTest::addRow("unchanged price below the dearest night") << 388. << 388. << false;
+        QTest::addRow("unchanged discount") << 300. << 300. << false;
+        QTest::addRow("unchanged free stay") << 0. << 0. << false;
+        QTest::addRow("lower price than before") << 299.99 << 300. << true;
     }
     void onlyPriceBelowRateNeedsConfirmation()
     {
@@ -597,7 +600,7 @@ private Q_SLOTS:
         QFETCH(double, rate);
         QFETCH(double, paidNow);
         const auto night = nightRequiringApproval(rate, paidNow, {thursday, friday});
-        QTEST(night.has_value(), "isDoubted");
+        QTEST(night.has_value(), "needsConfirmation");
         QVERIFY(!night || night->date == day(4));
         QVERIFY(!nightRequiringApproval(rate, paidNow, {}));
     }

@@ -75,35 +75,38 @@ private Q_SLOTS:
 
     void departureFollowsOptions_data()
     {
-        QTest::addColumn<QString>("set");
+        QTest::addColumn<QString>("options");
         QTest::addColumn<QString>("bizDate");
         QTest::addColumn<QString>("now");
         QTest::addColumn<QString>("walkIn");
         QTest::addColumn<QString>("quick");
-        const auto row = [](const char *name, const char *set, const char *bizDate, const char *now, const char *walkIn,
-                            const char *quick) { QTest::newRow(name) << set << bizDate << now << walkIn << quick; };
-        const char *usual = "reserve/default_dep_time=12:00 ratemode/morning_time_half_rmrate=06:00";
+        const auto row = [](const char *name, const char *options, const char *bizDate, const char *now,
+                            const char *walkIn,
+                            const char *quick) { QTest::newRow(name) << options << bizDate << now << walkIn << quick; };
+        const char *withTime = "reserve/default_dep_time=12:00 ratemode/morning_time_half_rmrate=06:00";
         const char *longStay = "reserve/default_dep_time=12:00 ratemode/morning_time_half_rmrate=06:00 "
                                "walkin/room_long=T";
         const char *noTime = "ratemode/morning_time_half_rmrate=06:00";
-        const char *noClock = "reserve/default_dep_time=12 ratemode/morning_time_half_rmrate=06:00";
-        row("by day", usual, "2024-02-28", "2024-02-28 10:00", "02-29 12:00 1", "02-29 12:00 1");
-        row("before the morning", usual, "2024-02-28", "2024-02-28 05:59", "02-28 12:00 0", "02-28 12:00 0");
-        row("at the end of the night", usual, "2024-02-28", "2024-02-28 06:00", "02-29 12:00 1", "02-29 12:00 1");
-        row("audit not done yet", usual, "2024-02-27", "2024-02-28 05:00", "02-28 12:00 0", "02-29 12:00 1");
-        row("audit done before midnight", usual, "2024-02-29", "2024-02-28 05:00", "03-01 12:00 1", "03-01 12:00 1");
+        const char *invalidTime = "reserve/default_dep_time=12 ratemode/morning_time_half_rmrate=06:00";
+        row("during the day", withTime, "2024-02-28", "2024-02-28 10:00", "02-29 12:00 1", "02-29 12:00 1");
+        row("before the morning", withTime, "2024-02-28", "2024-02-28 05:59", "02-28 12:00 0", "02-28 12:00 0");
+        row("when the morning begins", withTime, "2024-02-28", "2024-02-28 06:00", "02-29 12:00 1", "02-29 12:00 1");
+        row("audit not done yet", withTime, "2024-02-27", "2024-02-28 05:00", "02-28 12:00 0", "02-29 12:00 1");
+        row("audit done before midnight", withTime, "2024-02-29", "2024-02-28 05:00", "03-01 12:00 1", "03-01 12:00 1");
         row("long stay", longStay, "2024-02-28", "2024-02-28 10:00", "03-29 12:00 30", "02-29 12:00 1");
-        row("long stay in the morning", longStay, "2024-02-28", "2024-02-28 05:00", "02-28 12:00 0", "02-28 12:00 0");
-        row("no time", noTime, "2024-02-28", "2024-02-28 10:30", "02-29 10:30 1", "02-29 00:00 1");
-        row("no time in the morning", noTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
-        row("no time of day", noClock, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
+        row("long stay before the morning", longStay, "2024-02-28", "2024-02-28 05:00", "02-28 12:00 0",
+            "02-28 12:00 0");
+        row("departure time not set", noTime, "2024-02-28", "2024-02-28 10:30", "02-29 10:30 1", "02-29 00:00 1");
+        row("departure time not set, before the morning", noTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1",
+            "02-29 05:00 1");
+        row("invalid departure time", invalidTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
     }
     void departureFollowsOptions()
     {
-        QFETCH(QString, set);
+        QFETCH(QString, options);
         QFETCH(QString, bizDate);
         QFETCH(QString, now);
-        setOptions(set);
+        setOptions(options);
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
         setTimes(bizDate, now);
         const auto text = [](const FMasterDto &stay) {
@@ -173,7 +176,7 @@ private Q_SLOTS:
         QCOMPARE(fromBoard.masterGuest.name, "");
     }
 
-    void rateCategoryDecidesMarket()
+    void marketsDependOnRateCategory()
     {
         for (const char *flag : {"1", "2", "3", "7", "9"})
             addCategoryCode(StaticConst::RATECODE_CATEGROY, QString("C") + flag, flag);
@@ -198,7 +201,7 @@ private Q_SLOTS:
         QCOMPARE(filterRateCode("C2", rates), QVariantList{rates[1]});
     }
 
-    void activityDecidesRate_data()
+    void marketActivityChangesRate_data()
     {
         QTest::addColumn<QString>("rules"); // "type rule", starting with the plain rate
         QTest::addColumn<QString>("rate");
@@ -214,7 +217,7 @@ private Q_SLOTS:
         row("300;RMFEE_FIX 199.9;POINT_AD 5", "199.90 true");
         row("300;RMFEE_SCALE much", " true");
     }
-    void activityDecidesRate()
+    void marketActivityChangesRate()
     {
         QFETCH(QString, rules);
         setTimes("2024-02-28", "2024-02-28 10:00");
@@ -262,14 +265,14 @@ private Q_SLOTS:
         QTest::addColumn<int>("nights");
         QTest::addColumn<QString>("key");
         QTest::addRow("free") << "" << 1 << "";
-        QTest::addRow("taken") << "I -20 24" << 1 << "room_taken";
-        QTest::addRow("kept for tonight") << "R 6 24" << 1 << "room_kept";
-        QTest::addRow("kept for this evening") << "R 6 10" << 1 << "room_kept";
-        QTest::addRow("kept for this morning") << "R -4 -1" << 1 << "";
-        QTest::addRow("free until then") << "R 6 24" << 0 << "";
-        QTest::addRow("kept for later") << "R 54 78" << 2 << "";
-        QTest::addRow("stays too long") << "R 54 78" << 3 << "room_kept";
-        QTest::addRow("left") << "O -20 1" << 1 << "";
+        QTest::addRow("occupied room") << "I -20 24" << 1 << "room_taken";
+        QTest::addRow("reserved for tonight") << "R 6 24" << 1 << "room_kept";
+        QTest::addRow("reserved for this evening") << "R 6 10" << 1 << "room_kept";
+        QTest::addRow("reserved for this morning") << "R -4 -1" << 1 << "";
+        QTest::addRow("day use before a reservation") << "R 6 24" << 0 << "";
+        QTest::addRow("departure when a reservation begins") << "R 54 78" << 2 << "";
+        QTest::addRow("stay overlaps a reservation") << "R 54 78" << 3 << "room_kept";
+        QTest::addRow("departed guest") << "O -20 1" << 1 << "";
     }
     void unavailableRoomNamesReason()
     {
@@ -302,7 +305,8 @@ private Q_SLOTS:
         QVERIFY(roomConflict("505", tip, days, other).isEmpty());
     }
 
-    // Each case against each existing stay: "t" taken, "k" kept, "c" closed, "." no conflict.
+    // Expected conflict with each neighbour: the room is taken ("t"), kept for a
+    // reservation ("k") or closed ("c"), or there is no conflict (".").
     void onlyAddedTimeIsCheckedForConflicts_data()
     {
         // Status, arrival and departure in days from today's noon. "-" means that the room is closed. Guests who are in
@@ -323,12 +327,12 @@ private Q_SLOTS:
         QTest::addColumn<QStringList>("neighbours");
         QTest::addColumn<QStringList>("stay"); // status, arrival, departure, new arrival, new departure
         QTest::addColumn<QString>("rmno");
-        QTest::addColumn<QString>("told");
+        QTest::addColumn<QString>("expected");
         for (const auto &[now, arr, dep, sameRoom, otherRoom] : cases)
-            for (const auto &[rmno, told] : {std::pair("505", sameRoom), {"506", otherRoom}})
+            for (const auto &[rmno, expected] : {std::pair("505", sameRoom), {"506", otherRoom}})
                 QTest::addRow("%s to %s %s in %s", now, arr, dep, rmno)
                     << (*now == 'R' ? ofReserved : ofInHouse) << QString(now).split(u' ') + QStringList{arr, dep}
-                    << rmno << told;
+                    << rmno << expected;
     }
     void onlyAddedTimeIsCheckedForConflicts()
     {
@@ -375,7 +379,7 @@ private Q_SLOTS:
                          : names("room_closed") ? 'c'
                                                 : '?';
         }
-        QTEST(conflicts, "told");
+        QTEST(conflicts, "expected");
     }
 
     // If the night audit runs before midnight, the next business day has already begun.
@@ -545,7 +549,7 @@ private Q_SLOTS:
         FMasterDto loaded;
         const auto isRefused = [&](QTime arrival) { return !nightArrivalError({day, arrival}, loaded).isEmpty(); };
         QVERIFY(!isRefused({6, 0}));
-        loaded.masterBase.arr = QDateTime(day, {1, 0}); // a new reservation that was parked
+        loaded.masterBase.arr = QDateTime(day, {1, 0}); // a new reservation that was kept in the tray
         QVERIFY(isRefused({1, 0}));
         loaded.masterBase.id = 7;
         QVERIFY(!isRefused({1, 0}));
@@ -570,21 +574,21 @@ private Q_SLOTS:
         setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
         const struct
         {
-            int nights, takenNights; // -1: a new block
+            int nights, loadedNights; // -1: a new block
             const char *rsvClass, *field;
         } cases[] = {{0, -1, "F", "depDate"}, {0, -1, "D", "rmtype"},   {0, 0, "F", "rmtype"},  {0, 2, "F", "depDate"},
                      {90, -1, "F", "rmtype"}, {91, -1, "F", "depDate"}, {91, 91, "F", "rmtype"}};
-        for (const auto &[nights, takenNights, rsvClass, field] : cases) {
+        for (const auto &[nights, loadedNights, rsvClass, field] : cases) {
             RsvSrc block;
             block.rmnum = 1;
             block.rsvArrDate = DateUtils::bizDate;
             block.rsvDepDate = block.rsvArrDate.addDays(nights).addSecs(3600);
             FMasterDto reservation, loaded;
-            if (takenNights >= 0) {
+            if (loadedNights >= 0) {
                 block.id = 5;
-                auto taken = block;
-                taken.rsvDepDate = block.rsvArrDate.addDays(takenNights);
-                loaded.rsvSrcList = {taken};
+                auto loadedBlock = block;
+                loadedBlock.rsvDepDate = block.rsvArrDate.addDays(loadedNights);
+                loaded.rsvSrcList = {loadedBlock};
             }
             reservation.masterBase.rsvClass = rsvClass;
             reservation.rsvSrcList = {block};
@@ -615,28 +619,28 @@ private Q_SLOTS:
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 11));
     }
 
-    // The room type and the days must match.
+    // Room numbers are only assigned to lines with the room type and days of the first one.
     void roomNumbersGoToMatchingLines()
     {
-        ChosenRooms chosen;
+        ChosenRooms selection;
         for (const auto &[rmtype, day] : {std::pair("ST", 10), {"SU", 10}, {"ST", 11}, {"ST", 10}}) {
             ResrvListDto room;
             room.sta = StaySta::RESERVED;
             room.rmtype = rmtype;
             room.arr = QDate(2026, 3, day).startOfDay();
             room.dep = room.arr.addDays(1);
-            room.name = QString::number(chosen.rooms.size());
-            chosen.rooms << room;
+            room.name = QString::number(selection.rooms.size());
+            selection.rooms << room;
         }
-        chosen.numbers = {"206", "208", "210"};
-        QString given;
-        for (const auto &room : chosen.withChosenNumbers())
-            given += room.name + ':' + room.rmno + ' ';
-        QCOMPARE(given, "0:206 3:208 ");
+        selection.numbers = {"206", "208", "210"};
+        QString assigned;
+        for (const auto &room : selection.withChosenNumbers())
+            assigned += room.name + ':' + room.rmno + ' ';
+        QCOMPARE(assigned, "0:206 3:208 ");
         // The cancelled room isn't counted.
-        chosen.rooms[0].rmno = chosen.rooms[1].rmno = "206";
-        chosen.rooms[1].sta = StaySta::CANCELLED;
-        const auto count = countRooms(chosen.rooms);
+        selection.rooms[0].rmno = selection.rooms[1].rmno = "206";
+        selection.rooms[1].sta = StaySta::CANCELLED;
+        const auto count = countRooms(selection.rooms);
         QCOMPARE(std::pair(count.arranged, count.all), std::pair(1, 3));
     }
 
@@ -739,21 +743,21 @@ private Q_SLOTS:
         const QDate today(2026, 3, 10);
         const auto row = [](const char *name, const char *stay, const BatchStayChange &change, const char *fault,
                             const char *result = "") { QTest::newRow(name) << stay << change << fault << result; };
-        const char *kept = "stay_keeps_agreed";
+        const char *refusal = "stay_keeps_agreed";
         row("longer, with the guest's own departure time", "I R", {.dep = today.addDays(3)}, "", "03-13 14:30 388.00 ");
-        row("today", "I R", {.dep = today}, "", "03-10 14:30 388.00 ");
-        row("yesterday", "I R", {.dep = today.addDays(-1)}, "departure_past");
-        row("before they come", "R R", {.dep = today.addDays(1)}, "outhotel_no_lg_inlivetime");
-        row("for no night", "R R", {.dep = today.addDays(2)}, "outhotel_no_lg_inlivetime");
-        row("a discount", "I R", {.realRate = 300, .dscReason = "VIP"}, "", "03-12 14:30 300.00 VIP");
-        row("without its reason", "I R", {.realRate = 300}, "houseprice_modify_choice_reason");
+        row("departure today", "I R", {.dep = today}, "", "03-10 14:30 388.00 ");
+        row("departure yesterday", "I R", {.dep = today.addDays(-1)}, "departure_past");
+        row("departure before the arrival", "R R", {.dep = today.addDays(1)}, "outhotel_no_lg_inlivetime");
+        row("departure on the day of arrival", "R R", {.dep = today.addDays(2)}, "outhotel_no_lg_inlivetime");
+        row("discount with a reason", "I R", {.realRate = 300, .dscReason = "VIP"}, "", "03-12 14:30 300.00 VIP");
+        row("discount without a reason", "I R", {.realRate = 300}, "houseprice_modify_choice_reason");
         row("the price of the rate code", "I R", {.realRate = 388, .dscReason = "VIP"}, "", "03-12 14:30 388.00 ");
-        row("complimentary", "I O", {.realRate = 300, .dscReason = "VIP"}, kept);
-        row("price agreed with the booking centre", "R R crs", {.realRate = 300, .dscReason = "VIP"}, kept);
+        row("complimentary stay", "I O", {.realRate = 300, .dscReason = "VIP"}, refusal);
+        row("price agreed with the booking centre", "R R crs", {.realRate = 300, .dscReason = "VIP"}, refusal);
         row("dates of a central booking", "R R crs", {.dep = today.addDays(5)}, "", "03-15 14:30 388.00 ");
-        row("a credit stay", "I R credit", {.dep = today.addDays(5)}, kept);
-        row("by the hour", "I R hours", {.dep = today.addDays(5)}, kept);
-        row("left already", "O R", {.dep = today.addDays(5)}, kept);
+        row("a credit stay", "I R credit", {.dep = today.addDays(5)}, refusal);
+        row("day use", "I R hours", {.dep = today.addDays(5)}, refusal);
+        row("departed guest", "O R", {.dep = today.addDays(5)}, refusal);
     }
     void partyChangeIsValidatedPerStay()
     {

@@ -62,16 +62,16 @@ private Q_SLOTS:
                                      << "4-5";
         QTest::newRow("past the departure") << "9"
                                             << "9-10";
-        QTest::newRow("a slip") << "20 4"
-                                << "4-5";
-        QTest::newRow("two slips") << "20 25 6"
-                                   << "6-7";
-        QTest::newRow("nights before") << "n4 9"
-                                       << "9-13";
-        QTest::newRow("nights after a slip") << "20 n3 4"
-                                             << "4-7";
-        QTest::newRow("a departure after a slip") << "20 d23 4"
-                                                  << "4-23";
+        QTest::newRow("mistyped arrival") << "20 4"
+                                          << "4-5";
+        QTest::newRow("two mistyped arrivals") << "20 25 6"
+                                               << "6-7";
+        QTest::newRow("nights typed before the arrival") << "n4 9"
+                                                         << "9-13";
+        QTest::newRow("nights typed after a mistyped arrival") << "20 n3 4"
+                                                               << "4-7";
+        QTest::newRow("departure typed after a mistyped arrival") << "20 d23 4"
+                                                                  << "4-23";
     }
     void changedArrivalKeepsChosenLength()
     {
@@ -94,16 +94,15 @@ private Q_SLOTS:
         QTEST(QStringLiteral("%1-%2").arg(stay.arr.date().day()).arg(stay.dep.date().day()), "stay");
     }
 
-    // The check-in may begin at night, be parked, and be finished the next day.
+    // The user may begin a check-in at night, leave it in the tray, and finish it the next day.
     void lateCheckInKeepsLengthOfStay_data()
     {
-        QTest::addColumn<QString>("begun"); // arrival and departure
+        QTest::addColumn<QString>("typedStay"); // arrival and departure
         QTest::addColumn<QString>("now");
         QTest::addColumn<QString>("kind");
         QTest::addColumn<QString>("dep");
-        const auto row = [](const char *name, const char *begun, const char *now, const char *kind, const char *dep) {
-            QTest::newRow(name) << begun << now << kind << dep;
-        };
+        const auto row = [](const char *name, const char *typedStay, const char *now, const char *kind,
+                            const char *dep) { QTest::newRow(name) << typedStay << now << kind << dep; };
         row("the same evening", "05-01 21:00-05-02 12:00", "05-01 22:30", "", "05-02 12:00");
         row("after midnight", "05-01 23:50-05-02 12:00", "05-02 00:10", "night ending", "05-02 12:00");
         row("the next day", "05-01 23:00-05-03 12:00", "05-02 10:00", "", "05-04 12:00");
@@ -114,10 +113,10 @@ private Q_SLOTS:
     }
     void lateCheckInKeepsLengthOfStay()
     {
-        QFETCH(QString, begun);
+        QFETCH(QString, typedStay);
         QFETCH(QString, now);
         QFETCH(QString, kind);
-        StayTime stay{at(qPrintable(begun.first(11))), at(qPrintable(begun.last(11)))};
+        StayTime stay{at(qPrintable(typedStay.first(11))), at(qPrintable(typedStay.last(11)))};
         stay.moveToActualArrival(at(qPrintable(now)), kind == "hours", kind == "night ending");
         QFETCH(QString, dep);
         QCOMPARE(stay.dep, at(qPrintable(dep)));
@@ -130,9 +129,9 @@ private Q_SLOTS:
         QTest::addColumn<QString>("kind");
         QTest::addColumn<QDateTime>("left");
         QTest::addColumn<QString>("nights");
-        QTest::addRow("before the audit, after midnight") << "F" << at("05-04 05:12") << "";
-        QTest::addRow("yesterday") << "F" << at("05-03 11:00") << "2024-05-03";
-        QTest::addRow("long ago") << "F" << at("04-30 11:00") << "2024-04-30 – 2024-05-03";
+        QTest::addRow("left after midnight, before the night audit") << "F" << at("05-04 05:12") << "";
+        QTest::addRow("left yesterday") << "F" << at("05-03 11:00") << "2024-05-03";
+        QTest::addRow("left several nights ago") << "F" << at("04-30 11:00") << "2024-04-30 – 2024-05-03";
         QTest::addRow("by the hour") << "D" << at("05-03 11:00") << "";
     }
     void returningGuestShowsUnchargedNights()
@@ -154,8 +153,8 @@ private Q_SLOTS:
         QTest::addColumn<QDateTime>("now");
         QTest::addColumn<bool>("isAsked");
         const auto noon = at("05-02 12:00");
-        QTest::addRow("4 for the afternoon") << "I" << noon << at("05-02 04:00") << true;
-        QTest::addRow("the afternoon") << "I" << noon << at("05-02 16:00") << false;
+        QTest::addRow("4:00 typed instead of 16:00") << "I" << noon << at("05-02 04:00") << true;
+        QTest::addRow("departure in the afternoon") << "I" << noon << at("05-02 16:00") << false;
         QTest::addRow("another change of an overdue guest") << "I" << noon << noon.addSecs(7) << false;
         QTest::addRow("another day, at the usual hour") << "I" << noon.addDays(-1) << noon << false;
         QTest::addRow("a reservation") << "R" << noon << at("05-02 04:00") << false;
@@ -194,8 +193,8 @@ private Q_SLOTS:
         QVERIFY(isWithinTimeWindows(windows, {12, 0}));
         QVERIFY(!isWithinTimeWindows(windows, {13, 0}));
         QVERIFY(isWithinTimeWindows(windows, {14, 0}));
-        for (const auto *always : {"", "08:00", "8 to 12"})
-            QVERIFY(isWithinTimeWindows(always, {3, 0}));
+        for (const auto *unlimited : {"", "08:00", "8 to 12"})
+            QVERIFY(isWithinTimeWindows(unlimited, {3, 0}));
     }
 };
 

@@ -47,10 +47,10 @@ private Q_SLOTS:
     {
         QTest::addColumn<QByteArray>("answer");
         QTest::addColumn<QString>("result");
-        QTest::newRow("id") << FakeHttpServer::response("17") << "done 17";
-        QTest::newRow("refused") << FakeHttpServer::response("0") << "failed";
-        QTest::newRow("no number") << FakeHttpServer::response("<html>") << "failed";
-        QTest::newRow("error") << FakeHttpServer::response("17", "500 Error") << "failed";
+        QTest::newRow("file id") << FakeHttpServer::response("17") << "done 17";
+        QTest::newRow("upload refused") << FakeHttpServer::response("0") << "failed";
+        QTest::newRow("reply without a number") << FakeHttpServer::response("<html>") << "failed";
+        QTest::newRow("HTTP error status") << FakeHttpServer::response("17", "500 Error") << "failed";
     }
     void uploadReportsOutcome()
     {
@@ -92,14 +92,14 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("to");
         QTest::addColumn<QString>("body");
-        QTest::addColumn<bool>("taken");
-        const auto row = [](const char *name, const char *to, const char *body, bool taken) {
-            QTest::newRow(name) << to << body << taken;
+        QTest::addColumn<bool>("isAccepted");
+        const auto row = [](const char *name, const char *to, const char *body, bool isAccepted) {
+            QTest::newRow(name) << to << body << isAccepted;
         };
         row("for this workstation", "A,B", "t|1|1|C|ip|A,B|LocalStoreDB|fserver_print|Printer|10.0.0.9", true);
         row("for another workstation", "A,BB", "t|1|1|C|ip|A,BB|LocalStoreDB|fserver_print|Printer|10.0.0.9", false);
-        row("any key", "B", "t|1|1|C|ip|B|LocalStoreDB|url|Server|http://elsewhere/", false);
-        row("a field too many", "B", "t|1|1|C|ip|B|LocalStoreDB|fserver_print|Pri|nter|x", false);
+        row("setting that can't be pushed", "B", "t|1|1|C|ip|B|LocalStoreDB|url|Server|http://elsewhere/", false);
+        row("one field too many", "B", "t|1|1|C|ip|B|LocalStoreDB|fserver_print|Pri|nter|x", false);
     }
     void pushedSettingIsParsed()
     {
@@ -110,7 +110,7 @@ private Q_SLOTS:
         message.toClient = to;
         message.body = body;
         const auto setting = AsyncMessageUtil::parseSetting(message, "B");
-        QTEST(setting.has_value(), "taken");
+        QTEST(setting.has_value(), "isAccepted");
         if (setting)
             QCOMPARE(setting->value, "10.0.0.9");
     }
