@@ -16,7 +16,7 @@
 
 namespace {
 
-struct Chosen
+struct Selection
 {
     QStringList rooms;
     bool history = false;
@@ -34,31 +34,31 @@ class ActionsTest : public QObject
 {
     Q_OBJECT
 
-    Chosen now;
+    Selection selection;
     QStringList log;
 
-    const QList<Action<Chosen>> table{
+    const QList<Action<Selection>> table{
         {.caption = "Check out",
          .keys = 'O',
-         .isEnabled = [](const Chosen &c) { return !c.rooms.isEmpty(); },
+         .isEnabled = [](const Selection &c) { return !c.rooms.isEmpty(); },
          .permission = "act!checkout",
-         .refusalReason = [](const Chosen &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
+         .refusalReason = [](const Selection &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
          .prepare =
-             [this](const Chosen &, const CompletionHandler &proceed) {
+             [this](const Selection &, const CompletionHandler &proceed) {
                  log << "first";
                  proceed();
              },
-         .question = [](const Chosen &c) { return "Sure of " + c.rooms[0] + "?"; },
+         .question = [](const Selection &c) { return "Sure of " + c.rooms[0] + "?"; },
          .call =
-             [this](const Chosen &c, const CompletionHandler &done) {
+             [this](const Selection &c, const CompletionHandler &done) {
                  log << c.rooms[0];
                  const Callback<int> answered = done;
                  answered(7);
              }},
         {.caption = "Print",
-         .isShown = [](const Chosen &c) { return c.rooms != QStringList("805"); },
+         .isShown = [](const Selection &c) { return c.rooms != QStringList("805"); },
          .isEnabledInHistory = true,
-         .call = [this](const Chosen &, const CompletionHandler &) { log << "print"; }},
+         .call = [this](const Selection &, const CompletionHandler &) { log << "print"; }},
         {.caption = "Remark", .keys = 'R', .makeForm = [] { return new Remark; }},
     };
 
@@ -82,7 +82,7 @@ private Q_SLOTS:
     void initTestCase() { TypeAhead::typingPause = {}; }
     void init()
     {
-        now = {};
+        selection = {};
         log.clear();
         logIn("act!checkout");
     }
@@ -97,42 +97,42 @@ private Q_SLOTS:
     void buttonMenuAndKeyRunTheSameChecks()
     {
         QWidget window;
-        auto *actions = new Actions<Chosen>(&window, table, [this] { return now; });
+        auto *actions = new Actions<Selection>(&window, table, [this] { return selection; });
         auto *bar = new ActionBar(actions);
         Column{bar, stretch}.attachTo(&window);
         window.resize(800, 600);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         auto *checkOut = bar->findChildren<QPushButton *>()[0];
-        int done = 0;
-        connect(actions, &ActionList::done, this, [&] { ++done; });
+        int doneCount = 0;
+        connect(actions, &ActionList::done, this, [&] { ++doneCount; });
 
-        const QList<std::function<void()>> ways{[&] { checkOut->click(); },
-                                                [&] { QTest::keyClick(&window, Qt::Key_O, Qt::AltModifier); },
-                                                [&] { actions->run("Check out"); }};
-        for (const auto &way : ways) {
-            now = {};
+        const QList<std::function<void()>> triggers{[&] { checkOut->click(); },
+                                                    [&] { QTest::keyClick(&window, Qt::Key_O, Qt::AltModifier); },
+                                                    [&] { actions->run("Check out"); }};
+        for (const auto &runCheckOut : triggers) {
+            selection = {};
             actions->refresh();
             QVERIFY(!checkOut->isEnabled());
-            way();
+            runCheckOut();
             QVERIFY(!alert(window));
 
-            now.rooms = QStringList{"703", "805"};
+            selection.rooms = QStringList{"703", "805"};
             actions->refresh();
-            way();
+            runCheckOut();
             QVERIFY(alert(window) && log.isEmpty());
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
 
-            now.rooms = QStringList("703");
-            way();
+            selection.rooms = QStringList("703");
+            runCheckOut();
             QCOMPARE(log, QStringList("first"));
             QVERIFY(alert(window));
-            now.rooms = QStringList("805"); // a colleague changes the room while the question is open
+            selection.rooms = QStringList("805"); // a colleague changes the room while the question is open
             alert(window)->findChild<QPushButton *>()->click();
             QCOMPARE(log, QStringList({"first", "703"}));
             log.clear();
         }
-        QCOMPARE(done, 3);
+        QCOMPARE(doneCount, 3);
         logIn({});
         actions->run("Check out");
         QVERIFY(log.isEmpty());
@@ -141,18 +141,18 @@ private Q_SLOTS:
     void failedActionReloadsData_data()
     {
         QTest::addColumn<int>("kind");
-        QTest::addColumn<bool>("isRead");
+        QTest::addColumn<bool>("isReloaded");
         QTest::addColumn<bool>("isInDoubt");
         QTest::addRow("session lost") << int(Fault::NoSession) << false << false;
-        QTest::addRow("refused") << int(Fault::Business) << true << false;
-        QTest::addRow("cut off") << int(Fault::Transport) << true << true;
-        QTest::addRow("late") << int(Fault::TimedOut) << true << true;
-        QTest::addRow("broken") << int(Fault::Server) << true << true;
+        QTest::addRow("refused by a business rule") << int(Fault::Business) << true << false;
+        QTest::addRow("connection lost") << int(Fault::Transport) << true << true;
+        QTest::addRow("timeout") << int(Fault::TimedOut) << true << true;
+        QTest::addRow("server error") << int(Fault::Server) << true << true;
     }
     void failedActionReloadsData()
     {
         QFETCH(int, kind);
-        QFETCH(bool, isRead);
+        QFETCH(bool, isReloaded);
         QFETCH(bool, isInDoubt);
         QWidget window;
         window.show();
@@ -161,17 +161,17 @@ private Q_SLOTS:
         fault.kind = Fault::Kind(kind);
         const auto fails = [&](const QVariant &, const CompletionHandler &done) { done.failed()(fault); };
         Actions<QVariant> actions(&window, {{.caption = "Write off", .call = fails}}, [] { return QVariant(); });
-        int read = 0;
-        connect(&actions, &ActionList::done, this, [&] { ++read; });
+        int reloadCount = 0;
+        connect(&actions, &ActionList::done, this, [&] { ++reloadCount; });
         actions.run("Write off");
-        QCOMPARE(read, int(isRead));
+        QCOMPARE(reloadCount, int(isReloaded));
         QCOMPARE(alert(window) != nullptr, isInDoubt);
         if (!isInDoubt)
             return;
         QTRY_VERIFY(!alert(window)->visibleRegion().isEmpty());
         QTest::qWait(50);
         alert(window)->findChild<QPushButton *>()->click(); // the button reloads the data
-        QCOMPARE(read, 2);
+        QCOMPARE(reloadCount, 2);
 
         // If the request gets no reply and the user cancels the dialog, the action counts as done, but no success
         // message is shown.
@@ -187,7 +187,7 @@ private Q_SLOTS:
         };
         Actions<QVariant> forms(&window, {{.caption = "Use", .call = fill, .successMessage = "Used"}},
                                 [] { return QVariant(); });
-        connect(&forms, &ActionList::done, this, [&] { ++read; });
+        connect(&forms, &ActionList::done, this, [&] { ++reloadCount; });
         forms.run("Use");
         dialog->defaultButton()->click();
         alert(window)->dismiss();
@@ -195,7 +195,7 @@ private Q_SLOTS:
         QVERIFY2(alert(window) && sent == 1, "a second click must not send the request again");
         alert(window)->dismiss();
         QTest::keyClick(dialog, Qt::Key_Escape);
-        QCOMPARE(read, 3);
+        QCOMPARE(reloadCount, 3);
         QVERIFY(!alert(window));
 
         // A failed query changed nothing, so the data isn't reloaded.
@@ -204,7 +204,7 @@ private Q_SLOTS:
         dialog->defaultButton()->click();
         QVERIFY(!alert(window));
         QTest::keyClick(dialog, Qt::Key_Escape);
-        QCOMPARE(read, 3);
+        QCOMPARE(reloadCount, 3);
     }
 
     // The button has the focus again after the action.
@@ -213,9 +213,9 @@ private Q_SLOTS:
         const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
         TypeAhead::typingPause = std::chrono::hours(1);
         OCContainer window;
-        int paid = 0;
+        int paymentCount = 0;
         const auto pay = [&](const QVariant &, const CompletionHandler &done) {
-            ++paid;
+            ++paymentCount;
             done();
         };
         auto *actions = new Actions<QVariant>(&window, {{.caption = "Pay", .call = pay}}, [] { return QVariant(); });
@@ -230,20 +230,20 @@ private Q_SLOTS:
         button->setFocus();
         for (int i = 0; i < 2; ++i)
             QTest::keyClick(button, Qt::Key_Return);
-        QCOMPARE(paid, 1);
+        QCOMPARE(paymentCount, 1);
         TypeAhead::typingPause = {};
         QTest::keyClick(button, Qt::Key_Return);
-        QCOMPARE(paid, 2);
+        QCOMPARE(paymentCount, 2);
 
         // An Enter that was pressed during a request is delivered after the action. It must not run the action again.
         TypeAhead::typingPause = std::chrono::milliseconds(10);
-        auto slow = TypeAhead::pause();
+        auto busy = TypeAhead::pause();
         QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_Return, QString("\r"), Qt::NoModifier);
         actions->run("Pay");
         QTest::qWait(20);
-        slow.reset();
+        busy.reset();
         QTest::qWait(20);
-        QCOMPARE(paid, 3);
+        QCOMPARE(paymentCount, 3);
 
         TypeAhead::typingPause = std::chrono::hours(1);
         UserAction::begin();
@@ -251,7 +251,7 @@ private Q_SLOTS:
         grid->selectRow(0);
         for (const auto key : {Qt::Key_Return, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})
             QTest::keyClick(grid, key);
-        QCOMPARE(paid, 5);
+        QCOMPARE(paymentCount, 5);
     }
 
     // A guest who is checked in disappears from the list, and the next row takes this place.
@@ -265,18 +265,19 @@ private Q_SLOTS:
     {
         QFETCH(bool, fromList);
         OCContainer window;
-        QVariantList due;
+        QVariantList arrivals;
         for (int i = 0; i < 4; ++i)
-            due << QVariantMap{{"id", i}};
-        std::optional<ListCallback> late;
-        auto *list = new ListView({.source = [&](const ListQuery &, const ListCallback &show) { late.emplace(show); },
-                                   .columns = {{"id", "id"}}});
+            arrivals << QVariantMap{{"id", i}};
+        std::optional<ListCallback> pendingReply;
+        auto *list =
+            new ListView({.source = [&](const ListQuery &, const ListCallback &show) { pendingReply.emplace(show); },
+                          .columns = {{"id", "id"}}});
         auto *actions = new ListActions(list,
                                         {{.caption = "check_in",
                                           .keys = 'I',
                                           .call =
                                               [&](const QVariant &guest, const CompletionHandler &done) {
-                                                  due.removeOne(guest);
+                                                  arrivals.removeOne(guest);
                                                   done();
                                               }}},
                                         "check_in");
@@ -284,26 +285,26 @@ private Q_SLOTS:
         Column{bar, list}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        const auto answer = [&] {
-            (*std::exchange(late, {}))(due);
+        const auto sendReply = [&] {
+            (*std::exchange(pendingReply, {}))(arrivals);
             QTest::qWait(20);
         };
         list->search();
-        answer();
+        sendReply();
         const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
             QTest::keyClick(window.windowHandle(), key, modifiers);
         };
         fromList ? list->grid->setFocus() : bar->findChild<QPushButton *>()->setFocus();
         press(Qt::Key_Return);
-        QCOMPARE(due.size(), 3);
+        QCOMPARE(arrivals.size(), 3);
         press(Qt::Key_Return); // before the list has reloaded
-        QCOMPARE(due.size(), 3);
-        answer();
+        QCOMPARE(arrivals.size(), 3);
+        sendReply();
         press(Qt::Key_Return);
-        QCOMPARE(due.size(), 3);
+        QCOMPARE(arrivals.size(), 3);
         press(Qt::Key_I, Qt::AltModifier);
-        QCOMPARE(due.size(), 2);
-        answer();
+        QCOMPARE(arrivals.size(), 2);
+        sendReply();
         press(Qt::Key_Return);
         const auto isHintShown = [&] {
             const auto labels = window.findChildren<QLabel *>();
@@ -311,16 +312,16 @@ private Q_SLOTS:
                 labels, [](const QLabel *label) { return label->text() == Language::text("list_row_unchosen"); });
         };
         QVERIFY(isHintShown());
-        QCOMPARE(due.size(), 2);
+        QCOMPARE(arrivals.size(), 2);
         press(Qt::Key_Down); // selects the current row
         press(Qt::Key_Return);
-        QCOMPARE(due, QVariantList{QVariantMap({{"id", 3}})});
+        QCOMPARE(arrivals, QVariantList{QVariantMap({{"id", 3}})});
     }
 
     void formsOpenInTheirTile()
     {
         QWidget window;
-        auto *actions = new Actions<Chosen>(&window, table, [this] { return now; });
+        auto *actions = new Actions<Selection>(&window, table, [this] { return selection; });
         auto *board = new ActionBoard(actions);
         Column{board}.attachTo(&window);
         window.resize(600, 400);
@@ -330,7 +331,7 @@ private Q_SLOTS:
         QTest::keyClick(&window, Qt::Key_R, Qt::AltModifier);
         QVERIFY(remark->appOpened());
         QVERIFY(static_cast<Remark *>(remark)->field->hasFocus());
-        now = {{"805"}, true};
+        selection = {{"805"}, true};
         actions->refresh();
         QVERIFY(!remark->appOpened() && !remark->isEnabled());
         QVERIFY(board->tile("Print")->isHidden());
@@ -339,8 +340,8 @@ private Q_SLOTS:
     // Switching tabs must not lose unsaved input.
     void hiddenTabsLoadWhenShown()
     {
-        QStringList asked, removed;
-        bool isTyped = false;
+        QStringList loadedTabs, removed;
+        bool hasUnsavedInput = false;
         const auto page = [&](const char *name) {
             return [&, name] {
                 const QList<Action<QVariantList>> table{
@@ -350,14 +351,15 @@ private Q_SLOTS:
                                  const CompletionHandler &) { removed << QString::number(rows.size()); }}};
                 auto *page = new ListScreen<QVariantList>(
                     {.source =
-                         [&asked, name](const ListQuery &, const ListCallback &show) {
-                             asked << name;
+                         [&loadedTabs, name](const ListQuery &, const ListCallback &show) {
+                             loadedTabs << name;
                              show(QVariantList{QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}});
                          },
                      .columns = {{"id", "Id"}},
                      .allowsMultiSelection = true},
                     table, "Remove");
-                new UnsavedChanges(page, {.isModified = [&] { return isTyped; }, .discard = [&] { isTyped = false; }});
+                new UnsavedChanges(
+                    page, {.isModified = [&] { return hasUnsavedInput; }, .discard = [&] { hasUnsavedInput = false; }});
                 return page;
             };
         };
@@ -365,7 +367,7 @@ private Q_SLOTS:
         screen.resize(800, 600);
         screen.show();
         QVERIFY(QTest::qWaitForWindowActive(&screen));
-        QCOMPARE(asked, QStringList("rented"));
+        QCOMPARE(loadedTabs, QStringList("rented"));
         auto *grid = screen.findChild<Grid *>();
         QTest::keyClick(grid, Qt::Key_Return);
         QVERIFY2(removed.isEmpty(), "the action needs two rows");
@@ -373,20 +375,20 @@ private Q_SLOTS:
         QTest::keyClick(grid, Qt::Key_Return);
         QCOMPARE(removed, QStringList("2"));
 
-        isTyped = true;
+        hasUnsavedInput = true;
         auto *tabs = screen.findChild<Tabs *>();
         tabs->buttons->button(1)->click();
         QCOMPARE(tabs->currentIndex(), 0);
         QCOMPARE(tabs->buttons->selectedIndex(), 0);
         QVERIFY(alert(screen));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
-        isTyped = false;
+        hasUnsavedInput = false;
         tabs->buttons->button(1)->click();
-        QCOMPARE(asked, QStringList({"rented", "articles"}));
+        QCOMPARE(loadedTabs, QStringList({"rented", "articles"}));
         QVERIFY2(qobject_cast<Grid *>(QApplication::focusWidget()), "the list of the opened tab has the focus");
         screen.refresh();
-        QCOMPARE(asked.last(), "articles");
-        QCOMPARE(asked.size(), 3);
+        QCOMPARE(loadedTabs.last(), "articles");
+        QCOMPARE(loadedTabs.size(), 3);
     }
 
     void selectionSurvivesReloadAfterAction()
@@ -397,7 +399,7 @@ private Q_SLOTS:
         ListView list({.source = [&](const ListQuery &, const ListCallback &show) { show(rooms); },
                        .columns = {{"id", "room_no"}},
                        .nameFields = "id"});
-        bool isLost = false;
+        bool isReplyLost = false;
         const auto add = [&](const QVariant &, const CompletionHandler &done) {
             rooms.prepend(QVariantMap{{"id", "999"}});
             done();
@@ -406,7 +408,7 @@ private Q_SLOTS:
             rooms.removeOne(room);
             Fault fault;
             fault.kind = Fault::TimedOut;
-            isLost ? done.failed()(fault) : done();
+            isReplyLost ? done.failed()(fault) : done();
         };
         auto *actions = new ListActions(
             &list,
@@ -425,7 +427,7 @@ private Q_SLOTS:
         QVERIFY(alert(list));
         QCOMPARE(alert(list)->accessibleDescription(), "Sure?\n999");
         alert(list)->findChild<QPushButton *>()->click();
-        isLost = true;
+        isReplyLost = true;
         QTest::keyClick(list.grid, Qt::Key_Return);
         QVERIFY2(list.selected().isEmpty(), "another Enter would remove the next row");
     }

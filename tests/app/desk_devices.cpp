@@ -39,9 +39,9 @@ private Q_SLOTS:
         window.resize(1024, 768);
         auto *notices = new NoticeBar(&window);
         notices->hide();
-        auto *typing = new QLineEdit(&window);
+        auto *field = new QLineEdit(&window);
         window.show();
-        typing->setFocus();
+        field->setFocus();
         DeskDevices::start();
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         const auto devices = startDevices(folder.filePath("prints"), "fserver_print");
@@ -63,7 +63,7 @@ private Q_SLOTS:
         DeskDevices::print(IntSocketUtil::printBill({}, {"RC", "1", "", "a|b"}));
         QVERIFY(messages().contains(Language::text("kestrin_order_check")));
         TheAlert::closeAll();
-        QCOMPARE(window.focusWidget(), typing);
+        QCOMPARE(window.focusWidget(), field);
     }
 
     void eachPrintJobReportsItsOwnResult()

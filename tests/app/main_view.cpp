@@ -41,17 +41,17 @@ struct Probe : HistroyClient
 {
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
-    void saveToTray() override { parked = true; }
+    void saveToTray() override { isInTray = true; }
     QString memberSearchPurpose() const override { return "account"; }
     void confirmLeave(const Callback<> &go) override
     {
-        if (!isNeeded)
+        if (!refusesToLeave)
             go();
     }
 
     int page = 0;
-    static inline bool parked = false;
-    static inline bool isNeeded = false; // the user refuses to discard unsaved work
+    static inline bool isInTray = false;
+    static inline bool refusesToLeave = false; // the user refuses to discard unsaved work
 };
 
 } // namespace
@@ -139,22 +139,22 @@ private Q_SLOTS:
 
     void memberCardIsOfferedOnlyToScreensThatUseIt()
     {
-        QStringList uses;
-        Callback<QString, QVariant> picked;
-        windowHooks.findMember = [&](const QString &use, const auto &reply) {
-            uses << use;
-            picked = reply;
+        QStringList purposes;
+        Callback<QString, QVariant> sendCard;
+        windowHooks.findMember = [&](const QString &purpose, const auto &reply) {
+            purposes << purpose;
+            sendCard = reply;
             return new Popup;
         };
         press(Qt::Key_K, Qt::ControlModifier);
-        QStringList taken;
+        QStringList receivedCards;
         EventLocator::listen(EventTypes::ACCOUNTVIPSEL, view.get(),
-                             [&](const QString &, const QVariant &card) { taken << card.toString(); });
+                             [&](const QString &, const QVariant &card) { receivedCards << card.toString(); });
         press(Qt::Key_K, Qt::ControlModifier);
-        QCOMPARE(uses, QStringList({"list", "account"}));
-        picked("self", "V1");
-        picked("close", {});
-        QCOMPARE(taken, QStringList("V1"));
+        QCOMPARE(purposes, QStringList({"list", "account"}));
+        sendCard("self", "V1");
+        sendCard("close", {});
+        QCOMPARE(receivedCards, QStringList("V1"));
     }
 
     void restoredWindowFitsSmallerScreen()
@@ -167,7 +167,7 @@ private Q_SLOTS:
         QVERIFY(screen.contains(window.geometry()));
     }
 
-    void aMissingRightIsNamed()
+    void missingRightIsNamed()
     {
         press(Qt::Key_R, Qt::ControlModifier);
         QTRY_VERIFY(showsText("resrv!fit!add"));
@@ -178,7 +178,7 @@ private Q_SLOTS:
         QCOMPARE(currentScreen(), CLIENT_ROOM);
     }
 
-    void ungrantableRightIsRefused()
+    void rightThatSupervisorCannotGrantIsRefused()
     {
         bool refused = false;
         CheckUserAuth::check("mktact!grptal!edit", {}, {this, [] { QFAIL("granted"); }},
@@ -189,7 +189,7 @@ private Q_SLOTS:
         QVERIFY(refused);
     }
 
-    void aSupervisorGrantsARightForOnce()
+    void supervisorGrantsRightOnlyOnce()
     {
         for (const auto &[password, outcome] : {std::pair("wrong", CLIENT_HOME), std::pair("mivo", CLIENT_MKT_HOTEL)}) {
             openScreen(CLIENT_MKT_HOTEL);
@@ -211,7 +211,7 @@ private Q_SLOTS:
         QTRY_VERIFY2(showsText(Language::text("supervisor_title")), "the supervisor's permission is valid only once");
     }
 
-    void theUserMayStopWaiting()
+    void slowRequestCanBeCancelled()
     {
         TypeAhead::typingPause = std::chrono::milliseconds(300);
         const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
@@ -267,8 +267,8 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const auto row = grid->visualRect(grid->model()->index(1, 0)).center();
-        const auto place = grid->viewport()->mapTo(&window, row);
-        QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);
+        const auto position = grid->viewport()->mapTo(&window, row);
+        QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, position);
         QVERIFY(FullScreenMask::hasMask() && opened.isEmpty());
         QTRY_COMPARE(opened, QStringList("B"));
     }
@@ -300,7 +300,7 @@ private Q_SLOTS:
         }
     }
 
-    void hiddenMoneyNoticeIsMentioned()
+    void hiddenNoticeAboutMoneyIsMentioned()
     {
         NoticeBar::showNotice("call", "Taxi", {}, NoticeBar::WaitingGuest);
         NoticeBar::showNotice("card", "100.00 refused\nHold it again.", {}, NoticeBar::MoneyOrBusinessDay);
@@ -312,8 +312,8 @@ private Q_SLOTS:
         NoticeBar::removeNotice("card");
     }
 
-    // After a room number, a stray Tab and Enter must not confirm a wake-up call: the guest would sleep on.
-    void onlyF10ConfirmsNotice()
+    // Tab and Enter that the user types after a room number must not confirm a wake-up call, or nobody wakes the guest.
+    void onlyF10FocusesNotice()
     {
         QStringList answers;
         const auto answer = [&](const char *key) {
@@ -331,13 +331,13 @@ private Q_SLOTS:
         QCOMPARE(answers.join(' '), "later");
 
         // A colleague handles the next call, so the notice disappears and the focus returns.
-        const auto *typing = view->focusWidget();
+        const auto *previousFocus = view->focusWidget();
         NoticeBar::showNotice("call", "Taxi", {answer("yes_deal")});
         press(Qt::Key_F10);
         press(Qt::Key_Tab);
         QVERIFY(bar->isAncestorOf(view->focusWidget()));
         NoticeBar::removeNotice("call");
-        QCOMPARE(view->focusWidget(), typing);
+        QCOMPARE(view->focusWidget(), previousFocus);
     }
 
     void logoutKeepsUnsavedWork()
@@ -346,7 +346,7 @@ private Q_SLOTS:
         EventLocator::listen(EventTypes::SWITCH_WINDOW, view.get(),
                              [&](const QString &command) { commands << command; });
         bool trayOpened = false;
-        windowHooks.hasUnsavedWork = [] { return Probe::parked; };
+        windowHooks.hasUnsavedWork = [] { return Probe::isInTray; };
         windowHooks.tray = [&](QWidget *) { trayOpened = true; };
         for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
             press(Qt::Key_F12);
@@ -356,11 +356,11 @@ private Q_SLOTS:
             QCOMPARE(trayOpened, answer == Qt::Key_Return);
         }
         windowHooks.hasUnsavedWork = [] { return false; };
-        Probe::isNeeded = true;
+        Probe::refusesToLeave = true;
         press(Qt::Key_F12);
         closeProgram();
         QVERIFY(commands.isEmpty() && !showsText(Language::text("system_not_check_out_program")));
-        Probe::isNeeded = false;
+        Probe::refusesToLeave = false;
         press(Qt::Key_F12);
         QCOMPARE(commands, QStringList(LOGOUT));
     }

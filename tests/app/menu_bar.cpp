@@ -87,7 +87,7 @@ private Q_SLOTS:
         QTEST(!users->isHidden(), "backOffice");
     }
 
-    void opensByMouseAndKey()
+    void menuEntryOpensScreenByMouseAndKey()
     {
         logIn("rsv!map,mivo!boss");
         QWidget window;

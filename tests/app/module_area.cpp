@@ -23,21 +23,21 @@ struct Probe : HistroyClient
     void opened() override { ++openings; }
 
     bool opensNewRecord() const override { return page == 7; }
-    Num openTrayItemId() const override { return work; }
-    bool isRecordEditor() const override { return work.isSet(); }
+    Num openTrayItemId() const override { return trayItemId; }
+    bool isRecordEditor() const override { return trayItemId.isSet(); }
 
-    Num work;
+    Num trayItemId;
     int page = 0;
     int openings = 0;
 };
 
-struct Signpost : HistroyClient
+struct RedirectingScreen : HistroyClient
 {
     void dealWithData(const QVariant &data) override { Views::openClient("a", data); }
 };
 
 const QList<Screen> screens{
-    {"a", make<Probe>}, {"b", make<Probe>}, {"c", make<Probe>}, {"signpost", make<Signpost>}, {"unbuilt"}};
+    {"a", make<Probe>}, {"b", make<Probe>}, {"c", make<Probe>}, {"redirecting", make<RedirectingScreen>}, {"unbuilt"}};
 
 } // namespace
 
@@ -82,24 +82,24 @@ private Q_SLOTS:
         QCOMPARE(area.currentKey(), "a");
     }
 
-    // The next guest gets a new form.
-    void unfinishedFormIsParked()
+    // While a guest's form is unfinished, the next guest gets a new one.
+    void unfinishedFormReopensFromTray()
     {
         MiddleContent area(screens);
         area.show();
         area.openView("a", 1);
         auto *first = static_cast<Probe *>(area.currentClient());
-        first->work = 5;
+        first->trayItemId = 5;
         area.openView("a", 2);
         auto *second = area.currentClient();
         QVERIFY(second != first);
-        TrayData parked;
-        parked.id = 5;
-        area.openView("a", QVariant::fromValue(parked));
+        TrayData trayItem;
+        trayItem.id = 5;
+        area.openView("a", QVariant::fromValue(trayItem));
         QCOMPARE(area.currentClient(), first);
         area.openView("a", 3);
         QCOMPARE(area.currentClient(), second);
-        first->work = {};
+        first->trayItemId = {};
         area.openView("b");
         area.openView("a", 4);
         QCOMPARE(area.currentClient(), first);
@@ -120,7 +120,7 @@ private Q_SLOTS:
     }
 
     // Some fields emit their value only when they lose the focus.
-    void focusOutPrecedesParking()
+    void focusedFieldIsCommittedBeforeLeaving()
     {
         MiddleContent area(screens);
         area.show();
@@ -158,7 +158,7 @@ private Q_SLOTS:
         type();
         QCOMPARE(area.currentKey(), "b");
         area.backward();
-        static_cast<Probe *>(area.currentClient())->work = 5;
+        static_cast<Probe *>(area.currentClient())->trayItemId = 5;
         type();
         QCOMPARE(area.currentKey(), "a");
         TheAlert::closeAll();
@@ -175,9 +175,9 @@ private Q_SLOTS:
         area.show();
         area.openView("a", 1);
         auto *screen = static_cast<Probe *>(area.currentClient());
-        QList<SuggestCallback> asked;
+        QList<SuggestCallback> callbacks;
         SuggestDataInput code(
-            SuggestRateCode, [&](const SuggestCallback &answer) { asked << answer; }, screen);
+            SuggestRateCode, [&](const SuggestCallback &answer) { callbacks << answer; }, screen);
         code.setVisible(true);
         connect(&code, &DropField::changed, screen, [&] { screen->page = code.text().toInt(); });
         QVERIFY(QTest::qWaitForWindowActive(&area));
@@ -188,7 +188,7 @@ private Q_SLOTS:
         type("7");
         area.openView("b");
         QCOMPARE(area.currentKey(), "a");
-        asked.last()(QVariantList{QVariantMap{{"code", "7"}}, QVariantMap{{"code", "8"}}});
+        callbacks.last()(QVariantList{QVariantMap{{"code", "7"}}, QVariantMap{{"code", "8"}}});
         QTRY_COMPARE(area.currentKey(), "b");
         area.backward();
         QCOMPARE(screen->page, 7);
@@ -205,16 +205,16 @@ private Q_SLOTS:
     {
         QWidget window;
         MiddleContent area(screens, &window);
-        QPushButton entry(&window);
+        QPushButton menuEntry(&window);
         window.show();
         area.openView("a");
         QLineEdit field(area.currentClient());
         field.show();
         area.openView("b");
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        entry.setFocus();
+        menuEntry.setFocus();
         area.openView("a");
-        entry.hide();
+        menuEntry.hide();
         QTRY_VERIFY(field.hasFocus());
     }
 
@@ -232,13 +232,13 @@ private Q_SLOTS:
         rows->setCurrentRow(1);
         Column{from, rows, open, other}.attachTo(area.currentClient());
         QVERIFY(QTest::qWaitForWindowActive(&area));
-        for (const auto &[left, back] : {std::pair<QWidget *, QWidget *>(rows, rows),
-                                         {open->findChild<QPushButton *>(), rows},
-                                         {other, from->focusProxy()}}) {
-            left->setFocus();
+        for (const auto &[focusedBefore, focusedAfter] : {std::pair<QWidget *, QWidget *>(rows, rows),
+                                                          {open->findChild<QPushButton *>(), rows},
+                                                          {other, from->focusProxy()}}) {
+            focusedBefore->setFocus();
             area.openView("b");
             area.backward();
-            QTRY_COMPARE(area.focusWidget(), back);
+            QTRY_COMPARE(area.focusWidget(), focusedAfter);
         }
     }
 
@@ -251,11 +251,11 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         area.openView("a");
-        CalloutPanel choice("room_no", &window), menu("room_no", &window);
-        choice.open();
+        CalloutPanel roomPanel("room_no", &window), menu("room_no", &window);
+        roomPanel.open();
         menu.open(&header);
         area.openView("b");
-        QVERIFY(!choice.isOpen() && menu.isOpen());
+        QVERIFY(!roomPanel.isOpen() && menu.isOpen());
     }
 
     void currentScreenReopensOnlyWithData()
@@ -277,7 +277,7 @@ private Q_SLOTS:
         QCOMPARE(shown->page, 0);
         area.pop();
         QCOMPARE(area.currentKey(), "b");
-        area.openView("signpost", 5);
+        area.openView("redirecting", 5);
         QCOMPARE(area.currentKey(), "a");
         QVERIFY(area.currentClient() == shown && shown->isVisible());
         QCOMPARE(shown->page, 5);

@@ -131,55 +131,55 @@ private Q_SLOTS:
         // Another process has claimed the report, and ends without sending it.
         OtherProcess other;
         other.claimPendingTasks("police/machine");
-        const auto usual = std::exchange(PendingTask::retryAfter, std::chrono::milliseconds(50));
+        const auto usualDelay = std::exchange(PendingTask::retryAfter, std::chrono::milliseconds(50));
         logIn(9);
         QTest::qWait(200);
         QCOMPARE(devices.receivedCommands, QStringList());
         other.terminate();
         QTRY_COMPARE(devices.receivedCommands.size(), 1);
-        PendingTask::retryAfter = usual;
+        PendingTask::retryAfter = usualDelay;
     }
 
-    void serverIsNotifiedOfReportsLater()
+    void reportsToServerAreSentAfterNextLogin()
     {
         PracticeHotel hotel(folder.filePath("hotel.db"));
         QVERIFY(hotel.listen(0));
         RemoteConn::url = hotel.address();
         RemoteConn::setEndpoint(hotel.address() + "varomivo/messagebroker/amf");
-        const auto enter = [this] {
-            bool inside = false;
-            LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
-            QTRY_VERIFY(inside);
+        const auto logInToHotel = [this] {
+            bool isLoggedIn = false;
+            LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { isLoggedIn = true; }}, {});
+            QTRY_VERIFY(isLoggedIn);
         };
-        const auto waiting = [] { return PendingTask::all("police/server").size(); };
-        enter();
+        const auto pendingCount = [] { return PendingTask::all("police/server").size(); };
+        logInToHotel();
         bool isBroken = false;
         Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=cut"), {},
                        {this, [&](const Http::Response &) { isBroken = true; }});
         QTRY_VERIFY(isBroken);
         PoliceReporting::queueReport("CHECKIN", 1001)();
-        const auto note = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
-        const auto isTold = [&] {
+        const auto notice = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
+        const auto isNoticeShown = [&] {
             const auto labels = window.findChildren<QLabel *>();
             return std::any_of(labels.begin(), labels.end(),
-                               [&](const QLabel *label) { return label->text().endsWith(note); });
+                               [&](const QLabel *label) { return label->text().endsWith(notice); });
         };
-        QTRY_VERIFY(isTold());
-        QCOMPARE(waiting(), 1);
+        QTRY_VERIFY(isNoticeShown());
+        QCOMPARE(pendingCount(), 1);
 
         // Reports are also kept when the session expires.
         hotel.sessions.clear();
         QSignalSpy lost(Service::dispatcher(), &Service::serviceError);
         PoliceReporting::queueReport("GUESTCHGIN", 1001)();
         QTRY_VERIFY(!lost.isEmpty());
-        QCOMPARE(waiting(), 2);
+        QCOMPARE(pendingCount(), 2);
 
         UserManager::clearUserManager();
         hotel.store.run("delete from police_report");
-        enter();
+        logInToHotel();
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
-        QTRY_COMPARE(waiting(), 0);
-        QVERIFY(!isTold());
+        QTRY_COMPARE(pendingCount(), 0);
+        QVERIFY(!isNoticeShown());
         QCOMPARE(hotel.store.cell("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(), 2);
 
         // The next user logs in while a report is being sent. A guest who is changed meanwhile is reported again.
@@ -196,10 +196,10 @@ private Q_SLOTS:
             QTRY_COMPARE(reports(stay), 1);
         }
         UserManager::clearUserManager();
-        enter();
+        logInToHotel();
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
         PoliceReporting::queueReport("GUESTCHGIN", 1003)();
-        QTRY_COMPARE(waiting(), 0);
+        QTRY_COMPARE(pendingCount(), 0);
         QCOMPARE(reports(1002), 1);
         QCOMPARE(reports(1003), 2);
     }

@@ -12,7 +12,7 @@ namespace {
 // The rates on the server.
 QList<CodeRatecode> storedRates;
 bool dropReplies = false;
-bool returnsNewId = true; // when a rate is added
+bool returnsNewId = true; // whether the reply to an added rate contains its id
 
 CodeRatecode *findStoredRate(const CodeRatecode &rate)
 {

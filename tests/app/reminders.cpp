@@ -50,12 +50,12 @@ private Q_SLOTS:
         QTEST(ringing.join(' '), "rings");
     }
 
-    // The old notice must not mark the later call as handled.
+    // The user moves the call to a later time. The former notice must not mark the new call as handled.
     void snoozedAlarmStopsRinging()
     {
         const NoticeBar bar;
         const Reminders reminders(nullptr);
-        const auto rings = [](int minutes) {
+        const auto isRinging = [](int minutes) {
             AlarmClock call;
             call.id = 7;
             call.times = DateUtils::localTime().addSecs(60 * minutes);
@@ -63,17 +63,17 @@ private Q_SLOTS:
             Q_EMIT MessageCentre::getInstance().changed();
             return NoticeBar::hasNotice("alarm7");
         };
-        QVERIFY(rings(-1) && !rings(60) && rings(1));
+        QVERIFY(isRinging(-1) && !isRinging(60) && isRinging(1));
         StaticVar::timesArray.clear();
     }
 
-    // Wake-up calls also come before a guest who waits for a card.
+    // Wake-up calls are also shown before the notice about a guest who waits for a card.
     void earliestRingingAlarmIsShownFirst()
     {
         const NoticeBar bar;
         const Reminders reminders(nullptr);
         StaticVar::timesArray.clear();
-        const auto rings = [](int id, int minutes) {
+        const auto addAlarm = [](int id, int minutes) {
             AlarmClock call;
             call.id = id;
             call.times = DateUtils::localTime().addSecs(60 * minutes);
@@ -82,18 +82,18 @@ private Q_SLOTS:
             StaticVar::timesArray << call;
             Q_EMIT MessageCentre::getInstance().changed();
         };
-        const auto inFront = [&] { return bar.findChildren<QLabel *>()[1]->text().right(1); };
-        rings(3, 3);
+        const auto shownNotice = [&] { return bar.findChildren<QLabel *>()[1]->text().right(1); };
+        addAlarm(3, 3);
         NoticeBar::showNotice("card", "card", {}, NoticeBar::WaitingGuest);
-        QCOMPARE(inFront(), "d");
-        rings(5, 5);
-        QCOMPARE(inFront(), "3");
-        rings(1, 1);
-        QCOMPARE(inFront(), "1");
+        QCOMPARE(shownNotice(), "d");
+        addAlarm(5, 5);
+        QCOMPARE(shownNotice(), "3");
+        addAlarm(1, 1);
+        QCOMPARE(shownNotice(), "1");
         NoticeBar::removeNotice("alarm1");
         NoticeBar::removeNotice("alarm3");
         NoticeBar::removeNotice("alarm5");
-        QCOMPARE(inFront(), "d");
+        QCOMPARE(shownNotice(), "d");
         StaticVar::timesArray.clear();
     }
 
@@ -104,7 +104,7 @@ private Q_SLOTS:
         QTest::addRow("until 6:00") << "30" << true;
         QTest::addRow("until 6:30") << "30.5" << false;
         QTest::addRow("empty is midnight") << "" << true;
-        QTest::addRow("no number") << "late" << false;
+        QTest::addRow("text instead of a number") << "late" << false;
     }
     void overdueNightAuditIsReported()
     {

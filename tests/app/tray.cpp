@@ -97,16 +97,16 @@ private Q_SLOTS:
         QCOMPARE(labels(*std::make_unique<TrayManager>()), "");
     }
 
-    void staySavedByOtherProcessIsUpdated()
+    void changesByOtherProcessAreShown()
     {
-        TrayManager here, there;
-        here.addTray(item(1, "1"));
-        here.addTray(item(2, "2"));
-        QCOMPARE(labels(there), "2 1");
-        there.removeTray(1);
-        there.addTray(item(3, "3"));
-        QCOMPARE(labels(here), "3 2");
-        QVERIFY(!here.removeTray(1));
+        TrayManager thisTray, otherTray;
+        thisTray.addTray(item(1, "1"));
+        thisTray.addTray(item(2, "2"));
+        QCOMPARE(labels(otherTray), "2 1");
+        otherTray.removeTray(1);
+        otherTray.addTray(item(3, "3"));
+        QCOMPARE(labels(thisTray), "3 2");
+        QVERIFY(!thisTray.removeTray(1));
     }
 
     void oldViewedStaysAreRemoved()

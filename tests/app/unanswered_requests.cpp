@@ -163,12 +163,12 @@ private Q_SLOTS:
         QTRY_VERIFY(!bar.isHidden());
         QCOMPARE(bookedCount(112), 0);
         QTest::qWait(500);
-        bool isReadAgain = false;
-        EventLocator::listen(EventTypes::DATAGRID_REFRESH, &bar, [&](const QList<Num> &) { isReadAgain = true; });
+        bool isFolioReloaded = false;
+        EventLocator::listen(EventTypes::DATAGRID_REFRESH, &bar, [&](const QList<Num> &) { isFolioReloaded = true; });
         bar.findChild<QPushButton *>()->click();
         QTRY_COMPARE(bookedCount(112), 1);
         QTRY_VERIFY(bar.isHidden());
-        QTRY_VERIFY2(isReadAgain, "the folio on the screen must reload");
+        QTRY_VERIFY2(isFolioReloaded, "the folio on the screen must reload");
         QTRY_VERIFY(isPaymentDone());
         // The same user within ten minutes means the same payment. Another user, or a later time, means a new one.
         auto arrived = *PendingRequest::find("payment " + guest.toString());
@@ -212,11 +212,11 @@ private Q_SLOTS:
     }
 
     // If the same lines are settled again, only the rest has to be paid.
-    void lostPaymentCountsTowardsItsLines()
+    void lostPaymentIsDeductedFromItsLines()
     {
         const Num minibar = 7, beer = 8;
-        const auto known = [&](const QList<Num> &chosen) {
-            return Deposits::acceptUnreportedPayments(chosen,
+        const auto acceptedPayments = [&](const QList<Num> &selectedLines) {
+            return Deposits::acceptUnreportedPayments(selectedLines,
                                                       hotel->store.find<Account>("accnt = ?", {guest.toDouble()}));
         };
         const auto lineOf = [&](double amount) {
@@ -225,10 +225,10 @@ private Q_SLOTS:
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postInNewForm("9000", 35, {}, {minibar}));
-        QCOMPARE(known({beer}), {});
-        const auto paid = known({beer, minibar});
+        QCOMPARE(acceptedPayments({beer}), {});
+        const auto paid = acceptedPayments({beer, minibar});
         QCOMPARE(paid, {lineOf(35)});
-        QCOMPARE(known(QList{minibar} + paid), {});
+        QCOMPARE(acceptedPayments(QList{minibar} + paid), {});
         QVERIFY(!postInNewForm("9000", 35, {}, {beer}));
         QVERIFY(!postInNewForm("9000", 36, {}, QList{minibar} + paid));
         const auto again = postInNewForm("9000", 35, {}, QList{minibar} + paid);
@@ -243,7 +243,7 @@ private Q_SLOTS:
         first->resendEarlierAndRetry();
         QTRY_COMPARE(bookedCount(38), 1);
         QTRY_VERIFY(isPaymentDone());
-        QCOMPARE(known({minibar}), QList{lineOf(37)} + paid);
+        QCOMPARE(acceptedPayments({minibar}), QList{lineOf(37)} + paid);
 
         // A lost payment also counts if the user learned of it otherwise, or resent it from the notice bar.
         const Num water = 9, juice = 10;
@@ -252,7 +252,7 @@ private Q_SLOTS:
         QVERIFY(postInNewForm("9000", 39, {}, {water}));
         const auto fault = postInNewForm("9000", 40);
         QVERIFY(fault && PendingRequest::isAlreadySent(*fault));
-        QCOMPARE(known({water}), {lineOf(39)});
+        QCOMPARE(acceptedPayments({water}), {lineOf(39)});
         simulateFailure(*hotel, "saveAccount", "lost");
         const auto lost = postInNewForm("9000", 41, {}, {juice});
         QVERIFY(lost);
@@ -264,7 +264,7 @@ private Q_SLOTS:
         };
         RequestKind::find(sent)->resend(sent, {this, markSent}, {});
         QTRY_VERIFY(isSent);
-        QCOMPARE(known({juice}), {lineOf(41)});
+        QCOMPARE(acceptedPayments({juice}), {lineOf(41)});
     }
 
     // Meanwhile the guest may have checked in, or a colleague may have split or reversed the payment.
@@ -282,7 +282,7 @@ private Q_SLOTS:
             QTRY_COMPARE(bookedCount(amount), 0);
         };
         double amount = 300;
-        for (const auto &[code, next, change, isThere] :
+        for (const auto &[code, next, change, isStillPosted] :
              {std::tuple("9000", "9310", std::function<void(double)>(), true),
               {"9000", "9000", split, true},
               {"9000", "9000", reverse, false},
@@ -306,8 +306,8 @@ private Q_SLOTS:
                 };
                 const auto sum = paid();
                 const auto fault = postInNewForm(next, amount, {}, {}, isSameForm ? begun : newTimestamp(), phoneCode);
-                QCOMPARE(fault && PendingRequest::isDuplicateAlreadySent(*fault), isThere && !isSameForm);
-                QCOMPARE(paid(), isThere ? sum : sum + amount);
+                QCOMPARE(fault && PendingRequest::isDuplicateAlreadySent(*fault), isStillPosted && !isSameForm);
+                QCOMPARE(paid(), isStillPosted ? sum : sum + amount);
             }
     }
 };

@@ -54,7 +54,7 @@ class AccountActionsTest : public QObject
 private Q_SLOTS:
     void initTestCase() { setStorageFolder(folder.path()); }
 
-    void everyActionHasItsTextAndKey()
+    void everyActionHasTextAndUniqueKey()
     {
         // shortcuts of the screen itself
         QStringList keys{"1", "2", "3", "4", "5", "6", "A", "B", "C", "E", "I", "L", "P", "S"};
@@ -84,20 +84,20 @@ private Q_SLOTS:
         QVERIFY2(offersActions(view("O"), "folio_post settle_room"), "late charges can be posted after check-out");
 
         // A stay without open lines can't be checked out if it has ended or never begun.
-        auto waited = view("R");
-        waited.isEmpty = true;
-        QVERIFY(hidesActions(waited, "settle_room"));
-        auto gone = view("O");
-        gone.isEmpty = true;
-        gone.stay.masterLinkList = {view("O").stay};
-        QVERIFY(hidesActions(gone, "settle_room scan_pay"));
-        gone.onlyOpenLines = false;
-        QVERIFY(hidesActions(gone, "scan_pay"));
-        gone.onlyOpenLines = true;
-        gone.onlyThisRoom = false;
-        QVERIFY(hidesActions(gone, "settle_linked settle_rooms"));
-        gone.stay.masterLinkList << view("I").stay;
-        QVERIFY(offersActions(gone, "settle_linked settle_rooms"));
+        auto notArrived = view("R");
+        notArrived.isEmpty = true;
+        QVERIFY(hidesActions(notArrived, "settle_room"));
+        auto departed = view("O");
+        departed.isEmpty = true;
+        departed.stay.masterLinkList = {view("O").stay};
+        QVERIFY(hidesActions(departed, "settle_room scan_pay"));
+        departed.onlyOpenLines = false;
+        QVERIFY(hidesActions(departed, "scan_pay"));
+        departed.onlyOpenLines = true;
+        departed.onlyThisRoom = false;
+        QVERIFY(hidesActions(departed, "settle_linked settle_rooms"));
+        departed.stay.masterLinkList << view("I").stay;
+        QVERIFY(offersActions(departed, "settle_linked settle_rooms"));
         // One room and all linked rooms are settled in separate views. The refusal names the right view.
         auto linked = view("I");
         linked.stay.masterLinkList = {view("I").stay};
@@ -173,7 +173,7 @@ private Q_SLOTS:
     }
 
     // Cash has separate codes before arrival, in house and at check-out. The last one may be reserved for refunds.
-    void cashCodeFollowsStage()
+    void cashCodeDependsOnStageOfStay()
     {
         const auto cash = [](const char *code, const char *tag, const char *posting = "") {
             insertCode<CodeTransaction>({{"code", code},
@@ -235,14 +235,14 @@ private Q_SLOTS:
         window.setDefaultButton(payButton);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        int taken = 0;
-        connect(payButton, &QPushButton::clicked, &window, [&] { ++taken; });
+        int paymentCount = 0;
+        connect(payButton, &QPushButton::clicked, &window, [&] { ++paymentCount; });
         payment->startPayment(PaymentForm::Settlement, 158);
         payment->focusAmountIgnoringEnter();
         for (const int expected : {0, 1}) {
             for (int i = 0; i < 2; ++i)
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-            QCOMPARE(taken, expected);
+            QCOMPARE(paymentCount, expected);
             TypeAhead::typingPause = {};
         }
     }

@@ -50,14 +50,14 @@ private Q_SLOTS:
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         DateUtils::bizDate = DateUtils::serverTime().date().addDays(-1).startOfDay();
-        for (const auto &[heldUntil, standard] : {std::pair("-1 hour", "yesLabel"), {"+1 hour", "noLabel"}}) {
+        for (const auto &[heldUntil, defaultAnswer] : {std::pair("-1 hour", "yesLabel"), {"+1 hour", "noLabel"}}) {
             hotel->store.run("update master_base set cutoff_date = datetime('now', 'localtime', ?)", {heldUntil});
             auto *button = noShowButton();
             QVERIFY(button);
             button->click();
             const auto *question = step->findChild<TheAlert *>();
             QVERIFY(question);
-            QCOMPARE(question->defaultButton()->text(), Language::text(standard));
+            QCOMPARE(question->defaultButton()->text(), Language::text(defaultAnswer));
         }
         step.reset();
     }

@@ -53,19 +53,19 @@ private Q_SLOTS:
         }
     }
 
-    void copiesGoAfterTenMinutes()
+    void previewsAreDeletedAfterTenMinutes()
     {
-        const QDir copies(folder.filePath("previewTemp"));
-        QVERIFY(copies.mkpath("."));
-        const QStringList stay{"i_1000000.pdf", "i_9000000.pdf", "i_12x.pdf", "x_5.pdf", "i_5.txt"};
-        for (const auto &name : stay + QStringList{"i_999999.pdf", "i_5.doc"})
-            QVERIFY(QFile(copies.filePath(name)).open(QFile::WriteOnly));
+        const QDir previews(folder.filePath("previewTemp"));
+        QVERIFY(previews.mkpath("."));
+        const QStringList recentFiles{"i_1000000.pdf", "i_9000000.pdf", "i_12x.pdf", "x_5.pdf", "i_5.txt"};
+        for (const auto &name : recentFiles + QStringList{"i_999999.pdf", "i_5.doc"})
+            QVERIFY(QFile(previews.filePath(name)).open(QFile::WriteOnly));
         deleteOldPreviews(1'600'000);
-        for (const auto &name : stay)
-            QVERIFY2(copies.exists(name), qPrintable(name));
-        QVERIFY(!copies.exists("i_999999.pdf") && !copies.exists("i_5.doc"));
+        for (const auto &name : recentFiles)
+            QVERIFY2(previews.exists(name), qPrintable(name));
+        QVERIFY(!previews.exists("i_999999.pdf") && !previews.exists("i_5.doc"));
         deleteOldPreviews();
-        QVERIFY(!copies.exists("i_9000000.pdf"));
+        QVERIFY(!previews.exists("i_9000000.pdf"));
     }
 };
 

@@ -43,7 +43,7 @@ class BreakfastTest : public QObject
     {
         devices->setSimulatedState("206", lock.isEmpty() ? "card" : "card," + lock + ",,,1,C" + lock);
     }
-    // Waits until the reader has noticed it.
+    // Also waits until the reader has noticed that the card is gone.
     void removeCard()
     {
         placeCard({});
@@ -63,9 +63,9 @@ private Q_SLOTS:
         PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // for busy machines
         for (const auto *item : {"check_and_use", "not_in_account"})
             setOption("package", item, "T");
-        PosBfStation place;
-        place.taCode = "2000";
-        hotel->store.save(place);
+        PosBfStation mealStation;
+        mealStation.taCode = "2000";
+        hotel->store.save(mealStation);
 
         window.resize(1024, 768);
         station = new PackagesBlendClient;
@@ -77,11 +77,11 @@ private Q_SLOTS:
 
     void twoHundredCardsAreRead()
     {
-        QMap<QString, int> left; // remaining meals by room
+        QMap<QString, int> remainingMeals; // remaining meals by room
         for (const auto &meal : hotel->store.rows("select rmno, quantity from meal_today"))
-            left[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
-        const auto taken = hotel->store.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
-        QVERIFY(left.size() > 10 && taken.size() > left.size());
+            remainingMeals[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
+        const auto occupiedRooms = hotel->store.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
+        QVERIFY(remainingMeals.size() > 10 && occupiedRooms.size() > remainingMeals.size());
         const int before = postedMealCount();
         int expected = 0, paid = 0;
         for (int guest = 0; guest < 200; ++guest) {
@@ -90,10 +90,11 @@ private Q_SLOTS:
                 QTRY_VERIFY(statusText().contains(Language::text("no_room_no")));
                 continue;
             }
-            const auto room = value(taken[guest * 7 % taken.size()], "rmno").toString();
+            const auto room = value(occupiedRooms[guest * 7 % occupiedRooms.size()], "rmno").toString();
             placeCard("0" + room);
-            if (left[room] > 0) {
-                const auto answer = LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, --left[room]);
+            if (remainingMeals[room] > 0) {
+                const auto answer =
+                    LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, --remainingMeals[room]);
                 QTRY_COMPARE(statusText(), answer);
                 ++expected;
             } else {
@@ -102,7 +103,7 @@ private Q_SLOTS:
                 QPushButton *answer = nullptr;
                 QTRY_VERIFY(answer = button(&window, pays ? "yesLabel" : "noLabel"));
                 QVERIFY(statusText().startsWith(room));
-                placeCard("0" + value(taken[0], "rmno").toString()); // the next guest already places a card
+                placeCard("0" + value(occupiedRooms[0], "rmno").toString()); // the next guest already places a card
                 QTest::qWait(20);
                 placeCard("0" + room);
                 answer->click();
@@ -214,23 +215,23 @@ private Q_SLOTS:
         QCOMPARE(mealCount(), before + 1);
     }
 
-    void pointsAreTakenFromGuestsCard()
+    void pointsAreDeductedFromGuestsCard()
     {
-        QList<PointPayment> chosen;
-        promptPointPayment("210", {"M10010"}, false, {this, [&](const PointPayment &payment) { chosen += payment; }},
+        QList<PointPayment> payments;
+        promptPointPayment("210", {"M10010"}, false, {this, [&](const PointPayment &payment) { payments += payment; }},
                            {});
         auto *dialog = window.findChild<FormDialog *>();
         QVERIFY(dialog);
         for (const auto &[card, points] :
              {std::pair("M10010", -20.), {"V80001", 20.}, {"M10010", 1e8}, {"M10010", 20.}}) {
-            QCOMPARE(chosen.size(), 0);
+            QCOMPARE(payments.size(), 0);
             dialog->fields->set("card", card);
             dialog->fields->set("points", points);
             button(&window, "okLabel")->click();
             QTest::qWait(300);
         }
-        QTRY_COMPARE(chosen.size(), 1);
-        QCOMPARE(chosen[0].points, Num(20));
+        QTRY_COMPARE(payments.size(), 1);
+        QCOMPARE(payments[0].points, Num(20));
     }
 
     void missingReaderIsReported()

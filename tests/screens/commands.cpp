@@ -11,7 +11,7 @@ class CommandsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void everyCommandHasATarget()
+    void everyCommandHasTarget()
     {
         QStringList known, keys;
         for (const auto &screen : screens())

@@ -140,7 +140,7 @@ private Q_SLOTS:
     {
         QTest::addColumn<bool>("isRead");
         QTest::addRow("read") << true;
-        QTest::addRow("its number") << false;
+        QTest::addRow("number is typed") << false;
     }
     void cardAfterTypedNameNeedsNoConfirmation()
     {
@@ -190,8 +190,8 @@ private Q_SLOTS:
         QCOMPARE(person().birth.date(), document.birth);
     }
 
-    // If another guest is typed after the form was parked, none of the data is kept.
-    void parkedGuestKeepsOwnData()
+    // If another guest is typed after the form was reopened from the tray, none of the data is kept.
+    void guestFromTrayKeepsData()
     {
         auto record = DataUtil::generateInitFMasterDto();
         record.isTray = true;
@@ -361,8 +361,8 @@ private Q_SLOTS:
     {
         QTest::addColumn<QByteArray>("sta");
         QTest::addColumn<bool>("isRead");
-        QTest::addRow("lives here") << QByteArray(StaySta::IN_HOUSE.data()) << false;
-        QTest::addRow("has booked") << QByteArray(StaySta::RESERVED.data()) << false;
+        QTest::addRow("guest in house") << QByteArray(StaySta::IN_HOUSE.data()) << false;
+        QTest::addRow("reserved guest") << QByteArray(StaySta::RESERVED.data()) << false;
         QTest::addRow("typed") << QByteArray() << false;
         QTest::addRow("read") << QByteArray() << true;
     }
@@ -499,7 +499,7 @@ private Q_SLOTS:
         QCOMPARE(guests->count(), 2);
     }
 
-    // After Cancel the notice is shown, even if it was closed before.
+    // If the user cancels the question, the notice is shown again, even if it was closed before.
     void documentQuestionReplacesNotice()
     {
         NoticeBar bar(&window);
@@ -682,7 +682,7 @@ private Q_SLOTS:
         QCOMPARE(guests->at(1).masterGuest.name + guests->at(1).masterGuest.mobile, "SMITH JOHN13800001111");
     }
 
-    // A colleague who was only named needs neither, but a passport does.
+    // A guest who is only named needs neither. A guest with a passport needs both.
     void replacementRequiresSexAndCountry()
     {
         open(knownStay(StaySta::RESERVED.data(), "Wang Fan", "P100"));

@@ -104,7 +104,7 @@ private Q_SLOTS:
         delete fieldBelow;
     }
 
-    void openingStayStaysFast()
+    void openingManyStaysDoesNotSlowDown()
     {
         const auto open = [this](int stays) {
             const auto begun = std::clock();
@@ -148,9 +148,9 @@ private Q_SLOTS:
     {
         QTest::addColumn<int>("askedBefore");
         QTest::addColumn<int>("askedEachTime");
-        QTest::addRow("laid down") << 0 << 0;
-        QTest::addRow("all at once") << 3 << 0;
-        QTest::addRow("each") << 0 << 1;
+        QTest::addRow("scanned without a request") << 0 << 0;
+        QTest::addRow("all requested before the scan") << 3 << 0;
+        QTest::addRow("each requested") << 0 << 1;
     }
     void nextDocumentGoesToGuestWithoutOne()
     {
@@ -214,7 +214,7 @@ private Q_SLOTS:
     }
 
     // The reply arrives when the user is already typing the next guest.
-    void aNumberFindsTheMember()
+    void idNumberFindsMember()
     {
         typeNumber("990101198803121226");
         tiles->addGuest();
@@ -306,7 +306,7 @@ private Q_SLOTS:
                 QCOMPARE(label->text(), "1");
     }
 
-    // The typed number is newer than that of the previous stay.
+    // The typed phone number is newer than the one from the previous stay.
     void typedPhoneIsNotOverwritten()
     {
         typeNumber(returningGuestsNumber());
@@ -383,15 +383,15 @@ private Q_SLOTS:
     // After a power failure, only the stored record is left of the scanned data.
     void restoredSharerKeepsIdentity()
     {
-        auto parked = DataUtil::generateInitFMasterDto();
-        parked.isTray = true;
-        parked.masterLiveList = {parked.cloneEx()};
-        parked.masterGuest.name = "周敏";
-        parked.masterGuest.sex = "2";
-        auto &sharer = parked.masterLiveList[0].masterGuest;
+        auto restored = DataUtil::generateInitFMasterDto();
+        restored.isTray = true;
+        restored.masterLiveList = {restored.cloneEx()};
+        restored.masterGuest.name = "周敏";
+        restored.masterGuest.sex = "2";
+        auto &sharer = restored.masterLiveList[0].masterGuest;
         sharer.name = "郑伟";
         sharer.sex = "1";
-        stay->replace(parked);
+        stay->replace(restored);
         tiles->setPageValues();
         bool isAllowed = false;
         tiles->confirm({this, [&] { isAllowed = true; }});
@@ -496,10 +496,10 @@ private Q_SLOTS:
 
     void duplicateDocumentNumberIsRefused()
     {
-        const auto taken =
+        const auto usedNumber =
             hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
                               "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
-        typeNumber(taken.toString());
+        typeNumber(usedNumber.toString());
         // The notice doesn't interrupt typing.
         QTRY_VERIFY(showsText(Language::text("no_one_ucard_to_more_house")));
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
@@ -555,7 +555,7 @@ private Q_SLOTS:
             LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
     }
 
-    // The user can still save.
+    // The notice doesn't prevent saving.
     void duplicatePassportIsOnlyReported()
     {
         NoticeBar bar(&window);
@@ -643,8 +643,8 @@ private Q_SLOTS:
         QVERIFY(asked.elapsed() > 900);
     }
 
-    // By then the next guest's form needs the scanner.
-    void latePhotoReachesFormThatWasLeft()
+    // The photo arrives when the next guest's form already needs the scanner.
+    void latePhotoReachesClosedForm()
     {
         auto *scanner = tiles->findChild<DocumentScanner *>();
         QSignalSpy offered(scanner, &DocumentScanner::documentsFound);

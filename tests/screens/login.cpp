@@ -48,7 +48,7 @@ private Q_SLOTS:
     }
 
     // An open file dialog would let anyone export guests' data.
-    void theLockClosesAllOtherWindows()
+    void lockClosesAllOtherWindows()
     {
         QWidget desk;
         desk.resize(800, 600);

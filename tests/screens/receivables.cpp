@@ -15,7 +15,7 @@ class ReceivableActionsTest : public QObject
 private Q_SLOTS:
     void initTestCase() { setStorageFolder(folder.path()); }
 
-    void everyActionHasItsTextAndKey()
+    void everyActionHasTextAndUniqueKey()
     {
         QStringList keys{"S"};
         for (const auto &action : receivableActions()) {
@@ -30,34 +30,33 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("sta");
         QTest::addColumn<bool>("openOnly");
-        QTest::addColumn<QString>("chosen"); // one letter per entry: audited or not
-        QTest::addColumn<QString>("usable"); // enabled actions that depend on the selection
-        QTest::newRow("nothing") << "I" << true << ""
-                                 << "ar_pay hexiao_lable ar_post folio_transfer folio_adjust";
-        QTest::newRow("one to audit") << "I" << true << "0"
-                                      << "ar_pay hexiao_lable shenhe_lable ar_post folio_transfer folio_adjust";
-        QTest::newRow("among all entries") << "I" << false << "0"
-                                           << "ar_pay shenhe_lable ar_post";
-        QTest::newRow("one that is audited")
-            << "I" << true << "1"
-            << "ar_pay hexiao_lable ar_post folio_transfer ar_behind_entry folio_adjust";
-        QTest::newRow("several that are audited") << "I" << true << "11"
-                                                  << "ar_pay hexiao_lable ar_post folio_transfer folio_adjust";
-        QTest::newRow("a stopped account") << "O" << true << "10"
-                                           << "shenhe_lable";
+        QTest::addColumn<QString>("auditTags"); // one letter per entry: audited or not
+        QTest::addColumn<QString>("enabled");   // enabled actions that depend on the selection
+        QTest::newRow("no entry selected") << "I" << true << ""
+                                           << "ar_pay hexiao_lable ar_post folio_transfer folio_adjust";
+        QTest::newRow("one unaudited entry") << "I" << true << "0"
+                                             << "ar_pay hexiao_lable shenhe_lable ar_post folio_transfer folio_adjust";
+        QTest::newRow("unaudited entry in the list of all entries") << "I" << false << "0"
+                                                                    << "ar_pay shenhe_lable ar_post";
+        QTest::newRow("one audited entry") << "I" << true << "1"
+                                           << "ar_pay hexiao_lable ar_post folio_transfer ar_behind_entry folio_adjust";
+        QTest::newRow("several audited entries") << "I" << true << "11"
+                                                 << "ar_pay hexiao_lable ar_post folio_transfer folio_adjust";
+        QTest::newRow("stopped account") << "O" << true << "10"
+                                         << "shenhe_lable";
     }
     void actionsFollowSelection()
     {
         QFETCH(QString, sta);
         QFETCH(bool, openOnly);
-        QFETCH(QString, chosen);
-        QFETCH(QString, usable);
+        QFETCH(QString, auditTags);
+        QFETCH(QString, enabled);
         ReceivableView view;
         view.account.id = "801";
         view.account.sta = sta;
         view.isLoaded = true;
         view.onlyOpenEntries = openOnly;
-        for (const auto tag : chosen) {
+        for (const auto tag : auditTags) {
             ArAccount entry;
             entry.auditTag = tag;
             view.selectedEntries << entry;
@@ -68,7 +67,7 @@ private Q_SLOTS:
                             "folio_adjust"}
                     .contains(action))
                 found << action;
-        QCOMPARE(found.join(' '), usable);
+        QCOMPARE(found.join(' '), enabled);
     }
 };
 

@@ -54,16 +54,16 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("keys");
         QTest::addColumn<QString>("picked"); // "!" if the user has finished the selection
-        QTest::addRow("one") << "206\n"
-                             << "206";
+        QTest::addRow("one room") << "206\n"
+                                  << "206";
         QTest::addRow("Enter again finishes") << "206\n\n"
                                               << "206!";
-        QTest::addRow("one after the other") << "206\n305\n\n"
-                                             << "206,305!";
+        QTest::addRow("two rooms") << "206\n305\n\n"
+                                   << "206,305!";
         QTest::addRow("with spaces") << "206 305 \n"
                                      << "206,305!";
-        QTest::addRow("typed again") << "206\n206\n"
-                                     << "206!";
+        QTest::addRow("same room typed again") << "206\n206\n"
+                                               << "206!";
         QTest::addRow("no such room") << "811 \n"
                                       << "";
         QTest::addRow("second room doesn't exist") << "206\n811\n"
@@ -79,9 +79,9 @@ private Q_SLOTS:
     {
         ChartContainer chart;
         chart.resize(600, 400);
-        RoomStaClass look;
-        RoomBoard::clampTileSizes(look);
-        chart.setRoomStaClass(look);
+        RoomStaClass style;
+        RoomBoard::clampTileSizes(style);
+        chart.setRoomStaClass(style);
         QList<RealTimeRoomSta> rooms;
         for (const auto *number : {"205", "206", "305", "503", "810", "2051", "8-02"}) {
             RealTimeRoomSta room;
@@ -95,12 +95,12 @@ private Q_SLOTS:
         dirty.set(RoomBoard::Filter::Status, "dirtyRm", true);
         chart.setItemFilter(dirty);
         chart.setMultiSelect(true);
-        bool areAll = false;
-        connect(&chart, &ChartContainer::roomActivated, this, [&] { areAll = true; });
+        bool isFinished = false;
+        connect(&chart, &ChartContainer::roomActivated, this, [&] { isFinished = true; });
         QFETCH(QString, keys);
         for (const auto key : keys)
             key == u'\n' ? QTest::keyClick(&chart, Qt::Key_Return) : QTest::keyClick(&chart, key.toLatin1());
-        QTEST(chart.selectItems().join(u',') + (areAll ? "!" : ""), "picked");
+        QTEST(chart.selectItems().join(u',') + (isFinished ? "!" : ""), "picked");
     }
 
     void roomNumberMayContainBlank()
@@ -175,21 +175,21 @@ private Q_SLOTS:
         QVERIFY(!isSold);
     }
 
-    void roomTilesAreNotCut()
+    void roomToolTipIsNotCutOff()
     {
         Theme::apply(*qApp);
-        const MiddleContent ways(
+        const MiddleContent targets(
             {{StaticConst::CLIENT_MASTER, make<HistroyClient>}, {StaticConst::CLIENT_RESRV, make<HistroyClient>}});
         QWidget board;
         board.resize(1000, 600);
         board.show();
         RoomToolTip tip(&board);
         RealTimeRoomSta room;
-        RoomToopTip known;
-        known.feature = "Lake view, balcony, quiet, near the lift, with a bath and two armchairs";
+        RoomToopTip details;
+        details.feature = "Lake view, balcony, quiet, near the lift, with a bath and two armchairs";
         for (const auto *number : {"301", "302", "303"}) {
             room.rmno = number;
-            tip.show(room, known, {0, 0, 80, 56}, board.rect());
+            tip.show(room, details, {0, 0, 80, 56}, board.rect());
             const auto parts = tip.findChildren<QWidget *>(Qt::FindDirectChildrenOnly);
             QVERIFY(parts.size() > 2);
             for (const auto *part : parts)

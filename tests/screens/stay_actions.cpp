@@ -35,8 +35,8 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("sta");
         QTest::addColumn<QString>("change"); // changed field of the stay, as "FIELD=VALUE"
-        QTest::addColumn<QString>("there");
-        QTest::addColumn<QString>("missing");
+        QTest::addColumn<QString>("offered");
+        QTest::addColumn<QString>("hidden");
         QTest::newRow("reserved") << "R"
                                   << ""
                                   << "in_live message remark door_card resrv_cancel in_group"
@@ -89,11 +89,11 @@ private Q_SLOTS:
         ShownStay shown;
         const auto record = toRecord<FMasterDto>(row);
         const auto actions = enabledActions(stayActions(shown), {record, record.isHistory()});
-        QFETCH(QString, there);
-        for (const auto &action : there.split(u' ', Qt::SkipEmptyParts))
+        QFETCH(QString, offered);
+        for (const auto &action : offered.split(u' ', Qt::SkipEmptyParts))
             QVERIFY2(actions.contains(action), qPrintable(action));
-        QFETCH(QString, missing);
-        for (const auto &action : missing.split(u' ', Qt::SkipEmptyParts))
+        QFETCH(QString, hidden);
+        for (const auto &action : hidden.split(u' ', Qt::SkipEmptyParts))
             QVERIFY2(!actions.contains(action), qPrintable(action));
     }
 

@@ -106,7 +106,7 @@ private Q_SLOTS:
     }
 
     // Two users add the same guest to a room.
-    void sharerAddedTwiceIsStoredOnce()
+    void sharerAddedTwiceIsSavedOnce()
     {
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
@@ -390,7 +390,7 @@ private Q_SLOTS:
         hotel->store.run("update master_guest set mobile = '13900000001' where id = ?", {id.toDouble()});
         hotel->store.run("update master_base set extra_flag = '1' || substr(extra_flag, 2) where id = ?",
                          {id.toDouble()});
-        for (const bool wantsOwn : {false, true}) {
+        for (const bool keepsOwnValue : {false, true}) {
             auto *save = new StaySave(typed, loaded);
             auto marks = loaded.masterBase.extraFlag;
             save->followUp.onServerChange = {this, [&](Num, const auto &change) {
@@ -401,11 +401,11 @@ private Q_SLOTS:
             QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
             save->start();
             QTRY_VERIFY(desk.findChild<TheAlert *>());
-            QVERIFY(press(desk, wantsOwn ? "yesLabel" : "noLabel"));
-            QTRY_COMPARE((wantsOwn ? saved : failed).size(), 1);
+            QVERIFY(press(desk, keepsOwnValue ? "yesLabel" : "noLabel"));
+            QTRY_COMPARE((keepsOwnValue ? saved : failed).size(), 1);
             QCOMPARE(hotel->store.cell("select mobile || email from master_guest where id = ?", {id.toDouble()}),
-                     wantsOwn ? "13900000002anna@example.com" : "13900000001");
-            QCOMPARE(marks.startsWith('1'), wantsOwn);
+                     keepsOwnValue ? "13900000002anna@example.com" : "13900000001");
+            QCOMPARE(marks.startsWith('1'), keepsOwnValue);
             QTRY_VERIFY(!desk.findChild<TheAlert *>());
         }
     }
@@ -416,10 +416,10 @@ private Q_SLOTS:
         const Num id = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
         auto &tray = TrayManager::getInstance();
         for (const bool isApart : {true, false}) {
-            TrayData parked;
-            parked.id = id;
-            parked.isSaved = false;
-            tray.addTray(parked);
+            TrayData trayItem;
+            trayItem.id = id;
+            trayItem.isSaved = false;
+            tray.addTray(trayItem);
             const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
             auto typed = loaded;
             typed.masterBase.remark = isApart ? "moved" : "typed";

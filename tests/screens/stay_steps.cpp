@@ -94,8 +94,8 @@ private Q_SLOTS:
         }
     }
 
-    // A stay of 200 nights is longer than the page offers.
-    void nextStayShowsItsOwnRoom()
+    // The previous stay has 200 nights, more than the page offers.
+    void nextStayDoesNotKeepPreviousRoom()
     {
         ShownStay shown;
         Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::ByGuestType);
@@ -116,7 +116,7 @@ private Q_SLOTS:
     }
 
     // A sharer of the previous room was shown last.
-    void nextStayShowsItsOwnGuest()
+    void nextStayDoesNotKeepPreviousGuest()
     {
         ShownStay shared;
         MasterQuickClieckStepContainer2 guests(shared);
@@ -441,7 +441,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
-    // The button may be clicked twice.
+    // A second click on the button must not change anything.
     void choosingStayClassMovesFocusToDates()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
@@ -786,8 +786,8 @@ private Q_SLOTS:
         QVERIFY(room->validate());
     }
 
-    // The walk-in was parked yesterday, and is charged from today.
-    void parkedWalkInArrivesNow()
+    // The walk-in has been in the tray since yesterday, and is charged from today.
+    void walkInFromTrayArrivesNow()
     {
         auto record = DataUtil::generateInitFMasterDto();
         auto &base = record.masterBase;
@@ -834,7 +834,7 @@ private Q_SLOTS:
         setOption("walkin", "rmno_upgrade_f", "F");
     }
 
-    void aRoomChangeHasItsReason()
+    void roomChangeSavesReason()
     {
         stay.replace(inHouse());
         room->opened();
