@@ -8,14 +8,14 @@ template <class T>
 double insertCode(const QVariantMap &fields)
 {
     static int lastId = 900000; // higher than the ids of the practice hotel
-    const HotelIds own;
-    QVariantMap all{{"id", ++lastId},
-                    {"hotelGroupId", own.group.toDouble()},
-                    {"hotelId", own.hotel.toDouble()},
-                    {"isHalt", "F"},
-                    {"listOrder", lastId}};
-    all.insert(fields);
-    auto row = toRecord<T>(all);
+    const HotelIds currentHotel;
+    QVariantMap values{{"id", ++lastId},
+                       {"hotelGroupId", currentHotel.group.toDouble()},
+                       {"hotelId", currentHotel.hotel.toDouble()},
+                       {"isHalt", "F"},
+                       {"listOrder", lastId}};
+    values.insert(fields);
+    auto row = toRecord<T>(values);
     Database::getInstance().save(row);
     CodeTableCache::invalidate();
     return row.id.toDouble();
@@ -24,9 +24,9 @@ double insertCode(const QVariantMap &fields)
 // Replaces the option's previous value.
 inline void setOption(const QString &catalog, const QString &item, const QString &value)
 {
-    for (const auto &before :
+    for (const auto &previous :
          Database::getInstance().select<SysOption>("WHERE catalog = ? AND item = ?", {catalog, item}))
-        Database::getInstance().remove(before);
+        Database::getInstance().remove(previous);
     insertCode<SysOption>({{"catalog", catalog}, {"item", item}, {"setValue", value}});
 }
 

@@ -3,7 +3,7 @@
 #include <QTest>
 #include <ctime>
 
-// Returns the next two weekdays as numbers, so that these nights cost more than tonight.
+// Returns tomorrow's weekday and the next one, such as "3,4". The practice hotel charges more for these nights.
 inline QByteArray expensiveWeekdaysFromTomorrow()
 {
     const int today = QDate::currentDate().dayOfWeek();

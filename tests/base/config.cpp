@@ -10,11 +10,11 @@ class ConfigTest : public QObject
     QTemporaryDir folder;
     QString load(const QByteArray &text)
     {
-        QFile file(folder.filePath("config.xml"));
-        if (!file.open(QFile::WriteOnly) || file.write(text) != text.size())
-            qFatal("no file");
-        file.close();
-        return LoadConfig::load(file.fileName());
+        QFile configFile(folder.filePath("config.xml"));
+        if (!configFile.open(QFile::WriteOnly) || configFile.write(text) != text.size())
+            qFatal("can't write config.xml");
+        configFile.close();
+        return LoadConfig::load(configFile.fileName());
     }
 
 private Q_SLOTS:
@@ -35,15 +35,15 @@ private Q_SLOTS:
         QTest::addColumn<bool>("train");
         QTest::addColumn<QString>("platform");
         using Text = QByteArray;
-        QTest::addRow("nothing") << Text("<!-- -->") << 30 << 5.0 << false << "";
-        QTest::addRow("empty") << Text("<requestTimeout/><minSpeed/><platformURL> </platformURL>") << 30 << 5.0 << false
-                               << "";
-        QTest::addRow("values") << Text("<requestTimeout>45.9</requestTimeout><minSpeed>7.5</minSpeed>"
-                                        "<isTrain> yes </isTrain><platformURL>http://a/</platformURL><other/>")
-                                << 45 << 7.5 << true << "http://a/";
-        QTest::addRow("odd") << Text("<requestTimeout>soon</requestTimeout><minSpeed>0</minSpeed>"
-                                     "<isTrain>true</isTrain><platformURL>http://a</platformURL>")
-                             << 30 << 1.0 << false << "http://a/";
+        QTest::addRow("no elements") << Text("<!-- -->") << 30 << 5.0 << false << "";
+        QTest::addRow("empty elements") << Text("<requestTimeout/><minSpeed/><platformURL> </platformURL>") << 30 << 5.0
+                                        << false << "";
+        QTest::addRow("valid values") << Text("<requestTimeout>45.9</requestTimeout><minSpeed>7.5</minSpeed>"
+                                              "<isTrain> yes </isTrain><platformURL>http://a/</platformURL><other/>")
+                                      << 45 << 7.5 << true << "http://a/";
+        QTest::addRow("invalid values") << Text("<requestTimeout>soon</requestTimeout><minSpeed>0</minSpeed>"
+                                                "<isTrain>true</isTrain><platformURL>http://a</platformURL>")
+                                        << 30 << 1.0 << false << "http://a/";
     }
     void missingValuesGetDefaults()
     {
@@ -56,7 +56,7 @@ private Q_SLOTS:
         QCOMPARE(LoadConfig::cardserver, "127.0.0.1");
     }
 
-    void missingFileGivesDefaults()
+    void unreadableFileGivesDefaults()
     {
         for (const auto &problem :
              {load("<root><varoContext>x</varoContext>"), load(""), LoadConfig::load("/none.xml")}) {

@@ -33,14 +33,14 @@ private Q_SLOTS:
         QTest::addRow("short") << night << "YYMMDD M/D"
                                << "240105 1/5";
         QTest::addRow("weekday") << night << QStringLiteral("星期EEE") << QStringLiteral("星期五");
-        QTest::addRow("text") << QVariant("2024/1/5 9:05") << "JJNNSS.QQQ"
-                              << "090500.000";
+        QTest::addRow("date as text") << QVariant("2024/1/5 9:05") << "JJNNSS.QQQ"
+                                      << "090500.000";
         QTest::addRow("other zone") << QVariant(QDateTime(QDate(2024, 1, 5), QTime(3, 0), Qt::UTC)) << "DD JJ"
                                     << "04 22";
-        QTest::addRow("missing") << QVariant(QDateTime()) << ""
-                                 << "";
-        QTest::addRow("no date text") << QVariant("soon") << ""
+        QTest::addRow("invalid date") << QVariant(QDateTime()) << ""
                                       << "";
+        QTest::addRow("text without a date") << QVariant("soon") << ""
+                                             << "";
         QTest::addRow("number") << QVariant(5) << ""
                                 << "";
     }
@@ -59,9 +59,9 @@ private Q_SLOTS:
         QTest::addRow("date") << "2024-01-05"
                               << ""
                               << "2024-01-05 00:00:00";
-        QTest::addRow("server") << "2024-01-05 09:30:00.0"
-                                << ""
-                                << "2024-01-05 09:30:00";
+        QTest::addRow("date and time as the server sends them") << "2024-01-05 09:30:00.0"
+                                                                << ""
+                                                                << "2024-01-05 09:30:00";
         QTest::addRow("30 February") << "2024-02-30"
                                      << ""
                                      << "";
@@ -71,33 +71,33 @@ private Q_SLOTS:
         QTest::addRow("trailing letters") << "2024-01-05x"
                                           << ""
                                           << "";
-        QTest::addRow("one digit") << "2024-1-5"
-                                   << "YYYY-MM-DD"
-                                   << "2024-01-05 00:00:00";
-        QTest::addRow("no such day") << "20240230"
-                                     << "YYYYMMDD"
-                                     << "";
-        QTest::addRow("this century") << "240105"
-                                      << "YYMMDD"
-                                      << "2024-01-05 00:00:00";
-        QTest::addRow("last century") << "990105"
-                                      << "YYMMDD"
-                                      << "1999-01-05 00:00:00";
-        QTest::addRow("letter after") << "20240105x"
-                                      << "YYYYMMDD"
+        QTest::addRow("month and day of one digit") << "2024-1-5"
+                                                    << "YYYY-MM-DD"
+                                                    << "2024-01-05 00:00:00";
+        QTest::addRow("30 February with a mask") << "20240230"
+                                                 << "YYYYMMDD"
+                                                 << "";
+        QTest::addRow("year 24 is 2024") << "240105"
+                                         << "YYMMDD"
+                                         << "2024-01-05 00:00:00";
+        QTest::addRow("year 99 is 1999") << "990105"
+                                         << "YYMMDD"
+                                         << "1999-01-05 00:00:00";
+        QTest::addRow("trailing letter with a mask") << "20240105x"
+                                                     << "YYYYMMDD"
+                                                     << "";
+        QTest::addRow("text after a blank is ignored") << "20240105 x"
+                                                       << "YYYYMMDD"
+                                                       << "2024-01-05 00:00:00";
+        QTest::addRow("missing hour") << "20240105"
+                                      << "YYYYMMDD JJ"
                                       << "";
-        QTest::addRow("blank after") << "20240105 x"
-                                     << "YYYYMMDD"
-                                     << "2024-01-05 00:00:00";
-        QTest::addRow("ends early") << "20240105"
-                                    << "YYYYMMDD JJ"
-                                    << "";
-        QTest::addRow("time") << "05/01/2024 14:30"
-                              << "DD/MM/YYYY JJ:NN"
-                              << "2024-01-05 14:30:00";
-        QTest::addRow("day over") << "20240105 24"
-                                  << "YYYYMMDD JJ"
-                                  << "";
+        QTest::addRow("date and time with a mask") << "05/01/2024 14:30"
+                                                   << "DD/MM/YYYY JJ:NN"
+                                                   << "2024-01-05 14:30:00";
+        QTest::addRow("hour 24 with a mask") << "20240105 24"
+                                             << "YYYYMMDD JJ"
+                                             << "";
     }
     void datesAreParsed()
     {
@@ -108,20 +108,20 @@ private Q_SLOTS:
 
     void dateArithmeticFollowsCalendarDays()
     {
-        const auto eve = at("2024-03-09 12:00");
-        QCOMPARE(addDays(eve, 1), at("2024-03-10 12:00"));
-        QCOMPARE(addDays(eve, -0.5), at("2024-03-09 00:00"));
-        QCOMPARE(addWeeks(eve, 1), at("2024-03-16 12:00"));
-        QCOMPARE(addHours(eve, 24), at("2024-03-10 13:00"));
+        const auto dayBeforeChange = at("2024-03-09 12:00");
+        QCOMPARE(addDays(dayBeforeChange, 1), at("2024-03-10 12:00"));
+        QCOMPARE(addDays(dayBeforeChange, -0.5), at("2024-03-09 00:00"));
+        QCOMPARE(addWeeks(dayBeforeChange, 1), at("2024-03-16 12:00"));
+        QCOMPARE(addHours(dayBeforeChange, 24), at("2024-03-10 13:00"));
         QVERIFY(!addDays({}, 1).isValid());
-        QCOMPARE(dayDifference(eve, at("2024-03-11 01:00")), 2);
-        QCOMPARE(dayDifference(eve, {}), 0);
+        QCOMPARE(dayDifference(dayBeforeChange, at("2024-03-11 01:00")), 2);
+        QCOMPARE(dayDifference(dayBeforeChange, {}), 0);
         QCOMPARE(hourDifference(at("2024-03-01 10:00"), at("2024-03-02 09:00")), 23.0);
-        QCOMPARE(getFisrtDayOfMonth(eve), at("2024-03-01"));
-        QCOMPARE(shortDate(eve), cutDateTime(eve));
+        QCOMPARE(getFisrtDayOfMonth(dayBeforeChange), at("2024-03-01"));
+        QCOMPARE(shortDate(dayBeforeChange), cutDateTime(dayBeforeChange));
         // 1:30 occurs twice that night. Both are the same time on the hotel's clock.
-        const auto autumn = at("2024-11-03 00:30");
-        QCOMPARE(datetimeCompare(addHours(autumn, 1), addHours(autumn, 2)), 0);
+        const auto beforeRepeatedHour = at("2024-11-03 00:30");
+        QCOMPARE(datetimeCompare(addHours(beforeRepeatedHour, 1), addHours(beforeRepeatedHour, 2)), 0);
         qputenv("TZ", "America/Havana"); // clocks go forward at midnight there
         const auto restore = qScopeGuard([] { qputenv("TZ", "America/New_York"); });
         const QDate day(2024, 3, 10);
@@ -130,7 +130,7 @@ private Q_SLOTS:
 
     void datesAreCompared()
     {
-        const auto morning = at("2024-05-01 08:00"), evening = at("2024-05-01 20:00"), third = at("2024-05-03");
+        const auto morning = at("2024-05-01 08:00"), evening = at("2024-05-01 20:00"), laterDay = at("2024-05-03");
         QCOMPARE(dateCompare(morning, evening), 0);
         QCOMPARE(datetimeCompare(evening, morning), 1);
         QCOMPARE(datetimeCompare(morning, morning.addMSecs(1)), 0);
@@ -141,8 +141,8 @@ private Q_SLOTS:
         QVERIFY(less("2024-04-30", morning));
         QVERIFY(!less(morning, evening));
         QVERIFY(less(morning, evening, false));
-        QVERIFY(isOverlaps(morning, third, third, at("2024-05-05")));
-        QVERIFY(!isOverlaps(morning, at("2024-05-02"), third, at("2024-05-05")));
+        QVERIFY(isOverlaps(morning, laterDay, laterDay, at("2024-05-05")));
+        QVERIFY(!isOverlaps(morning, at("2024-05-02"), laterDay, at("2024-05-05")));
     }
 
     void serverTimeAdvancesBetweenReplies()
@@ -162,7 +162,7 @@ private Q_SLOTS:
     void newBusinessDateIsSignalled()
     {
         int signalCount = 0;
-        const auto watching = bizDate.onValueChanged([&] { ++signalCount; });
+        const auto subscription = bizDate.onValueChanged([&] { ++signalCount; });
         bizDate = at("2024-05-01");
         bizDate = at("2024-05-01");
         QCOMPARE(signalCount, 1);

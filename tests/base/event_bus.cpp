@@ -13,9 +13,11 @@ class EventBusTest : public QObject
     Q_OBJECT
 
     QStringList receivedEvents;
-    std::function<void(const QString &, const int &)> recordingHandler(const QString &who)
+    std::function<void(const QString &, const int &)> recordingHandler(const QString &handlerName)
     {
-        return [this, who](const QString &room, int floor) { receivedEvents << who + room + QString::number(floor); };
+        return [this, handlerName](const QString &room, int floor) {
+            receivedEvents << handlerName + room + QString::number(floor);
+        };
     }
 
 private Q_SLOTS:

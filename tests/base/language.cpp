@@ -17,9 +17,9 @@ private Q_SLOTS:
         QCOMPARE(LanguageUtil::getMessage("{0}", "$1 \\1"), "$1 \\1");
         QCOMPARE(LanguageUtil::getMessage("{0} owes {1} {", "{1}", 5), "{1} owes 5 {");
         QCOMPARE(LanguageUtil::getMessage("", 1), "");
-        const QString makes = "Makes 1 room: {1}|Makes {0} rooms: {1}";
-        QCOMPARE(LanguageUtil::getMessage(makes, 1, "801"), "Makes 1 room: 801");
-        QCOMPARE(LanguageUtil::getMessage(makes, 11, "1|2"), "Makes 11 rooms: 1|2");
+        const QString singularAndPlural = "Makes 1 room: {1}|Makes {0} rooms: {1}";
+        QCOMPARE(LanguageUtil::getMessage(singularAndPlural, 1, "801"), "Makes 1 room: 801");
+        QCOMPARE(LanguageUtil::getMessage(singularAndPlural, 11, "1|2"), "Makes 11 rooms: 1|2");
         QCOMPARE(LanguageUtil::getMessage("{0}: no \"|\"", 1), "1: no \"|\"");
     }
 

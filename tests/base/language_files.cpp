@@ -17,27 +17,28 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("ending");
         QTest::addColumn<int>("count");
-        QTest::newRow("start-up") << "_local.xml" << 133;
-        QTest::newRow("full") << ".xml" << 3683;
+        QTest::newRow("texts before the login") << "_local.xml" << 133;
+        QTest::newRow("texts after the login") << ".xml" << 3683;
     }
     void allLanguagesHaveSameKeysAndPlaceholders()
     {
         QFETCH(QString, ending);
         QFETCH(int, count);
-        const auto first = LocaleFiles::texts("zh_CN" + ending);
-        QVERIFY2(first.size() >= count, qPrintable(QString::number(first.size())));
+        const auto chinese = LocaleFiles::texts("zh_CN" + ending);
+        QVERIFY2(chinese.size() >= count, qPrintable(QString::number(chinese.size())));
         QStringList codes;
         for (const Locale &locale : LocaleFiles::locales()) {
             codes << locale.code;
             const auto texts = LocaleFiles::texts(locale.code + ending);
-            QCOMPARE(texts.size(), first.size());
+            QCOMPARE(texts.size(), chinese.size());
             for (qsizetype i = 0; i < texts.size(); ++i) {
                 const auto &[key, text] = std::pair(texts[i].key, texts[i].text);
-                QCOMPARE(key, first[i].key);
+                QCOMPARE(key, chinese[i].key);
                 QVERIFY2(!text.isEmpty(), qPrintable(locale.code + ' ' + key));
-                QVERIFY2(placeholders(text) == placeholders(first[i].text),
+                QVERIFY2(placeholders(text) == placeholders(chinese[i].text),
                          qPrintable(locale.code + ' ' + key + ": " + text));
-                QVERIFY2(codesOf(text) == codesOf(first[i].text), qPrintable(locale.code + ' ' + key + ": " + text));
+                QVERIFY2(listCodes(text) == listCodes(chinese[i].text),
+                         qPrintable(locale.code + ' ' + key + ": " + text));
             }
         }
         QCOMPARE(codes, QStringList({"zh_CN", "zh_TW", "en_US", "ko_KR"}));
@@ -50,17 +51,17 @@ private Q_SLOTS:
         QVERIFY(words.open(QFile::ReadOnly));
         int count = 0;
         for (const auto &line : QString::fromUtf8(words.readAll()).split('\n')) {
-            static const QRegularExpression form("^(\\w+) (\\S+) (\\S+)(?: (\\S+))?$");
-            const auto rule = form.match(line);
+            static const QRegularExpression lineFormat("^(\\w+) (\\S+) (\\S+)(?: (\\S+))?$");
+            const auto rule = lineFormat.match(line);
             if (line.startsWith('#') || !rule.hasMatch())
                 continue;
             ++count;
-            const QRegularExpression other(rule.captured(3));
-            QVERIFY2(other.isValid(), qPrintable(line));
+            const QRegularExpression avoidedTerm(rule.captured(3));
+            QVERIFY2(avoidedTerm.isValid(), qPrintable(line));
             const auto exceptions = rule.captured(4).split(',');
             for (const auto *ending : {".xml", "_local.xml"})
                 for (const auto &text : LocaleFiles::texts(rule.captured(1) + ending))
-                    QVERIFY2(exceptions.contains(text.key) || !text.text.contains(other),
+                    QVERIFY2(exceptions.contains(text.key) || !text.text.contains(avoidedTerm),
                              qPrintable(text.key + ": " + text.text + " -> " + rule.captured(2)));
         }
         QVERIFY(count > 15);
@@ -146,15 +147,17 @@ private:
     static QStringList keysIn(QString source)
     {
         static const QRegularExpression comment("^\\s*//.*$|\\s// .*$", QRegularExpression::MultilineOption);
-        static const QRegularExpression place("(?<basic>Basic)?Language::(?:text|hasText|list|translations)\\("
-                                              "|(?<setter>(?<![\\w.>:])(?:set(?:Text|Tip|Title|Placeholder|TabTexts|"
-                                              "ColumnHeaders)|rejectField|checkFields)\\()"
-                                              "|(?<layout>\\b(?:Column|Row|Form)\\s*\\{)");
+        static const QRegularExpression keyContext(
+            "(?<basic>Basic)?Language::(?:text|hasText|list|translations)\\("
+            "|(?<setter>(?<![\\w.>:])(?:set(?:Text|Tip|Title|Placeholder|TabTexts|"
+            "ColumnHeaders)|rejectField|checkFields)\\()"
+            "|(?<layout>\\b(?:Column|Row|Form)\\s*\\{)");
         static const QRegularExpression token("\"((?:[^\"\\\\]|\\\\.)*)\"|'.'|[(){},]");
-        static const QRegularExpression name("^(basic:)?[A-Za-z]\\w*$");
-        static const QRegularExpression ending("\"(\\w+_(?:gridColumn|colon|label|lable|not_null|vy_\\w+))\"");
+        static const QRegularExpression keyFormat("^(basic:)?[A-Za-z]\\w*$");
+        static const QRegularExpression keyWithKnownEnding(
+            "\"(\\w+_(?:gridColumn|colon|label|lable|not_null|vy_\\w+))\"");
 
-        static const QRegularExpression row(
+        static const QRegularExpression tableEntry(
             "(?:\\brequired\\(|\\.(?:caption|question|refusalReason|successMessage|unknownCodeError|deletedError|title|"
             "emptyText) = "
             "|\\{(?:\"[\\w.]*\"|\\{\\}),\\s*(?=\"\\w+\",\\s*new\\b))\"((?:basic:)?\\w+)\"");
@@ -162,21 +165,22 @@ private:
         static const QRegularExpression option("\\bisOptionOn\\([^)]*\\)"); // the server defines the names of options
         source.remove(comment).remove(option);
         QStringList keys;
-        for (auto found = ending.globalMatch(source); found.hasNext();)
+        for (auto found = keyWithKnownEnding.globalMatch(source); found.hasNext();)
             keys << found.next().captured(1);
-        for (auto found = row.globalMatch(source); found.hasNext();)
+        for (auto found = tableEntry.globalMatch(source); found.hasNext();)
             keys << found.next().captured(1);
-        for (auto found = place.globalMatch(source); found.hasNext();) {
+        for (auto found = keyContext.globalMatch(source); found.hasNext();) {
             const auto start = found.next();
-            const int wanted = start.hasCaptured("layout") ? 0 : 1; // bracket depth at which a key is expected
-            int brackets = wanted, braces = 1 - wanted, commas = start.hasCaptured("setter") ? 0 : 1;
+            const int keyDepth = start.hasCaptured("layout") ? 0 : 1; // bracket depth at which a key is expected
+            int brackets = keyDepth, braces = 1 - keyDepth, commas = start.hasCaptured("setter") ? 0 : 1;
             for (auto tokens = token.globalMatch(source, start.capturedEnd()); brackets + braces && tokens.hasNext();) {
                 const auto next = tokens.next();
                 const QString text = next.captured();
                 brackets += (text == "(") - (text == ")");
                 braces += (text == "{") - (text == "}");
-                commas += text == "," && brackets == wanted;
-                if (text.startsWith('"') && brackets == wanted && commas && name.match(next.captured(1)).hasMatch())
+                commas += text == "," && brackets == keyDepth;
+                if (text.startsWith('"') && brackets == keyDepth && commas &&
+                    keyFormat.match(next.captured(1)).hasMatch())
                     keys << (start.hasCaptured("basic") ? "basic:" : "") + next.captured(1);
             }
         }
@@ -185,14 +189,14 @@ private:
 
     static QSet<QString> placeholders(const QString &text)
     {
-        static const QRegularExpression place("\\{\\d+\\}");
-        QSet<QString> places;
-        for (auto found = place.globalMatch(text); found.hasNext();)
-            places << found.next().captured();
-        return places;
+        static const QRegularExpression placeholder("\\{\\d+\\}");
+        QSet<QString> result;
+        for (auto found = placeholder.globalMatch(text); found.hasNext();)
+            result << found.next().captured();
+        return result;
     }
     // Returns the codes in a JSON list of texts, or nothing for any other text.
-    static QStringList codesOf(const QString &text)
+    static QStringList listCodes(const QString &text)
     {
         QStringList codes;
         const auto items = QJsonDocument::fromJson(text.toUtf8()).array();

@@ -38,39 +38,40 @@ private Q_SLOTS:
         const QRegularExpression lines(R"(^log/(\d{6})/(\d\d)/\1\2\d\d\.log \d+/\d+/\d{4} [\d:]{8}\.\d{3} \[WARN\] )"
                                        R"(desk\.front Room 101 is taken\n.* \[INFO\] desk\.front 早班\n$)");
         QVERIFY2(lines.match(log).hasMatch(), qPrintable(log));
-        const auto own = writtenLines(folder.path(), "EditBuyCardPayWnd_");
-        QVERIFY2(own.contains(QRegularExpression(R"(\d{4}-\d\d-\d\d [\d:]{8} \d{3} \[EditBuyCardPayWnd\]paid\n$)")),
-                 qPrintable(own));
+        const auto screenLog = writtenLines(folder.path(), "EditBuyCardPayWnd_");
+        QVERIFY2(
+            screenLog.contains(QRegularExpression(R"(\d{4}-\d\d-\d\d [\d:]{8} \d{3} \[EditBuyCardPayWnd\]paid\n$)")),
+            qPrintable(screenLog));
     }
 
-    void deletesOldDays_data()
+    void oldLogFoldersAreDeleted_data()
     {
-        QTest::addColumn<int>("days");
-        QTest::addColumn<int>("kept");
-        QTest::addRow("3") << 3 << 3;
-        QTest::addRow("1") << 1 << 1;
-        QTest::addRow("none") << 0 << 7;
-        QTest::addRow("11") << 11 << 7;
+        QTest::addColumn<int>("retentionDays");
+        QTest::addColumn<int>("remainingDays");
+        QTest::addRow("3 days") << 3 << 3;
+        QTest::addRow("1 day") << 1 << 1;
+        QTest::addRow("0 is replaced by 7") << 0 << 7;
+        QTest::addRow("11 is replaced by 7") << 11 << 7;
     }
-    void deletesOldDays()
+    void oldLogFoldersAreDeleted()
     {
-        QFETCH(int, days);
+        QFETCH(int, retentionDays);
         QTemporaryDir folder;
-        LogUtil::start(folder.path(), days);
+        LogUtil::start(folder.path(), retentionDays);
         LogUtil::clean();
         const auto dayFolder = [&](int ago) {
             return folder.filePath(DateUtils::format(DateUtils::addDays(DateUtils::today(), -ago), "log/YYYYMM/DD"));
         };
         for (int ago = 0; ago < 50; ++ago)
             QVERIFY(QDir().mkpath(dayFolder(ago) + "/deep"));
-        QVERIFY(QDir().mkpath(folder.filePath("log/own")));
+        QVERIFY(QDir().mkpath(folder.filePath("log/other")));
         LogUtil::clean();
-        int kept = 0;
-        while (QFile::exists(dayFolder(kept)))
-            ++kept;
-        QTEST(kept, "kept");
+        int remainingDays = 0;
+        while (QFile::exists(dayFolder(remainingDays)))
+            ++remainingDays;
+        QTEST(remainingDays, "remainingDays");
         QVERIFY(!QFile::exists(dayFolder(49)));
-        QVERIFY(QFile::exists(folder.filePath("log/own")));
+        QVERIFY(QFile::exists(folder.filePath("log/other")));
     }
 };
 

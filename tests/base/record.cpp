@@ -60,10 +60,10 @@ private Q_SLOTS:
         QVERIFY(setValue(bed, "spares", QVariantList{QVariantMap{{"count", 7}}, QVariant::fromValue(Pillow{})}));
         QVERIFY(!setValue(bed, "nothing", 1));
         // Setting a value creates a missing nested record. Setting an empty value doesn't.
-        QVariant bare = QVariant::fromValue(Bed{});
-        QVERIFY(setValue(bare, "pillow.filling", "") && !value(bare, "pillow").isValid());
-        QVERIFY(setValue(bare, "pillow.filling", "wool") && !setValue(bare, "pillow.nothing", 1));
-        QCOMPARE(value(bare, "pillow.filling"), "wool");
+        QVariant withoutPillow = QVariant::fromValue(Bed{});
+        QVERIFY(setValue(withoutPillow, "pillow.filling", "") && !value(withoutPillow, "pillow").isValid());
+        QVERIFY(setValue(withoutPillow, "pillow.filling", "wool") && !setValue(withoutPillow, "pillow.nothing", 1));
+        QCOMPARE(value(withoutPillow, "pillow.filling"), "wool");
         const auto row = bed.value<Bed>();
         QCOMPARE(row.pillow->count, 4);
         QCOMPARE(row.pillow->filling, "down");
@@ -91,7 +91,7 @@ private Q_SLOTS:
         QVERIFY(a != b);
     }
 
-    void headerTextIsFormatted()
+    void recordIsFormattedAsJson()
     {
         Bed bed;
         bed.id = 1234567;
@@ -108,7 +108,7 @@ private Q_SLOTS:
         QVERIFY(bed.name.isNull() && !bed.pillow && !bed.soft && bed.picture.isNull());
     }
 
-    void moneyIsRoundedToShownCents_data()
+    void moneyIsRoundedToCents_data()
     {
         QTest::addColumn<double>("amount");
         QTest::addColumn<QString>("text");
@@ -121,7 +121,7 @@ private Q_SLOTS:
         QTest::addRow("unset") << std::nan("") << "";
         QTest::addRow("too large") << 1e30 << "";
     }
-    void moneyIsRoundedToShownCents()
+    void moneyIsRoundedToCents()
     {
         QFETCH(double, amount);
         QTEST(Money(amount).toString(), "text");

@@ -33,28 +33,28 @@ private Q_SLOTS:
     void typedTextIsValidated_data()
     {
         QTest::addColumn<Test>("test");
-        QTest::addColumn<QStringList>("good");
-        QTest::addColumn<QStringList>("bad");
-        const auto row = [](const char *name, Test test, QStringList good, QStringList bad) {
-            QTest::addRow("%s", name) << test << good << bad + QStringList{"", QString()};
+        QTest::addColumn<QStringList>("valid");
+        QTest::addColumn<QStringList>("invalid");
+        const auto row = [](const char *name, Test test, QStringList valid, QStringList invalid) {
+            QTest::addRow("%s", name) << test << valid << invalid + QStringList{"", QString()};
         };
         row("number", isNumeric, {"1", "-.5", "1.5e-3"}, {"1.", "a", "1 "});
-        row("mail", isEmailAddress, {"li.wei@hotel.cn", "a@b.travel"}, {"li@hotel", "a b@c.cn"});
-        row("address", isURL, {"https://www.hotel.com/a?b", "www.hotel.com:8080/x"}, {"上海路 1", "http://a b"});
-        row("mobile", isMobileNO, {"13812345678", "+8613812345678", "(+852)+1"}, {"12812345678", "1381234567"});
-        row("identity", isIDCardNO, {"11010519491231002X", "11010519491231002x", "1101*"},
+        row("e-mail address", isEmailAddress, {"li.wei@hotel.cn", "a@b.travel"}, {"li@hotel", "a b@c.cn"});
+        row("web address", isURL, {"https://www.hotel.com/a?b", "www.hotel.com:8080/x"}, {"上海路 1", "http://a b"});
+        row("mobile number", isMobileNO, {"13812345678", "+8613812345678", "(+852)+1"}, {"12812345678", "1381234567"});
+        row("ID card number", isIDCardNO, {"11010519491231002X", "11010519491231002x", "1101*"},
             {"110105194912310021", "11010519491231002", "11010518991231002X"});
-        row("card", isCardNo, {"VIP12345", "12345"}, {"VIP1234", "1a23456"});
+        row("card number", isCardNo, {"VIP12345", "12345"}, {"VIP1234", "1a23456"});
         row("name", isName, {"Li Wei", "王小明"}, {"王Li", "abcdefghijklmnopqrstu"});
     }
     void typedTextIsValidated()
     {
         QFETCH(Test, test);
-        QFETCH(QStringList, good);
-        QFETCH(QStringList, bad);
-        for (const auto &text : good)
+        QFETCH(QStringList, valid);
+        QFETCH(QStringList, invalid);
+        for (const auto &text : valid)
             QVERIFY2(test(text), qPrintable(text));
-        for (const auto &text : bad)
+        for (const auto &text : invalid)
             QVERIFY2(!test(text), qPrintable(text));
     }
 

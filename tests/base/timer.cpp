@@ -9,36 +9,36 @@ class TimerTest : public QObject
 private Q_SLOTS:
     void taskRunsAtItsInterval()
     {
-        int done = 0;
-        PeriodicTask job(3, [&] { ++done; });
+        int runCount = 0;
+        PeriodicTask job(3, [&] { ++runCount; });
         for (int i = 0; i < 7; ++i)
             job.tick();
-        QCOMPARE(done, 2);
+        QCOMPARE(runCount, 2);
         job.setInterval(2);
         job.tick();
-        QCOMPARE(done, 3);
+        QCOMPARE(runCount, 3);
     }
 
-    void ticksOnceWhileStarted()
+    void taskStartedTwiceRunsOncePerTick()
     {
-        int done = 0, alone = 0;
-        PeriodicTask job(1, [&] { ++done; });
-        auto gone = std::make_unique<PeriodicTask>(1, [&] { ++alone; });
+        int runCount = 0, runsAfterDeletion = 0;
+        PeriodicTask job(1, [&] { ++runCount; });
+        auto deletedTask = std::make_unique<PeriodicTask>(1, [&] { ++runsAfterDeletion; });
         job.start();
         job.start();
-        gone->start();
-        gone.reset();
+        deletedTask->start();
+        deletedTask.reset();
         TimerUtil::timer()->setInterval(1);
         TimerUtil::timer()->start();
-        QTRY_VERIFY(done > 0);
+        QTRY_VERIFY(runCount > 0);
         TimerUtil::timer()->stop();
-        const int before = done;
+        const int previousCount = runCount;
         QMetaObject::invokeMethod(TimerUtil::timer(), "timeout");
-        QCOMPARE(done, before + 1);
+        QCOMPARE(runCount, previousCount + 1);
         job.stop();
         QMetaObject::invokeMethod(TimerUtil::timer(), "timeout");
-        QCOMPARE(done, before + 1);
-        QCOMPARE(alone, 0);
+        QCOMPARE(runCount, previousCount + 1);
+        QCOMPARE(runsAfterDeletion, 0);
     }
 };
 

@@ -13,14 +13,14 @@
 using namespace IntSocketUtil;
 
 // A client of a device that collects its replies and errors.
-struct Screen : QObject
+struct DeviceClient : QObject
 {
-    explicit Screen(const QString &channel)
+    explicit DeviceClient(const QString &channel)
         : device(
-              channel, nullptr, [this](const DeviceReply &reply) { heard += reply.text; },
+              channel, nullptr, [this](const DeviceReply &reply) { replies += reply.text; },
               [this](const QString &error) { errors += error; })
     {}
-    QStringList heard, errors;
+    QStringList replies, errors;
     DeviceChannel device;
 };
 
@@ -61,8 +61,8 @@ private Q_SLOTS:
     void devicesReply_data()
     {
         QTest::addColumn<DeviceCommand>("command");
-        QTest::addColumn<QString>("arrives"); // the command on the wire; "*" matches any text
-        QTest::addColumn<QString>("answer");
+        QTest::addColumn<QString>("expectedCommand"); // the command on the wire; "*" matches any text
+        QTest::addColumn<QString>("expectedReply");
         const CommandOrigin desk{2, 9, 5, "FD1", "LIN"};
         DoorCardJob card;
         card.rmno = card.lockNo = "0302";
@@ -84,26 +84,26 @@ private Q_SLOTS:
         QTest::newRow("bill") << printBill(desk, {"RC", "10001", {}, {}, {{"copy", true}}, "C"}, 2)
                               << R"(103|2|2|9|5|FD1|LIN|10001|RC|||{"copy":true}|C|2|)"
                               << "103|SUCCESS|*|RC|10001|2";
-        QTest::newRow("signature") << wacomSignature("10", desk, "/bill.pdf")
-                                   << "212|10|2|2|9|5|FD1|LIN|||||null||||/bill.pdf|T"
-                                   << "212|SUCCESS|*|*|";
-        QTest::newRow("tablet") << ipdaSignature(desk, {"RC", "10001"})
-                                << "213|LIN|10001|5|RC||||null||fileupload|2|9|config|config|config|Mivo"
-                                << "213|SUCCESS|*";
+        QTest::newRow("signature on a signature pad")
+            << wacomSignature("10", desk, "/bill.pdf") << "212|10|2|2|9|5|FD1|LIN|||||null||||/bill.pdf|T"
+            << "212|SUCCESS|*|*|";
+        QTest::newRow("signature on a tablet") << ipdaSignature(desk, {"RC", "10001"})
+                                               << "213|LIN|10001|5|RC||||null||fileupload|2|9|config|config|config|Mivo"
+                                               << "213|SUCCESS|*";
     }
     void devicesReply()
     {
         QFETCH(DeviceCommand, command);
-        QFETCH(QString, arrives);
-        QFETCH(QString, answer);
-        Screen screen(command.channel);
-        QVERIFY(screen.device.send(command));
-        QTRY_COMPARE(screen.heard.size(), 1);
-        QCOMPARE(devices->receivedCommands, QStringList{arrives});
-        const auto pattern = QRegularExpression::escape(answer).replace("\\*", ".*");
-        QVERIFY2(QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(screen.heard[0]).hasMatch(),
-                 qPrintable(screen.heard[0]));
-        QCOMPARE(screen.errors, QStringList());
+        QFETCH(QString, expectedCommand);
+        QFETCH(QString, expectedReply);
+        DeviceClient client(command.channel);
+        QVERIFY(client.device.send(command));
+        QTRY_COMPARE(client.replies.size(), 1);
+        QCOMPARE(devices->receivedCommands, QStringList{expectedCommand});
+        const auto pattern = QRegularExpression::escape(expectedReply).replace("\\*", ".*");
+        QVERIFY2(QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(client.replies[0]).hasMatch(),
+                 qPrintable(client.replies[0]));
+        QCOMPARE(client.errors, QStringList());
     }
 
     // The bill service expects JavaScript's long date format.
@@ -117,7 +117,7 @@ private Q_SLOTS:
 
     void deviceFailuresAreReportedOnce_data()
     {
-        QTest::addColumn<QString>("heard");
+        QTest::addColumn<QString>("replies");
         QTest::addColumn<QString>("error");
         QTest::newRow("fail") << "206|FAILED|设备故障"
                               << "";
@@ -128,21 +128,21 @@ private Q_SLOTS:
     }
     void deviceFailuresAreReportedOnce()
     {
-        QFETCH(QString, heard);
+        QFETCH(QString, replies);
         QFETCH(QString, error);
-        Screen screen(DOORCARD);
-        screen.device.send(doorCard("30"));
-        QTRY_COMPARE(screen.heard.size(), 1);
+        DeviceClient client(DOORCARD);
+        client.device.send(doorCard("30"));
+        QTRY_COMPARE(client.replies.size(), 1);
         devices->setSimulatedState(DOORCARD, QTest::currentDataTag());
-        screen.device.send(doorCard("20"));
-        QTRY_COMPARE(screen.heard.value(1) + screen.errors.value(0), heard + error);
+        client.device.send(doorCard("20"));
+        QTRY_COMPARE(client.replies.value(1) + client.errors.value(0), replies + error);
         // After the reply, neither the command nor the message is repeated.
         QTest::qWait(150);
         QCOMPARE(devices->receivedCommands, QStringList({"206|30", "206|20"}));
-        QCOMPARE(screen.heard.size() + screen.errors.size(), 2);
+        QCOMPARE(client.replies.size() + client.errors.size(), 2);
         devices->setSimulatedState(DOORCARD, "works");
-        screen.device.send(doorCard("20"));
-        QTRY_COMPARE(screen.heard.last(), "206|FAILED|20|空白卡");
+        client.device.send(doorCard("20"));
+        QTRY_COMPARE(client.replies.last(), "206|FAILED|20|空白卡");
     }
 
     void unreachableGatewayIsReportedOnce()
@@ -150,11 +150,11 @@ private Q_SLOTS:
         setAddress("scan", unusedAddress());
         setAddress("ps", "config");
         DeviceChannel::commandInterval = std::chrono::milliseconds(300);
-        Screen scanner(SCAN), encoder(DOORCARD), police(POLICE);
+        DeviceClient scanner(SCAN), encoder(DOORCARD), police(POLICE);
         scanner.device.send(scanIdCard());
         scanner.device.send(scanIdCardPic("1"));
         encoder.device.send(doorCard("20"));
-        QTRY_COMPARE(encoder.heard.size(), 1);
+        QTRY_COMPARE(encoder.replies.size(), 1);
         QCOMPARE(scanner.errors, QStringList());
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         QTRY_COMPARE(scanner.errors,
@@ -167,71 +167,71 @@ private Q_SLOTS:
 
     void invalidReplyClosesConnection_data()
     {
-        QTest::addColumn<QByteArray>("nonsense");
-        QTest::addRow("no text") << QByteArray(1'000'000, 'x');
-        QTest::addRow("a text of gigabytes") << QByteArray("C999999999:x");
+        QTest::addColumn<QByteArray>("invalidReply");
+        QTest::addRow("no length before the text") << QByteArray(1'000'000, 'x');
+        QTest::addRow("length of gigabytes") << QByteArray("C999999999:x");
     }
     void invalidReplyClosesConnection()
     {
-        QFETCH(QByteArray, nonsense);
-        QTcpServer babbler;
-        QVERIFY(babbler.listen(QHostAddress::LocalHost));
+        QFETCH(QByteArray, invalidReply);
+        QTcpServer server;
+        QVERIFY(server.listen(QHostAddress::LocalHost));
         int connections = 0;
-        connect(&babbler, &QTcpServer::newConnection, &babbler, [&] {
+        connect(&server, &QTcpServer::newConnection, &server, [&] {
             ++connections;
-            babbler.nextPendingConnection()->write(nonsense);
+            server.nextPendingConnection()->write(invalidReply);
         });
-        setAddress("scan", QString("127.0.0.1:%1").arg(babbler.serverPort()));
-        Screen scanner(SCAN);
+        setAddress("scan", QString("127.0.0.1:%1").arg(server.serverPort()));
+        DeviceClient scanner(SCAN);
         scanner.device.send(scanIdCard());
         QTRY_COMPARE(scanner.errors.size(), 1);
         QVERIFY(connections > 0);
-        QCOMPARE(scanner.heard, QStringList());
+        QCOMPARE(scanner.replies, QStringList());
     }
 
     void commandIsRetriedWhileGatewayStarts()
     {
         const auto port = devices->serverPort();
         devices->close();
-        Screen screen(DOORCARD);
+        DeviceClient client(DOORCARD);
         int sent = 0;
-        screen.device.send(doorCard("20"), [&] { ++sent; });
+        client.device.send(doorCard("20"), [&] { ++sent; });
         QTest::qWait(10);
         QCOMPARE(sent, 0);
         QVERIFY(devices->listen(QHostAddress::LocalHost, port));
-        QTRY_COMPARE(screen.heard.size(), 1);
+        QTRY_COMPARE(client.replies.size(), 1);
         QCOMPARE(sent, 1);
         QCOMPARE(devices->receivedCommands.size(), 1);
-        QCOMPARE(screen.errors, QStringList());
+        QCOMPARE(client.errors, QStringList());
     }
 
     void twoWindowsShareADevice()
     {
-        Screen below(MEMCARD);
-        below.device.send(memCard("4"));
-        QTRY_COMPARE(below.heard.size(), 1);
+        DeviceClient lowerWindow(MEMCARD);
+        lowerWindow.device.send(memCard("4"));
+        QTRY_COMPARE(lowerWindow.replies.size(), 1);
         {
-            Screen above(MEMCARD);
-            above.device.send(memCard("3", "new card"));
-            QTRY_COMPARE(above.heard.size(), 1);
-            QVERIFY(above.heard[0].startsWith("208|SUCCESS|3"));
-            QCOMPARE(below.heard.size(), 1);
+            DeviceClient upperWindow(MEMCARD);
+            upperWindow.device.send(memCard("3", "new card"));
+            QTRY_COMPARE(upperWindow.replies.size(), 1);
+            QVERIFY(upperWindow.replies[0].startsWith("208|SUCCESS|3"));
+            QCOMPARE(lowerWindow.replies.size(), 1);
             DeviceChannel::commandInterval = std::chrono::milliseconds(100);
-            below.device.send(memCard("4"));
-            below.device.send(memCard("4"));
-            above.device.send(memCard("3", "dropped"));
+            lowerWindow.device.send(memCard("4"));
+            lowerWindow.device.send(memCard("4"));
+            upperWindow.device.send(memCard("3", "dropped"));
         }
-        QTRY_COMPARE(below.heard.size(), 3);
+        QTRY_COMPARE(lowerWindow.replies.size(), 3);
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
-        QCOMPARE(below.heard.last(), "208|SUCCESS|4|new card");
+        QCOMPARE(lowerWindow.replies.last(), "208|SUCCESS|4|new card");
         QCOMPARE(devices->receivedCommands.filter("dropped"), QStringList());
         QCOMPARE(devices->receivedCommands.count("close"), 1);
     }
 
-    void commandsAreSentInSequence()
+    void commandsAreSentAtIntervals()
     {
         DeviceChannel::commandInterval = std::chrono::milliseconds(120);
-        Screen encoder(DOORCARD), reader(MEMCARD);
+        DeviceClient encoder(DOORCARD), reader(MEMCARD);
         QList<qint64> times;
         QElapsedTimer clock;
         clock.start();
@@ -245,16 +245,16 @@ private Q_SLOTS:
             QVERIFY2(times[i] - times[i - 1] > 100, qPrintable(QString::number(times[i] - times[i - 1])));
     }
 
-    void refusesSeparatorsAndLogsNoContent()
+    void separatorIsRefusedAndContentIsNotLogged()
     {
-        QString refused;
-        QObject user;
-        EventLocator::listen(COMMAND_REFUSED, &user, [&](const QString &text) { refused = text; });
-        Screen screen(MEMCARD);
-        QVERIFY(!screen.device.send(memCard("5", "a|b")));
-        QCOMPARE(refused, R"(The text must not contain "|".)");
-        screen.device.send(memCard("3", "secret record"));
-        QTRY_COMPARE(screen.heard.size(), 1);
+        QString refusalMessage;
+        QObject listener;
+        EventLocator::listen(COMMAND_REFUSED, &listener, [&](const QString &text) { refusalMessage = text; });
+        DeviceClient client(MEMCARD);
+        QVERIFY(!client.device.send(memCard("5", "a|b")));
+        QCOMPARE(refusalMessage, R"(The text must not contain "|".)");
+        client.device.send(memCard("3", "secret record"));
+        QTRY_COMPARE(client.replies.size(), 1);
         QCOMPARE(devices->receivedCommands.size(), 1);
 
         QString log;
@@ -280,7 +280,7 @@ private Q_SLOTS:
         const auto report = [&](const QString &name) {
             PoliceReport report{"checkin", "100" + name, name, "1", "HA", "", "01", "1", "", "", "", "", "0301"};
             return queue->add(
-                report, {this, [&sent, name](bool hasLeft) { sent += hasLeft ? QStringList{name} : QStringList(); }});
+                report, {this, [&sent, name](bool isSent) { sent += isSent ? QStringList{name} : QStringList(); }});
         };
         devices->setSimulatedState(POLICE, "off");
         QVERIFY(report("a") && report("b") && report("a") && !report("|"));
@@ -302,16 +302,16 @@ private Q_SLOTS:
 
     void changedAddressIsUsedImmediately()
     {
-        Screen screen(PRINT);
-        screen.device.send(printFile("first"));
-        QTRY_COMPARE(screen.heard.size(), 1);
-        PracticeDevices other(folder.filePath("elsewhere"));
-        QVERIFY(other.listen(QHostAddress::LocalHost));
-        setAddress("print", QString("127.0.0.1:%1").arg(other.serverPort()));
-        screen.device.send(printFile("second"));
-        QTRY_COMPARE(screen.heard.size(), 2);
+        DeviceClient client(PRINT);
+        client.device.send(printFile("first"));
+        QTRY_COMPARE(client.replies.size(), 1);
+        PracticeDevices otherDevices(folder.filePath("elsewhere"));
+        QVERIFY(otherDevices.listen(QHostAddress::LocalHost));
+        setAddress("print", QString("127.0.0.1:%1").arg(otherDevices.serverPort()));
+        client.device.send(printFile("second"));
+        QTRY_COMPARE(client.replies.size(), 2);
         QCOMPARE(QDir(folder.filePath("elsewhere")).entryList(QDir::Files).size(), 1);
-        QCOMPARE(screen.errors, QStringList());
+        QCOMPARE(client.errors, QStringList());
     }
 };
 

@@ -12,39 +12,39 @@ private Q_SLOTS:
     {
         QTemporaryDir folder;
         QFile player(folder.filePath("paplay"));
-        const auto heard = folder.filePath("heard");
+        const auto playLog = folder.filePath("heard");
         QVERIFY(player.open(QFile::WriteOnly));
-        player.write("#!/bin/sh\necho $1 begins >> " + heard.toUtf8() + "\nsleep 0.1\necho $1 ends >> " +
-                     heard.toUtf8() + '\n');
+        player.write("#!/bin/sh\necho $1 begins >> " + playLog.toUtf8() + "\nsleep 0.1\necho $1 ends >> " +
+                     playLog.toUtf8() + '\n');
         player.close();
         player.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
         qputenv("PATH", folder.path().toUtf8() + ':' + qgetenv("PATH"));
 
         SoundPlayer sounds;
-        int rounds = 0;
-        const Callback<> done{this, [&] { ++rounds; }};
+        int finishedCount = 0;
+        const Callback<> done{this, [&] { ++finishedCount; }};
         sounds.play({"a", "b"}, done);
-        QTRY_COMPARE(rounds, 1);
-        const auto all = [&] {
-            QFile file(heard);
+        QTRY_COMPARE(finishedCount, 1);
+        const auto played = [&] {
+            QFile file(playLog);
             return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
         };
-        const QByteArray first = "a begins\na ends\nb begins\nb ends\n";
-        QCOMPARE(all(), first);
+        const QByteArray firstTwoSounds = "a begins\na ends\nb begins\nb ends\n";
+        QCOMPARE(played(), firstTwoSounds);
         sounds.play({"c", "d"}, done);
-        QTRY_COMPARE(all(), first + "c begins\n");
+        QTRY_COMPARE(played(), firstTwoSounds + "c begins\n");
         sounds.stop();
         QTest::qWait(300);
-        QVERIFY(!all().contains("d begins"));
-        QCOMPARE(rounds, 1);
+        QVERIFY(!played().contains("d begins"));
+        QCOMPARE(finishedCount, 1);
         sounds.play({}, done);
-        QCOMPARE(rounds, 2);
+        QCOMPARE(finishedCount, 2);
     }
 
     void onlyBundledSoundsAreFound()
     {
-        const auto self = QFileInfo(QCoreApplication::applicationFilePath());
-        QCOMPARE(SoundPlayer::filePath(self.fileName()), self.canonicalFilePath());
+        const auto program = QFileInfo(QCoreApplication::applicationFilePath());
+        QCOMPARE(SoundPlayer::filePath(program.fileName()), program.canonicalFilePath());
         QCOMPARE(SoundPlayer::filePath(""), "");
         QCOMPARE(SoundPlayer::filePath("../CMakeCache.txt"), "");
         QCOMPARE(SoundPlayer::filePath("/etc/passwd"), "");

@@ -22,16 +22,17 @@ class TestCodeLookups : public QObject
 
     QTemporaryDir folder;
 
-    void addOption(const QString &catalog, const QString &item, const QString &value, const QVariantMap &more = {})
+    void addOption(const QString &catalog, const QString &item, const QString &value,
+                   const QVariantMap &extraFields = {})
     {
         QVariantMap fields{{"catalog", catalog}, {"item", item}, {"setValue", value}};
-        fields.insert(more);
+        fields.insert(extraFields);
         insertCode<SysOption>(fields);
     }
-    void addPaymentCode(const QString &code, const QString &tag, const QVariantMap &more = {})
+    void addPaymentCode(const QString &code, const QString &tag, const QVariantMap &extraFields = {})
     {
         QVariantMap fields{{"code", code}, {"codeTag", tag}, {"arrangeCode", "98"}, {"categoryCode", "C"}};
-        fields.insert(more);
+        fields.insert(extraFields);
         insertCode<CodeTransaction>(fields);
     }
     static QString codeOf(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
@@ -62,7 +63,7 @@ private Q_SLOTS:
         localUser = [] { return LocalUser{"ANN"}; };
     }
 
-    void optionsAreReadFromCodes()
+    void haltedAndOtherHotelsOptionsAreIgnored()
     {
         addOption("reserve", "simple", " T ");
         addOption("reserve", "halted", "T", {{"isHalt", "T"}});
@@ -176,8 +177,9 @@ private Q_SLOTS:
         QCOMPARE(describe(getChargeTree("9")), "");
     }
 
-    // A cash payment must not get a code that is meant for refunds.
-    void cashCodeFollowsStage()
+    // Cash has different codes before the arrival, during the stay and at the check-out. The last one may be for
+    // refunds only, so payments must not get it.
+    void cashCodeDependsOnStageOfStay()
     {
         insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         addPaymentCode("9003", "3000");
@@ -268,18 +270,20 @@ private Q_SLOTS:
     void workSheetsHaveStatusesAndButtons()
     {
         QCOMPARE(getWorkSheetByWinName("01", "arrivals")->size(), 0);
-        const auto top = insertCode<WorkSheet>({{"moduCode", "00"}, {"winName", "arrivals"}, {"sysListMetaIdShow", 7}});
-        const auto due = insertCode<WorkStatus>({{"workSheetId", top}, {"sta", "R"}, {"listOrder", 2}});
-        insertCode<WorkStatus>({{"workSheetId", top}, {"sta", "I"}, {"listOrder", 1}});
-        insertCode<WorkBtn>({{"workSheetId", top}, {"descript", "old"}, {"isHalt", "T"}});
+        const auto mainSheet =
+            insertCode<WorkSheet>({{"moduCode", "00"}, {"winName", "arrivals"}, {"sysListMetaIdShow", 7}});
+        const auto dueStatus = insertCode<WorkStatus>({{"workSheetId", mainSheet}, {"sta", "R"}, {"listOrder", 2}});
+        insertCode<WorkStatus>({{"workSheetId", mainSheet}, {"sta", "I"}, {"listOrder", 1}});
+        insertCode<WorkBtn>({{"workSheetId", mainSheet}, {"descript", "old"}, {"isHalt", "T"}});
         auto sheets = *getWorkSheetByWinName("01", " arrivals ");
         QCOMPARE(sheets.size(), 1);
         QCOMPARE(sheets[0].workStatuses.size(), 2);
         QCOMPARE(sheets[0].workBtns.size(), 0);
 
-        insertCode<WorkSheet>({{"parentId", top}, {"listOrder", 2}, {"descript", "all"}});
-        const auto part = insertCode<WorkSheet>({{"parentId", top}, {"listOrder", 1}, {"sysListMetaIdShow", 8}});
-        insertCode<WorkSheetStatusCfg>({{"workSheetId", part}, {"workStatusId", due}, {"isDefault", "T"}});
+        insertCode<WorkSheet>({{"parentId", mainSheet}, {"listOrder", 2}, {"descript", "all"}});
+        const auto childSheet =
+            insertCode<WorkSheet>({{"parentId", mainSheet}, {"listOrder", 1}, {"sysListMetaIdShow", 8}});
+        insertCode<WorkSheetStatusCfg>({{"workSheetId", childSheet}, {"workStatusId", dueStatus}, {"isDefault", "T"}});
         sheets = *getWorkSheetByWinName("01", "arrivals");
         QCOMPARE(sheets.size(), 2);
         QCOMPARE(sheets[0].workStatuses.size(), 1);
@@ -301,9 +305,9 @@ private Q_SLOTS:
         QCOMPARE(BaseDaoImpl::findShWithClass<CodeBase>(query).size(), 0);
 
         insertCode<CodeBase>({{"code", "a"}});
-        SQLHelper careless("DELETE FROM CodeBase WHERE 1=1");
-        careless.appendInSql(" and code", {});
-        QCOMPARE(BaseDaoImpl::bulkUpdateSh(careless), 0);
+        SQLHelper deleteWithEmptyList("DELETE FROM CodeBase WHERE 1=1");
+        deleteWithEmptyList.appendInSql(" and code", {});
+        QCOMPARE(BaseDaoImpl::bulkUpdateSh(deleteWithEmptyList), 0);
         QCOMPARE(Database::getInstance().select<CodeBase>().size(), 1);
     }
 

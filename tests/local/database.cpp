@@ -70,7 +70,7 @@ private Q_SLOTS:
         QCOMPARE(database.select<Price>(), prices.sliced(1));
     }
 
-    void theDatabaseGivesIds()
+    void missingIdIsAssignedOnSave()
     {
         Database database(path);
         Note note{{}, 0, "first"}, other{{}, 0, "other"};
@@ -86,36 +86,36 @@ private Q_SLOTS:
                  QStringLiteral("can't distinguish  save or update "));
     }
 
-    void anOlderTableGetsTheNewColumns()
+    void olderTableGetsMissingColumns()
     {
         Database database(path);
-        database.execute("CREATE TABLE Price (id NUMERIC PRIMARY KEY, code TEXT, gone TEXT)");
+        database.execute("CREATE TABLE Price (id NUMERIC PRIMARY KEY, code TEXT, removed TEXT)");
         database.execute("INSERT INTO Price VALUES (5, 'old', 'x')");
-        const auto kept = database.get<Price>(5).value();
-        QCOMPARE(kept.code, QStringLiteral("old"));
-        QVERIFY(!kept.amount.isSet());
+        const auto oldPrice = database.get<Price>(5).value();
+        QCOMPARE(oldPrice.code, QStringLiteral("old"));
+        QVERIFY(!oldPrice.amount.isSet());
         QCOMPARE(database.value("SELECT count(*) FROM pragma_index_list('Price') WHERE name = 'Price_index_1'"), 1);
 
         database.drop(RecordType::of<Price>());
         QCOMPARE(database.select<Price>(), QList<Price>());
     }
 
-    void aTransactionKeepsAllOrNothing()
+    void failedTransactionIsRolledBack()
     {
         Database database(path);
         Price price{{}, 1};
         database.save(price);
-        const auto failing = [&] {
+        const auto saveDuplicate = [&] {
             price.id = 2;
             database.save(price);
             database.save(price);
             price.id = 3;
             database.save(price);
         };
-        QVERIFY(database.transaction(failing).contains("UNIQUE"));
+        QVERIFY(database.transaction(saveDuplicate).contains("UNIQUE"));
         QCOMPARE(database.select<Price>().size(), 1);
         QCOMPARE(database.transaction([&] {
-            QVERIFY(!database.transaction(failing).isEmpty());
+            QVERIFY(!database.transaction(saveDuplicate).isEmpty());
             price.id = 4;
             database.save(price);
         }),
@@ -127,21 +127,21 @@ private Q_SLOTS:
         reportedErrors.clear();
     }
 
-    void committedRowsSurviveKill()
+    void onlyCommittedRowsSurviveCrash()
     {
         Database database(path);
         Price price{{}, 1};
         database.save(price);
-        const QString left = path + "left";
+        const QString crashedCopy = path + "crashed";
         database.transaction([&] {
             database.execute("DELETE FROM Price");
             for (price.id = 2; price.id < 5000; price.id = price.id.toDouble() + 1)
                 database.save(price);
-            for (const auto *part : {"", "-wal"}) // copies the files as a crash would leave them
-                QVERIFY(QFile::copy(path + part, left + part));
+            for (const auto *suffix : {"", "-wal"}) // copies the files as a crash would leave them
+                QVERIFY(QFile::copy(path + suffix, crashedCopy + suffix));
         });
         QCOMPARE(database.value("SELECT count(*) FROM Price"), 4998);
-        QCOMPARE(Database(left).value("SELECT group_concat(id) FROM Price").toString(), QString("1"));
+        QCOMPARE(Database(crashedCopy).value("SELECT group_concat(id) FROM Price").toString(), QString("1"));
     }
 
     void queriesAreReadOnly()
@@ -166,19 +166,19 @@ private Q_SLOTS:
     void tableCreationIsSafeAcrossProcesses()
     {
         QStringList errors(4);
-        std::atomic_int ready = 0;
-        std::vector<std::unique_ptr<QThread>> programs;
+        std::atomic_int readyCount = 0;
+        std::vector<std::unique_ptr<QThread>> threads;
         for (auto &error : errors)
-            programs
+            threads
                 .emplace_back(QThread::create([&] {
                     Database database(path);
-                    for (++ready; ready < 4;)
+                    for (++readyCount; readyCount < 4;)
                         QThread::yieldCurrentThread();
                     error = database.attempt([&] { database.loadClass<Price>(); });
                 }))
                 ->start();
-        for (const auto &program : programs)
-            program->wait();
+        for (const auto &thread : threads)
+            thread->wait();
         QCOMPARE(errors, QStringList(4));
     }
 

@@ -61,7 +61,7 @@ private Q_SLOTS:
         QCOMPARE(currentHotel()->descript, QString("Lake"));
     }
 
-    void theSelectedServerLineCounts()
+    void selectedServerLineIsUsed()
     {
         QCOMPARE(getServerItem("H1"), QString(""));
         auto &lines = Database::of<server_url>();

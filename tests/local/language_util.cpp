@@ -14,7 +14,7 @@ class TestLanguageUtil : public QObject
 private Q_SLOTS:
     void initTestCase() { setStorageFolder(folder.path()); }
 
-    void theChosenLanguageIsKept()
+    void selectedLanguageSurvivesRestart()
     {
         LanguageUtil::initLocale();
         QCOMPARE(EncryptedLocalStoreUtil::getItem("language"), "zh_CN");
@@ -51,11 +51,11 @@ private Q_SLOTS:
 
     void customTextsAreSeparatePerHotel()
     {
-        const auto usual = Language::text("remark");
+        const auto defaultText = Language::text("remark");
         LanguageUtil::selectHotel("LAKE");
         QVERIFY(LanguageUtil::saveLocale("en_US", "remark", "Lake's note"));
         LanguageUtil::selectHotel("SEA");
-        QCOMPARE(Language::text("remark"), usual);
+        QCOMPARE(Language::text("remark"), defaultText);
         LanguageUtil::selectHotel("LAKE");
         QCOMPARE(Language::text("remark"), "Lake's note");
     }

@@ -17,13 +17,14 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("line");
         QTest::addColumn<bool>("isAuto");
-        QTest::addColumn<QString>("again");
-        QTest::newRow("nothing") << "" << false << "-t=0 -s=0";
-        QTest::newRow("all") << "-h=https://a:81/b -i=H1 -t=y -u=lin -p=Pw -c=3 -s=1 -d=9 -e=Lake House" << true
-                             << "-h=https://a:81/b/ -i=H1 -u=LIN -c=3 -t=1 -s=1 -d=9 -e=Lake";
-        QTest::newRow("an empty password counts") << "-u=lin  -p=" << true << "-u=LIN -t=0 -s=0";
+        QTest::addColumn<QString>("normalizedLine");
+        QTest::newRow("no arguments") << "" << false << "-t=0 -s=0";
+        QTest::newRow("all arguments") << "-h=https://a:81/b -i=H1 -t=y -u=lin -p=Pw -c=3 -s=1 -d=9 -e=Lake House"
+                                       << true << "-h=https://a:81/b/ -i=H1 -u=LIN -c=3 -t=1 -s=1 -d=9 -e=Lake";
+        QTest::newRow("empty password logs in automatically") << "-u=lin  -p=" << true << "-u=LIN -t=0 -s=0";
         QTest::newRow("no password") << "-u=lin" << false << "-u=LIN -t=0 -s=0";
-        QTest::newRow("unknown words") << "-H=x \t-i=H1 file -t=yes -c=2.9 -s=abc" << false << "-c=2 -t=0 -s=0";
+        QTest::newRow("unknown and invalid arguments")
+            << "-H=x \t-i=H1 file -t=yes -c=2.9 -s=abc" << false << "-c=2 -t=0 -s=0";
     }
     void commandLineIsParsed()
     {
@@ -31,10 +32,10 @@ private Q_SLOTS:
         LoginManager manager;
         manager.loadInfos(line);
         QTEST(manager.isAuto, "isAuto");
-        QTEST(manager.toString(), "again");
+        QTEST(manager.toString(), "normalizedLine");
     }
 
-    void deletedHotelChoiceIsNotReplaced()
+    void deletedCurrentHotelIsNotReplaced()
     {
         using namespace EncryptedLocalStoreUtil;
         QTemporaryDir folder;
@@ -43,8 +44,8 @@ private Q_SLOTS:
             Database::of<RegisterHotel>().insert(
                 RecordType::of<RegisterHotel>(),
                 std::make_unique<RegisterHotel>(RegisterHotel{{}, 1, code, code}).get());
-        QCOMPARE(currentHotelCode(), QString("H2")); // the stored choice was lost
-        setItem(HOTEL_OR_GROUP_CODE, "");            // the chosen hotel was deleted
+        QCOMPARE(currentHotelCode(), QString("H2")); // no current hotel is stored
+        setItem(HOTEL_OR_GROUP_CODE, "");            // the current hotel was deleted
         QCOMPARE(currentHotelCode(), QString());
         LoginManager::getInstance().loadInfos("-i=H1 -u=lin -p=");
         QCOMPARE(currentHotelCode(), QString("H1"));
@@ -56,11 +57,11 @@ private Q_SLOTS:
     // Every user of the machine can read the process list.
     void passwordIsNotInProcessArguments()
     {
-        char program[] = "mivo", alone[] = "-p=secret", together[] = "-i=H1 -p=secret -c=1";
-        char *arguments[] = {program, alone, together};
+        char program[] = "mivo", passwordArgument[] = "-p=secret", allArguments[] = "-i=H1 -p=secret -c=1";
+        char *arguments[] = {program, passwordArgument, allArguments};
         QCOMPARE(readArguments(3, arguments), "-p=secret -i=H1 -p=secret -c=1");
-        QCOMPARE(QByteArray(alone), "-p=******");
-        QCOMPARE(QByteArray(together), "-i=H1 -p=****** -c=1");
+        QCOMPARE(QByteArray(passwordArgument), "-p=******");
+        QCOMPARE(QByteArray(allArguments), "-i=H1 -p=****** -c=1");
     }
 };
 

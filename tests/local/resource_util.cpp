@@ -31,10 +31,10 @@ class TestResourceUtil : public QObject
         (void)QTest::qWaitFor([&] { return !checked.isEmpty(); }, 60000);
         util.update();
         (void)QTest::qWaitFor([&] { return !updated.isEmpty(); }, 60000);
-        QStringList fetched;
-        for (const auto &news : progress)
-            fetched << news[1].toString() + ' ' + news[0].toString();
-        return fetched;
+        QStringList updatedFiles;
+        for (const auto &step : progress)
+            updatedFiles << step[1].toString() + ' ' + step[0].toString();
+        return updatedFiles;
     }
     static QString content(const QString &name)
     {
@@ -60,9 +60,9 @@ private Q_SLOTS:
     {
         files["/mivo/logo.png"] = "one";
         files["/varomivo/own?hotelCode=H%261"] = "ours";
-        const auto own = entry("own.txt", "auto", "own?hotelCode=");
-        const auto lost = entry("en_US.xml", "1", "missing.xml");
-        QCOMPARE(sync("1", entry("logo.png", "1", "logo.png", "pictures") + own + lost +
+        const auto hotelFile = entry("own.txt", "auto", "own?hotelCode=");
+        const auto missingFile = entry("en_US.xml", "1", "missing.xml");
+        QCOMPARE(sync("1", entry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile +
                                entry("../../evil", "1", "logo.png") + entry("evil", "1", "logo.png", "..")),
                  QStringList({"logo.png 33", "own.txt 66", "en_US.xml 100"}));
         QVERIFY(QFile::exists(folder.filePath("assets/mivo/pictures/logo.png")));
@@ -79,7 +79,7 @@ private Q_SLOTS:
         QVERIFY(!ResourceUtil::getInstance().available);
         files["/mivo/missing.xml"] = "<Strings/>";
         files.remove("/varomivo/own?hotelCode=H%261");
-        QCOMPARE(sync("2", entry("logo.png", "1", "logo.png", "pictures") + own + lost),
+        QCOMPARE(sync("2", entry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile),
                  QStringList({"own.txt 66", "en_US.xml 100"}));
         QCOMPARE(content("en_US.xml"), "<Strings/>");
         QCOMPARE(content("own.txt"), "ours"); // the previous copy is kept

@@ -15,7 +15,7 @@ class SealedStoreTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    // A payment whose entry is lost could be taken twice.
+    // The entries contain payments. If one is lost, the payment could be posted twice.
     void fullDiskLosesNoEntries()
     {
         QTemporaryDir folder;
@@ -53,8 +53,8 @@ private Q_SLOTS:
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"third"});
     }
 
-    // There isn't even space for the key.
-    void initiallyFullDiskIsRetried()
+    // The disk is already full before the key file is created.
+    void entriesAreWrittenOnceDiskHasSpace()
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
@@ -62,19 +62,19 @@ private Q_SLOTS:
         SealedStore::retryInterval = std::chrono::milliseconds(20);
         SealedStore::loadAll("ann"); // creates the database
         signal(SIGXFSZ, SIG_IGN);
-        rlimit size;
-        getrlimit(RLIMIT_FSIZE, &size);
-        const auto room = std::exchange(size.rlim_cur, 0);
-        setrlimit(RLIMIT_FSIZE, &size);
+        rlimit limit;
+        getrlimit(RLIMIT_FSIZE, &limit);
+        const auto previousLimit = std::exchange(limit.rlim_cur, 0);
+        setrlimit(RLIMIT_FSIZE, &limit);
         for (const auto *key : {"1", "2", "3"})
             SealedStore::save("ann", key, key);
-        size.rlim_cur = room;
-        setrlimit(RLIMIT_FSIZE, &size);
+        limit.rlim_cur = previousLimit;
+        setrlimit(RLIMIT_FSIZE, &limit);
         QTRY_COMPARE(Database::of("Kept.db").value("SELECT count(*) FROM KeptWork"), 3);
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList({"3", "2", "1"}));
     }
 
-    // A workstation can stay on for weeks.
+    // The program runs for weeks, so entries must expire without a restart.
     void expiredEntriesAreRemoved()
     {
         QTemporaryDir folder;
@@ -107,25 +107,24 @@ private Q_SLOTS:
         QVERIFY(!SealedStore::isClaimed("ann", "1"));
     }
 
-    // The entries must be kept.
-    void unreadableFileIsReportedOnce()
+    void damagedKeyIsReportedOnceAndKeepsEntries()
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
-        int losses = 0;
-        setDataLossHandler([&](const QString &, const QString &) { ++losses; });
+        int reportCount = 0;
+        setDataLossHandler([&](const QString &, const QString &) { ++reportCount; });
         SealedStore::save("ann", "1", "parked");
         QFile key(folder.filePath("sealed.key"));
         QVERIFY(key.open(QFile::ReadWrite));
-        const auto right = key.readAll();
+        const auto validKey = key.readAll();
         key.seek(0);
-        key.write(QByteArray(right.size(), 'x'));
+        key.write(QByteArray(validKey.size(), 'x'));
         key.flush();
         for (int i = 0; i < 2; ++i)
             QVERIFY(SealedStore::loadAll("ann").isEmpty());
-        QCOMPARE(losses, 1);
+        QCOMPARE(reportCount, 1);
         key.seek(0);
-        key.write(right);
+        key.write(validKey);
         key.flush();
         QCOMPARE(SealedStore::loadAll("ann"), QVariantList{"parked"});
         setDataLossHandler({});

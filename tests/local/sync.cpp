@@ -92,7 +92,7 @@ private Q_SLOTS:
         QCOMPARE(Database::getInstance().select<CodeArticle>().value(0).listOrder, QString("0"));
     }
 
-    void laterRunsFetchChanges()
+    void laterSyncsFetchOnlyChanges()
     {
         tables = {};
         QCOMPARE(runSync(), QString("success"));
@@ -126,9 +126,10 @@ private Q_SLOTS:
     {
         EncryptedLocalStoreUtil::setItem("db_build_flag", "true");
         const auto answer = server.answer;
-        for (const auto &page : {FakeHttpServer::response("no packet"), FakeHttpServer::response("", "500 Broken"),
-                                 QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\ncut")}) {
-            server.answer = [&](auto &&...) { return page; };
+        for (const auto &brokenReply :
+             {FakeHttpServer::response("no packet"), FakeHttpServer::response("", "500 Broken"),
+              QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\ncut")}) {
+            server.answer = [&](auto &&...) { return brokenReply; };
             QVERIFY(runSync() != QString("success"));
         }
         server.answer = [](const QByteArray &, const QByteArray &body) {
@@ -169,7 +170,7 @@ private Q_SLOTS:
         QVERIFY(!sync.asyncCode({}, name, time(3)));
         QVERIFY(!sync.asyncCode({}, "com.ostrel.entity.Nobody", time(9)));
         QVERIFY(!sync.asyncCode({1, 2}, name, time(9)));
-        Database::getInstance().execute("UPDATE CodeCache SET modifyDatetime = NULL"); // never changed before
+        Database::getInstance().execute("UPDATE CodeCache SET modifyDatetime = NULL"); // the table has no timestamp yet
         QVERIFY(sync.asyncCode({}, name, time(3)));
         QTRY_COMPARE(codes(), QString("N"));
         tables = {{name, QVariantList{code(8, "O")}}};

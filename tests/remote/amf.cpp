@@ -61,8 +61,8 @@ private Q_SLOTS:
     void valuesSurviveRoundTrip_data()
     {
         QTest::addColumn<QVariant>("value");
-        QTest::addRow("nothing") << QVariant();
-        QTest::addRow("yes") << QVariant(true);
+        QTest::addRow("null") << QVariant();
+        QTest::addRow("true") << QVariant(true);
         for (const int i : {0, -1, 127, 128, 16383, 16384, 2097151, 2097152, (1 << 28) - 1, -(1 << 28)})
             QTest::addRow("integer %d", i) << QVariant(i);
         QTest::addRow("large integer") << QVariant(1e15);
@@ -92,15 +92,15 @@ private Q_SLOTS:
     // Empty texts must not be sent as null.
     void requestsContainEmptyTexts()
     {
-        auto asked = room();
-        asked.rmno = QString();
-        const auto heard = decode(encode(QVariant::fromValue(asked), Writer::Request)).value.value<Room>();
-        QVERIFY(!heard.createUser.isNull() && heard.createUser.isEmpty());
-        QVERIFY(!heard.spare->code.isNull());
-        QVERIFY(heard.rmno.isNull());
+        auto sent = room();
+        sent.rmno = QString();
+        const auto received = decode(encode(QVariant::fromValue(sent), Writer::Request)).value.value<Room>();
+        QVERIFY(!received.createUser.isNull() && received.createUser.isEmpty());
+        QVERIFY(!received.spare->code.isNull());
+        QVERIFY(received.rmno.isNull());
     }
 
-    // Bytes, and the AMF values that they encode.
+    // `written` means that the encoder produces the same bytes.
     void wireFormatIsAmf3_data()
     {
         QTest::addColumn<QByteArray>("hex");
@@ -112,7 +112,7 @@ private Q_SLOTS:
         QTest::addRow("text by reference")
             << QByteArray("090501 06036106 00") << QVariant(QVariantList{"a", "a"}) << true;
         QTest::addRow("map") << QByteArray("0a0b0103610401 01") << QVariant(QVariantMap{{"a", 1}}) << true;
-        QTest::addRow("array with names")
+        QTest::addRow("array with named items")
             << QByteArray("0903036104010104 02") << QVariant(QVariantMap{{"a", 1}, {"0", 2}}) << false;
         QTest::addRow("object by reference") << QByteArray("0907010a0b01036104010 10a020a02")
                                              << QVariant(QVariantList(3, QVariantMap{{"a", 1}})) << false;
@@ -121,7 +121,8 @@ private Q_SLOTS:
         QTest::addRow("collection by reference")
             << QByteArray("0905010a0743") + QByteArray("flex.messaging.io.ArrayCollection").toHex() + "09030104070a02"
             << QVariant(QVariantList{QVariantList{7}, QVariantList{7}}) << false;
-        QTest::addRow("itself") << QByteArray("0903010900") << QVariant(QVariantList{QVariant()}) << false;
+        QTest::addRow("list that contains itself")
+            << QByteArray("0903010900") << QVariant(QVariantList{QVariant()}) << false;
         const QVariantMap alone{{"p", QVariant()}};
         QTest::addRow("two objects that refer to each other")
             << QByteArray("0905010a0b0103700a01036b0905010a020a01000a040101010a08")
@@ -130,21 +131,23 @@ private Q_SLOTS:
                    QVariantMap{{"p", QVariantMap{{"k", QVariantList{alone, QVariant()}}}}},
                })
             << false;
-        QTest::addRow("halves of a character") << QByteArray("060deda0bdedbb8f") << QVariant("\U0001F6CF") << true;
-        QTest::addRow("a whole character") << QByteArray("0609f09f9b8f") << QVariant("\U0001F6CF") << false;
-        QTest::addRow("half a character") << QByteArray("060b61eda0bd62")
-                                          << QVariant("a\uFFFD"
-                                                      "b")
-                                          << false;
+        QTest::addRow("surrogate pair") << QByteArray("060deda0bdedbb8f") << QVariant("\U0001F6CF") << true;
+        QTest::addRow("character of four bytes") << QByteArray("0609f09f9b8f") << QVariant("\U0001F6CF") << false;
+        QTest::addRow("half of a surrogate pair") << QByteArray("060b61eda0bd62")
+                                                  << QVariant("a\uFFFD"
+                                                              "b")
+                                                  << false;
         QTest::addRow("a name that begins with a byte order mark")
             << QByteArray("0a0b0107efbbbf0401036104020 1")
             << QVariant(QVariantMap{{QString(QChar(0xfeff)), 1}, {"a", 2}}) << false;
-        QTest::addRow("array with a name and nothing")
+        QTest::addRow("array with a name and an undefined item")
             << QByteArray("0907036104010101010402") << QVariant(QVariantMap{{"a", 1}, {"2", 2}}) << false;
-        QTest::addRow("integers") << QByteArray("0d0500fffffffe00000001") << QVariant(QVariantList{-2, 1}) << false;
-        QTest::addRow("reals") << QByteArray("0f03003ff8000000000000") << QVariant(QVariantList{1.5}) << false;
-        QTest::addRow("objects") << QByteArray("100300010401") << QVariant(QVariantList{1}) << false;
-        QTest::addRow("document") << QByteArray("0b093c612f3e") << QVariant("<a/>") << false;
+        QTest::addRow("vector of integers")
+            << QByteArray("0d0500fffffffe00000001") << QVariant(QVariantList{-2, 1}) << false;
+        QTest::addRow("vector of real numbers")
+            << QByteArray("0f03003ff8000000000000") << QVariant(QVariantList{1.5}) << false;
+        QTest::addRow("vector of objects") << QByteArray("100300010401") << QVariant(QVariantList{1}) << false;
+        QTest::addRow("XML document") << QByteArray("0b093c612f3e") << QVariant("<a/>") << false;
     }
     void wireFormatIsAmf3()
     {
@@ -226,16 +229,17 @@ private Q_SLOTS:
         QTest::addRow("huge bytes") << hex("0cffffffff") << "cut off at byte 5";
         QTest::addRow("huge vector") << hex("0dffffffff00") << "cut off at byte 6";
         QTest::addRow("huge class") << hex("0affffffff01") << "a class with a format of its own at byte 6";
-        QTest::addRow("no such text") << hex("0602") << "refers to a text that is not there at byte 2";
-        QTest::addRow("no such object") << hex("0a02") << "refers to an object that is not there at byte 2";
-        QTest::addRow("no such class") << hex("0a05") << "refers to a class that is not there at byte 2";
-        QTest::addRow("no such kind") << hex("3c3f") << "unknown kind of value at byte 1";
-        QTest::addRow("deep") << hex("090301").repeated(1000) << "nested too deeply at byte 302";
+        QTest::addRow("reference to a missing text") << hex("0602") << "refers to a text that is not there at byte 2";
+        QTest::addRow("reference to a missing object")
+            << hex("0a02") << "refers to an object that is not there at byte 2";
+        QTest::addRow("reference to a missing class") << hex("0a05") << "refers to a class that is not there at byte 2";
+        QTest::addRow("unknown type marker") << hex("3c3f") << "unknown kind of value at byte 1";
+        QTest::addRow("nested too deeply") << hex("090301").repeated(1000) << "nested too deeply at byte 302";
         // Each list contains the previous one twice, so the size doubles with every list.
-        QByteArray laughs = hex("09") + char(31 * 2 + 1) + hex("01") + hex("090101");
+        QByteArray doublingLists = hex("09") + char(31 * 2 + 1) + hex("01") + hex("090101");
         for (int i = 1; i <= 30; ++i)
-            laughs += hex("09050109") + char(i * 2) + hex("09") + char(i * 2);
-        QTest::addRow("many laughs") << laughs << "takes too much memory";
+            doublingLists += hex("09050109") + char(i * 2) + hex("09") + char(i * 2);
+        QTest::addRow("size that doubles with every list") << doublingLists << "takes too much memory";
     }
     void malformedBytesAreRejected()
     {
@@ -246,8 +250,8 @@ private Q_SLOTS:
         QVERIFY(!decoded.value.isValid());
     }
 
-    // An object that contains itself is decoded anew for each reference, so it uses up the memory before the last
-    // object.
+    // Each reference to an object that contains itself decodes the object again. The number of references varies, so
+    // that the memory limit is reached at different places.
     void memoryLimitStopsDecoding()
     {
         const auto hex = [](const char *text) { return QByteArray::fromHex(text); };
@@ -256,12 +260,13 @@ private Q_SLOTS:
             const auto head = quint32(bytes.size()) << 1 | 1;
             return QByteArray() + char(0x80 | head >> 14) + char(0x80 | (head >> 7 & 127)) + char(head & 127) + bytes;
         };
-        const auto itself = hex("0a0b01 036d 0a02 036e 06") + large(text) + hex("01"), again = hex("0a02");
-        const auto last = hex("0a01 036d 0c") + large(plan) + hex("01");
-        for (int times = 2000; times < 2100; times += 5) {
-            const auto size = quint32(times + 2) << 1 | 1;
+        const auto selfContainingObject = hex("0a0b01 036d 0a02 036e 06") + large(text) + hex("01"),
+                   reference = hex("0a02");
+        const auto lastObject = hex("0a01 036d 0c") + large(plan) + hex("01");
+        for (int referenceCount = 2000; referenceCount < 2100; referenceCount += 5) {
+            const auto size = quint32(referenceCount + 2) << 1 | 1;
             const auto list = hex("09") + char(0x80 | size >> 7) + char(size & 127) + hex("01");
-            decode(list + itself + again.repeated(times) + last);
+            decode(list + selfContainingObject + reference.repeated(referenceCount) + lastObject);
         }
     }
 

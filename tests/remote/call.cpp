@@ -40,7 +40,7 @@ class CallTest : public QObject
     FakeHttpServer server;
     RemotingMessage lastRequest;
     QVariant result;
-    QByteArray rawReply; // sent instead of `result` if set
+    QByteArray rawReply; // the whole HTTP reply, sent instead of `result` if set
 
     // Waits until the call succeeds or fails. Returns the fault, if any.
     std::optional<Fault> waitForOutcome(const std::function<void(Callback<> done, Callback<Fault> failed)> &call)
@@ -107,12 +107,12 @@ private Q_SLOTS:
     void missingRecordIsNotEmptyRecord()
     {
         std::optional<std::optional<Bed>> found;
-        const Callback<std::optional<Bed>> keep{this, [&](const std::optional<Bed> &bed) { found = bed; }};
-        BedFacade::find({}, keep);
+        const Callback<std::optional<Bed>> storeReply{this, [&](const std::optional<Bed> &bed) { found = bed; }};
+        BedFacade::find({}, storeReply);
         QTRY_VERIFY(found);
         QVERIFY(!*found);
         result = QVariant::fromValue(Bed());
-        BedFacade::find({}, keep);
+        BedFacade::find({}, storeReply);
         QTRY_VERIFY(*found);
     }
 
@@ -129,13 +129,16 @@ private Q_SLOTS:
             return QVariant::fromValue(error);
         };
         const QByteArray raw;
-        QTest::addRow("server") << raw << error("Server.Processing", {}) << int(Fault::Server) << "Server.Processing";
-        QTest::addRow("business") << raw << error("7", {{"from", "VY"}}) << int(Fault::Business) << "7";
-        QTest::addRow("wrong type") << raw << QVariant(5) << int(Fault::Transport) << "Server.Acknowledge.Failed";
-        QTest::addRow("garbage") << FakeHttpServer::response("<html>") << QVariant() << int(Fault::Transport)
-                                 << "Server.Acknowledge.Failed";
-        QTest::addRow("status") << FakeHttpServer::response("", "503 Busy") << QVariant() << int(Fault::Transport)
-                                << "Channel.Call.Failed";
+        QTest::addRow("error of the server")
+            << raw << error("Server.Processing", {}) << int(Fault::Server) << "Server.Processing";
+        QTest::addRow("request refused by a business rule")
+            << raw << error("7", {{"from", "VY"}}) << int(Fault::Business) << "7";
+        QTest::addRow("reply of another type")
+            << raw << QVariant(5) << int(Fault::Transport) << "Server.Acknowledge.Failed";
+        QTest::addRow("reply that isn't AMF")
+            << FakeHttpServer::response("<html>") << QVariant() << int(Fault::Transport) << "Server.Acknowledge.Failed";
+        QTest::addRow("HTTP error status")
+            << FakeHttpServer::response("", "503 Busy") << QVariant() << int(Fault::Transport) << "Channel.Call.Failed";
     }
     void failureIsReportedOnce()
     {
@@ -175,15 +178,16 @@ private Q_SLOTS:
 
     void onlyQueriesAreRetried()
     {
-        int cuts = 1;
+        int truncatedReplies = 1;
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
         server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
-            return cuts-- > 0 ? QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\n\0\3") : answer(head, body);
+            return truncatedReplies-- > 0 ? QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\n\0\3")
+                                          : answer(head, body);
         };
         QVERIFY(!listBeds());
         QCOMPARE(server.requestCount, 2);
 
-        cuts = 9;
+        truncatedReplies = 9;
         server.requestCount = 0;
         auto fault = listBeds();
         QVERIFY(fault);
@@ -199,7 +203,7 @@ private Q_SLOTS:
             {"queryByCode", {}, 2}, {"showAlerts", {}, 2}, {"calculateRate", {}, 2},  {"rateQueryp", ReadOnly, 2},
             {"checkOut", {}, 1},    {"listen", {}, 1},     {"getLastScan", Writes, 1}};
         for (const auto &[name, options, requests] : operations) {
-            cuts = 1;
+            truncatedReplies = 1;
             server.requestCount = 0;
             waitForOutcome([name = name, options = options](const auto &done, const auto &failed) {
                 Service::send({"beds", name, options, {}, {}, done, failed, {}});
@@ -212,16 +216,16 @@ private Q_SLOTS:
     void failedReloadAfterChangeAsksToVerify()
     {
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
-        bool isLost = false;
+        bool isChangeReplyLost = false;
         server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
-            const auto page = answer(head, body);
+            const auto reply = answer(head, body);
             return lastRequest.operation == u"listBeds" ? FakeHttpServer::response("", "503 Busy")
-                   : isLost                             ? page.first(99)
-                                                        : page;
+                   : isChangeReplyLost                  ? reply.first(99)
+                                                        : reply;
         };
         QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
         const auto list = [] { BedFacade::listBeds({2, 9}, {}, Callback<QList<Bed>>()); };
-        const auto toldAfter = [&](const std::function<void()> &action) {
+        const auto reportedFaultCode = [&](const std::function<void()> &action) {
             notices.clear();
             UserAction::begin();
             action();
@@ -229,10 +233,10 @@ private Q_SLOTS:
             return notices.last()[0].value<Fault>().faultCode;
         };
         const auto change = [&] { BedFacade::makeBed({this, list}, {this, [list](const Fault &) { list(); }}); };
-        QCOMPARE(toldAfter(change), "Client.Error.DeliveryInDoubt");
-        QCOMPARE(toldAfter(list), "Channel.Call.Failed");
-        isLost = true; // the reply to the change is lost, too
-        QCOMPARE(toldAfter(change), "Client.Error.DeliveryInDoubt");
+        QCOMPARE(reportedFaultCode(change), "Client.Error.DeliveryInDoubt");
+        QCOMPARE(reportedFaultCode(list), "Channel.Call.Failed");
+        isChangeReplyLost = true; // the reply to the change is lost, too
+        QCOMPARE(reportedFaultCode(change), "Client.Error.DeliveryInDoubt");
     }
 
     void queryIsRetriedAfterTimeout()
@@ -248,10 +252,10 @@ private Q_SLOTS:
 
     void lostRequestIsDetectedBeforeTimeout()
     {
-        const auto restore = qScopeGuard([this, answer = server.answer, patience = connectionCheckDelay] {
+        const auto restore = qScopeGuard([this, answer = server.answer, usualDelay = connectionCheckDelay] {
             server.answer = answer;
             server.postDelayMs = 0;
-            connectionCheckDelay = patience;
+            connectionCheckDelay = usualDelay;
         });
         connectionCheckDelay = std::chrono::milliseconds(100);
         int posted = 0, lost = 0;
@@ -294,66 +298,67 @@ private Q_SLOTS:
     {
         const auto answer = server.answer;
         server.answer = [](auto &&...) { return QByteArray(); };
-        int given = 0;
+        int failedCount = 0;
         for (int i = 0; i < 6; ++i) { // uses all connections of the pool
-            BedFacade::listBeds({}, {}, {}, {this, [&](const Fault &) { ++given; }});
+            BedFacade::listBeds({}, {}, {}, {this, [&](const Fault &) { ++failedCount; }});
             BedFacade::countQuietly();
         }
         QTRY_COMPARE(server.requestCount, 12);
         Service::cancelAwaitedCalls();
-        QCOMPARE(given, 6);
+        QCOMPARE(failedCount, 6);
         server.answer = answer;
         QVERIFY(!listBeds());
     }
 
-    void sendsOnlyForcedCallsWithoutSession()
+    void ordinaryCallsAreNotSentWithoutSession()
     {
         Service::session_invalid = true;
         const auto fault = listBeds();
         QVERIFY(fault && fault->kind == Fault::NoSession);
         QCOMPARE(server.requestCount, 0);
-        bool open = false;
-        BedFacade::unlockBed("secret", {this, [&] { open = true; }});
-        QTRY_VERIFY(open);
+        bool isUnlocked = false;
+        BedFacade::unlockBed("secret", {this, [&] { isUnlocked = true; }});
+        QTRY_VERIFY(isUnlocked);
 
         BedFacade::leave();
         QTRY_COMPARE(lastRequest.operation, "leave");
         QVERIFY(!lastRequest.headers.contains("userDtoBytes"));
     }
 
-    // The reply of a slow call would lock the program again after the login.
+    // The user has logged in again when the reply to an earlier, slow call arrives. It must not lock the program again.
     void lateReplyOfLostSessionDoesNotLockAgain()
     {
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
         server.answer = [this, answer = server.answer](const QByteArray &head, const QByteArray &body) {
-            const auto page = answer(head, body);
+            const auto reply = answer(head, body);
             result = {};
-            return page;
+            return reply;
         };
         ErrorMessage lost;
         lost.faultDetail = "SESSION_INVALID";
         QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
-        for (const bool isTakenUp : {true, false}) {
+        for (const bool isSessionResumed : {true, false}) {
             result = QVariant::fromValue(lost);
             server.requestCount = 0;
             const auto fault = waitForOutcome([&](const auto &done, const auto &failed) {
                 BedFacade::makeBed(done, failed);
-                if (isTakenUp)
+                if (isSessionResumed)
                     Service::resumeSession();
             });
-            QCOMPARE(fault.has_value(), !isTakenUp);
-            QCOMPARE(server.requestCount, isTakenUp ? 2 : 1);
-            QCOMPARE(notices.size(), isTakenUp ? 0 : 1);
+            QCOMPARE(fault.has_value(), !isSessionResumed);
+            QCOMPARE(server.requestCount, isSessionResumed ? 2 : 1);
+            QCOMPARE(notices.size(), isSessionResumed ? 0 : 1);
         }
     }
 
     // A screen that is opened without a session must not stay empty.
     void queriesWaitForNextSession()
     {
-        const auto atLoss = connect(Service::dispatcher(), &Service::serviceError, this, [](const Fault &fault) {
-            if (fault.isSessionLost())
-                Service::suspendSession();
-        });
+        const auto suspendOnLostSession =
+            connect(Service::dispatcher(), &Service::serviceError, this, [](const Fault &fault) {
+                if (fault.isSessionLost())
+                    Service::suspendSession();
+            });
         ErrorMessage lost;
         lost.faultDetail = "SESSION_INVALID";
         result = QVariant::fromValue(lost);
@@ -377,10 +382,10 @@ private Q_SLOTS:
         QCOMPARE(failed.size(), 2);
 
         Service::suspendSession();
-        list("of who has left");
+        list("before logout");
         Service::endSession();
         QTRY_COMPARE(failed.size(), 3);
-        disconnect(atLoss);
+        disconnect(suspendOnLostSession);
     }
 
     void sessionLocksAfterThirtyIdleMinutes()
@@ -395,17 +400,18 @@ private Q_SLOTS:
 
     void busyMaskIsShownOnceForAllCalls()
     {
-        QSignalSpy up(Service::dispatcher(), &Service::busyStarted), down(Service::dispatcher(), &Service::busyEnded);
+        QSignalSpy started(Service::dispatcher(), &Service::busyStarted),
+            ended(Service::dispatcher(), &Service::busyEnded);
         int answers = 0;
         const auto count = [&](const auto &) { ++answers; };
         BedFacade::countQuietly({this, count});
-        QCOMPARE(up.size(), 0);
+        QCOMPARE(started.size(), 0);
         BedFacade::listBeds({}, {}, {this, count});
         BedFacade::listBeds({}, {}, {this, count});
         QCOMPARE(Service::num(), 2);
         QTRY_COMPARE(answers, 3);
-        QCOMPARE(up.size(), 1);
-        QCOMPARE(down.size(), 1);
+        QCOMPARE(started.size(), 1);
+        QCOMPARE(ended.size(), 1);
         QCOMPARE(Service::num(), 0);
     }
 

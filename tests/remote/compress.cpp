@@ -40,7 +40,7 @@ private Q_SLOTS:
             auto bad = packed(damaged.isEmpty() ? QByteArray("") : damaged);
             try {
                 CompressedUtil::tryDecompressROResult(bad);
-                QFAIL("took damaged data");
+                QFAIL("damaged data was accepted");
             } catch (const std::runtime_error &error) {
                 QVERIFY(QByteArray(error.what()).startsWith("IOError during decompressing: "));
             }

@@ -35,23 +35,23 @@ public:
 private:
     void read(QTcpSocket *socket)
     {
-        const auto waiting = socket->peek(1 << 20);
-        const auto head = waiting.first(qMax(0, waiting.indexOf("\r\n\r\n")));
+        const auto received = socket->peek(1 << 20);
+        const auto head = received.first(qMax(0, received.indexOf("\r\n\r\n")));
         const auto length = head.toLower().indexOf("content-length:");
         const auto size = length < 0 ? 0 : head.mid(length + 15).split('\r').first().trimmed().toInt();
-        if (head.isEmpty() || waiting.size() < head.size() + 4 + size)
+        if (head.isEmpty() || received.size() < head.size() + 4 + size)
             return;
         socket->skip(head.size() + 4 + size);
         ++requestCount;
-        const auto bytes = answer(head, waiting.mid(head.size() + 4, size));
+        const auto bytes = answer(head, received.mid(head.size() + 4, size));
         if (bytes.isNull())
             return;
         if (postDelayMs && head.startsWith("POST"))
             return QTimer::singleShot(postDelayMs, socket, [socket, bytes] { socket->write(bytes); });
         socket->write(bytes);
         const auto body = bytes.indexOf("\r\n\r\n");
-        const auto promised = bytes.mid(bytes.indexOf("Content-Length: ") + 16).split('\r').first().toInt();
-        if (body < 0 || bytes.size() < body + 4 + promised)
+        const auto contentLength = bytes.mid(bytes.indexOf("Content-Length: ") + 16).split('\r').first().toInt();
+        if (body < 0 || bytes.size() < body + 4 + contentLength)
             socket->disconnectFromHost();
     }
 };

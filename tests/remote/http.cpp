@@ -54,9 +54,9 @@ private Q_SLOTS:
         QTest::addColumn<QByteArray>("answer");
         QTest::addColumn<int>("status");
         QTest::addRow("no answer") << QByteArray() << 0;
-        QTest::addRow("closed") << QByteArray("") << 0;
-        QTest::addRow("status") << FakeHttpServer::response("sorry", "500 Failed") << 500;
-        QTest::addRow("cut off") << QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nabc") << 200;
+        QTest::addRow("connection closed") << QByteArray("") << 0;
+        QTest::addRow("HTTP error status") << FakeHttpServer::response("sorry", "500 Failed") << 500;
+        QTest::addRow("truncated reply") << QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nabc") << 200;
     }
     void failuresAreReported()
     {
@@ -93,14 +93,14 @@ private Q_SLOTS:
     void responseStopsItsTimer()
     {
         server.answer = [](const QByteArray &, const QByteArray &) { return FakeHttpServer::response(""); };
-        const auto *waits = QAbstractEventDispatcher::instance();
-        const auto before = waits->children().size();
+        const auto *dispatcher = QAbstractEventDispatcher::instance();
+        const auto childCount = dispatcher->children().size();
         for (int i = 0; i < 3; ++i)
             waitForResponse([&](auto done) { Http::get(server.url(""), done, {.timeout = 1min}); });
-        QCOMPARE(waits->children().size(), before);
+        QCOMPARE(dispatcher->children().size(), childCount);
     }
 
-    void closedTransferGivesNoResponse()
+    void abortedTransferGivesNoResponse()
     {
         server.answer = [](const QByteArray &, const QByteArray &) { return QByteArray(); };
         bool answered = false;

@@ -28,48 +28,48 @@ private Q_SLOTS:
         FACADE_TXT = QStringLiteral("rate,,12.7");
         setEndpoint(endpoint());
         QCOMPARE(table.size(), 3);
-        const auto same = endpoint();
+        const auto previousEndpoint = endpoint();
         setEndpoint({});
         QVERIFY(table.isEmpty());
-        setEndpoint(same);
+        setEndpoint(previousEndpoint);
         QCOMPARE(table["rate"].endpoint, "http://hotel/");
         QCOMPARE(table["rate"].requestTimeout, 12);
     }
 
-    void faultIsClassified_data()
+    void faultTextCombinesItsParts_data()
     {
         QTest::addColumn<QString>("string");
         QTest::addColumn<QString>("detail");
         QTest::addColumn<QString>("code");
         QTest::addColumn<QString>("text");
-        QTest::addRow("all") << "S"
-                             << "D"
-                             << "C"
-                             << "S\nD - C";
-        QTest::addRow("no more in the detail") << "S"
-                                               << "S"
+        QTest::addRow("text, detail and code") << "S"
+                                               << "D"
                                                << "C"
-                                               << "S - C";
-        QTest::addRow("detail") << ""
-                                << "D"
-                                << ""
-                                << "D";
-        QTest::addRow("code") << " "
-                              << "null"
-                              << "C"
-                              << " - C";
-        QTest::addRow("nothing") << ""
+                                               << "S\nD - C";
+        QTest::addRow("detail repeats the text") << "S"
+                                                 << "S"
+                                                 << "C"
+                                                 << "S - C";
+        QTest::addRow("only a detail") << ""
+                                       << "D"
+                                       << ""
+                                       << "D";
+        QTest::addRow("only a code") << " "
+                                     << "null"
+                                     << "C"
+                                     << " - C";
+        QTest::addRow("no text") << ""
                                  << "null"
                                  << " "
                                  << "Fault Message";
-        QTest::addRow("group server") << "S"
-                                      << "http://g/rurudeder/messagebroker/amf"
-                                      << "C" << Language::text("zuv_groupserver_unable_connect");
-        QTest::addRow("member server") << "S"
-                                       << "http://g/dodurozuzo/messagebroker/amf"
-                                       << "C" << Language::text("zuv_memberserver_unable_connect");
+        QTest::addRow("group server is unreachable") << "S"
+                                                     << "http://g/rurudeder/messagebroker/amf"
+                                                     << "C" << Language::text("zuv_groupserver_unable_connect");
+        QTest::addRow("member server is unreachable") << "S"
+                                                      << "http://g/dodurozuzo/messagebroker/amf"
+                                                      << "C" << Language::text("zuv_memberserver_unable_connect");
     }
-    void faultIsClassified()
+    void faultTextCombinesItsParts()
     {
         QFETCH(QString, string);
         QFETCH(QString, detail);
