@@ -33,7 +33,8 @@ QString loadStyleSheet()
     QFile file(":/theme.qss");
     if (!file.open(QFile::ReadOnly))
         qFatal("The style sheet is missing from the program.");
-    const QString text = QString::fromUtf8(file.readAll());
+    static const QRegularExpression comment(R"(/\*.*?\*/)", QRegularExpression::DotMatchesEverythingOption);
+    const QString text = QString::fromUtf8(file.readAll()).remove(comment);
     static const QRegularExpression pattern(R"(@(\w+)|(radius: )?\b(\d+(?:\.\d+)?)px)");
     QString result;
     result.reserve(text.size() + 2000);
