@@ -5,7 +5,7 @@
 
 class ActionList;
 class CalloutPanel;
-class Done;
+class CompletionHandler;
 class FieldTable;
 class ListView;
 class QCheckBox;
