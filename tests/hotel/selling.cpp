@@ -154,6 +154,14 @@ private Q_SLOTS:
         const auto closed = onlineAvailabilityChanges(product, {}, {}, true, {{"0", "T"}});
         QVERIFY(closed[0].isCloseFlag == "T" && closed[0].saleNum.isNull());
     }
+
+    void openingAClosedDayIsDetected()
+    {
+        const QVariantMap closedSunday{{"rsvDate", QDate(2026, 3, 1).startOfDay()}, {"isCloseFlag", "T"}};
+        const QVariantMap openMonday{{"rsvDate", QDate(2026, 3, 2).startOfDay()}, {"isCloseFlag", "F"}};
+        QVERIFY(opensClosedDay({openMonday, closedSunday}, {{"0", "F"}}));
+        QVERIFY(!opensClosedDay({openMonday, closedSunday}, {{"0", "T"}, {"1", "F"}}));
+    }
 };
 
 QTEST_GUILESS_MAIN(SellingTest)

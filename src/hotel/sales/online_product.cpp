@@ -26,18 +26,24 @@ QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods
     return code;
 }
 
+static QDateTime dateOf(const QVariant &row)
+{
+    const auto day = value(row, "rsvDate");
+    return day.typeId() == QMetaType::QDateTime ? day.toDateTime() : QDateTime::fromMSecsSinceEpoch(day.toLongLong());
+}
+
+static bool isClosed(const QVariant &row) { return value(row, "isCloseFlag") == QVariant("T"); }
+
 QList<RPVo> onlineAvailability(const QVariantList &rows)
 {
     QList<RPVo> days;
     for (const auto &row : rows) {
-        const auto day = value(row, "rsvDate");
         const auto sold = value(row, "saleNum"), rooms = value(row, "totalAvailNum");
         RPVo entry;
-        entry.date =
-            day.typeId() == QMetaType::QDateTime ? day.toDateTime() : QDateTime::fromMSecsSinceEpoch(day.toLongLong());
+        entry.date = dateOf(row);
         if (!sold.isNull() || !rooms.isNull())
             entry.price = valueToText(sold) + u'/' + valueToText(rooms);
-        if (value(row, "isCloseFlag") == QVariant("T"))
+        if (isClosed(row))
             entry.priceColor = "0xFF0000";
         days << entry;
     }
@@ -68,4 +74,11 @@ QList<RoomDailyDto> onlineAvailabilityChanges(const QVariant &product, const QDa
         records << record;
     }
     return records;
+}
+
+bool opensClosedDay(const QVariantList &days, const QVariantMap &weekdays)
+{
+    return std::ranges::any_of(days, [&](const QVariant &day) {
+        return isClosed(day) && weekdays[QString::number(dateOf(day).date().dayOfWeek() % 7)] == QVariant("F");
+    });
 }

@@ -18,3 +18,5 @@ QList<RPVo> onlineAvailability(const QVariantList &rows);
 // weekday, or "F" to resume it.
 QList<RoomDailyDto> onlineAvailabilityChanges(const QVariant &product, const QDateTime &begin, const QDateTime &end,
                                               bool isSaleStop, const QVariantMap &weekdays);
+// Whether saving `weekdays` opens one of the `days`, which are rows from the server.
+bool opensClosedDay(const QVariantList &days, const QVariantMap &weekdays);

@@ -26,6 +26,35 @@ QString productTitle(const QVariant &product)
     return value(product, "roomDescript").toString() + u' ' + value(product, "productName").toString();
 }
 
+// Saves the values of the weekdays. The initial values set 0 rooms and open closed days, so the user is asked before.
+void saveWeekdays(bool editsOpenDays, const QVariant &product, const QVariantMap &typed, const CompletionHandler &saved)
+{
+    const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
+    const auto rows = onlineAvailabilityChanges(product, begin, end, editsOpenDays, typed);
+    if (rows.isEmpty())
+        return void(TheAlert::show(Language::text("wjb_selectweed")));
+    const auto channel = value(product, "ota").toString();
+    const auto sendOrAsk = [=](bool needsQuestion, const char *question) {
+        const auto send = [=] {
+            (editsOpenDays ? updateRmsta : updateRmsum)(channel, value(product, "productType").toString(), rows, saved);
+        };
+        if (needsQuestion)
+            TheAlert::confirmDefaultNo(Language::text(question), {saved.owner(), send});
+        else
+            send();
+    };
+    if (editsOpenDays) {
+        const auto check = [=](const QVariantList &days) {
+            sendOrAsk(opensClosedDay(days, typed), "online_closed_question");
+        };
+        return listRmsum(channel, value(product, "productCode").toString(), begin, end, {saved.owner(), check});
+    }
+    std::array<QString, 7> rooms;
+    for (const auto &row : rows)
+        rooms[row.weekDay.toUInt() - 1] = row.setNum;
+    sendOrAsk(hasZeroValue(rooms, begin, end), "online_none_question");
+}
+
 } // namespace
 
 WechatRmsumClient::WechatRmsumClient()
@@ -137,21 +166,7 @@ void WechatRmsumClient::editWeekdays(bool editsOpenDays, const QVariant &product
          {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"beginDate"}}},
          {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
         [=](const QVariantMap &typed, const CompletionHandler &saved) {
-            const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
-            const auto rows = onlineAvailabilityChanges(product, begin, end, editsOpenDays, typed);
-            if (rows.isEmpty())
-                return void(TheAlert::show(Language::text("wjb_selectweed")));
-            const auto send = [=] {
-                (editsOpenDays ? updateRmsta : updateRmsum)(value(product, "ota").toString(),
-                                                            value(product, "productType").toString(), rows, saved);
-            };
-            std::array<QString, 7> rooms;
-            for (const auto &row : rows)
-                rooms[row.weekDay.toUInt() - 1] = row.setNum;
-            if (hasZeroValue(rooms, begin, end))
-                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), send});
-            else
-                send();
+            saveWeekdays(editsOpenDays, product, typed, saved);
         },
         2);
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
