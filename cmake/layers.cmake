@@ -30,8 +30,7 @@ function(mivo_together target)
         set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${folder})
     endforeach()
     # RECORDS() defines the variable `recordsKnown` in each file, so its name must be made unique.
-    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP UNITY_BUILD_UNIQUE_ID recordsKnown
-        CXX_COMPILER_LAUNCHER "${CMAKE_SOURCE_DIR}/cmake/together.sh;${CMAKE_CXX_COMPILER_LAUNCHER}")
+    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP UNITY_BUILD_UNIQUE_ID recordsKnown)
 endfunction()
 
 function(mivo_layer name)

@@ -19,8 +19,6 @@ prepare() {
     [ -f "build/$preset/build.ninja" ] || { echo "Preparing build/$preset"; cmake --preset "$preset" >/dev/null; }
     # Without these settings, ccache runs the preprocessor for every file, and can't cache files with precompiled headers.
     export CCACHE_DEPEND=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-    # Another checkout can also use the cache, except for precompiled headers, which contain absolute paths.
-    export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1
     echo "Building"
     ninja -C "build/$preset" --quiet "$@"
 }
