@@ -1,5 +1,23 @@
 #include "hotel/calls/send_once.h"
 
+SendDecision decideSending(const PendingRequest &request, const std::optional<PendingRequest> &earlier, bool hasClaim,
+                           bool canUpdate)
+{
+    if (!earlier)
+        return SendDecision::Send;
+    if (earlier->isSameRequest(request))
+        return earlier->isDone && canUpdate ? SendDecision::ReportEarlier : SendDecision::FindResult;
+    if (earlier->isDone && canUpdate)
+        return SendDecision::Send;
+    // If the reply to the earlier request got lost, the user may have entered it again.
+    const bool mayBeDuplicate = earlier->isFoundOnServer() && earlier->key == request.key;
+    if (earlier->isProcessed() && !mayBeDuplicate && !canUpdate)
+        return earlier->isFoundOnServer() ? SendDecision::ArchiveEarlierAndSend : SendDecision::Send;
+    if (!earlier->isDone && !hasClaim)
+        return SendDecision::ReportEarlier;
+    return canUpdate ? SendDecision::FindResult : SendDecision::ResolveEarlier;
+}
+
 static void runSendOnce(SendOnce<bool> once, const SendChange &send, const Callback<> &done,
                         const Callback<Fault> &failed)
 {

@@ -14,6 +14,19 @@
 using FetchCandidates =
     std::function<void(const PendingRequest &sent, const Callback<QVariantList> &rows, const Callback<Fault> &failed)>;
 
+// What SendOnce does with a request, depending on the last one for the same subject.
+enum class SendDecision {
+    Send,
+    ArchiveEarlierAndSend, // the server has the earlier request, but the user doesn't know that yet
+    ReportEarlier,         // the earlier request is being sent at this moment, or has already completed this one
+    ResolveEarlier,        // the earlier request may be lost, or this one may be a duplicate of it
+    FindResult,            // an earlier attempt may have reached the server
+};
+// `hasClaim`: this request holds the claim of its subject, so no other one is being sent. `canUpdate`: the record that
+// an earlier request has created can be updated with the values of this one.
+SendDecision decideSending(const PendingRequest &request, const std::optional<PendingRequest> &earlier, bool hasClaim,
+                           bool canUpdate);
+
 // Sends a request that the server must process only once, such as a check-in or a payment. If the reply gets lost, or
 // the user repeats the request, its result is first searched on the server. If there is none, the request may still be
 // in transit. Until it can't arrive any more, no other request is sent for the same subject. After that, the user
@@ -41,80 +54,66 @@ public:
 
     void operator()(const Callback<Answer> &done, const Callback<Fault> &reportFault) const
     {
-        const auto again = [=, *this] {
+        const auto retry = [=, *this] {
             // A phone payment that wasn't paid can't be repeated like this, because it needs a new code from the
             // guest's phone.
             if (!request.onPhone || PendingRequest::find(request.subject))
                 (*this)(done, reportFault);
         };
-        const auto failed = PendingRequest::withRetry(reportFault, again);
+        const auto failed = PendingRequest::withRetry(reportFault, retry);
         const auto claim = request.claim();
         const Callback<Answer> saved{owner(), [=, *this](const Answer &answer) {
                                          Q_UNUSED(claim)
                                          done(answer); // comes first, because it stores the tasks that follow
                                          request.markDone();
                                      }};
-        const auto earlier = request.findEarlier();
-        const bool isAnother = earlier && !earlier->isSameRequest(request);
-        const bool hasArrived = earlier && earlier->isFoundOnServer() && !updateExisting;
-        // The server has processed the earlier request, but its reply got lost. So the user may have entered it again.
-        const bool isRepeated = hasArrived && earlier->key == request.key;
-        if (!earlier || (isAnother && !isRepeated && (earlier->isDone || hasArrived))) {
-            if (hasArrived)
-                earlier->archive();
-            return sendNow(saved, failed);
-        }
-        const bool isAwaited = !claim && !earlier->isDone && isAnother; // the earlier request is still being sent
-        if (isAwaited || (earlier->isDone && updateExisting))
-            return failed(earlier->fault());
         const Callback<> sendAgain{owner(), inCallContext([=, *this] { (*this)(done, reportFault); })};
-        if (isAnother && !updateExisting)
+        const auto earlier = request.findEarlier();
+        switch (decideSending(request, earlier, bool(claim), bool(updateExisting))) {
+        case SendDecision::Send:
+            return sendNow(saved, failed);
+        case SendDecision::ArchiveEarlierAndSend:
+            earlier->archive();
+            return sendNow(saved, failed);
+        case SendDecision::ReportEarlier:
+            return failed(earlier->fault());
+        case SendDecision::ResolveEarlier:
             return resolveEarlier(*earlier, sendAgain, reportFault);
-        findOrFail(*earlier,
-                   {owner(),
-                    [=, *this](const Answer &found) {
-                        if (earlier->subject != request.subject)
-                            earlier->discard();
-                        updateExisting ? updateExisting(found, saved, failed) : saved(found);
-                    }},
-                   earlier->faultForNewerCopy(request), hasArrived ? discardAndContinue(*earlier, sendAgain) : failed,
-                   {owner(), [=](const Fault &fault) { failed(earlier->unverifiedFault(fault)); }}, true);
+        case SendDecision::FindResult:
+            return findResult(*earlier, saved, failed, sendAgain);
+        }
     }
 
     // Finds out whether the server has processed an earlier request for the same subject whose reply got lost. If it
     // hasn't, the user decides whether that request is sent first or discarded.
     void resolveEarlier(const PendingRequest &earlier, const Callback<> &next, const Callback<Fault> &reportFault,
-                        bool isPosted = false) const
+                        bool isResent = false) const
     {
         // A retry first tells the user about the earlier request, even if that was found or sent in the meantime.
-        const auto again = [=, *this] {
+        const auto retry = [=, *this] {
             const auto current = PendingRequest::find(earlier.subject);
-            current && current->isSameRequest(earlier) ? resolveEarlier(*current, next, reportFault, isPosted) : next();
+            current && current->isSameRequest(earlier) ? resolveEarlier(*current, next, reportFault, isResent) : next();
         };
-        const auto failed = PendingRequest::withRetry(reportFault, again);
+        const auto failed = PendingRequest::withRetry(reportFault, retry);
+        const auto reportProcessed = [=, *this](const Answer &answer) {
+            earlier.archiveForSettledLines();
+            earlier.markDone(); // the fault below informs the user
+            auto fault = isResent ? earlier.resentFault() : earlier.alreadySentFault(request);
+            if constexpr (std::is_same_v<Answer, Num>)
+                fault.extendedData["arrived"] = answer.toDouble();
+            failed(fault);
+        };
+        const auto reportUnverified = [=, isAnother = earlier.key != request.key](const Fault &fault) {
+            failed(earlier.unverifiedFault(fault, isAnother));
+        };
         auto missing = earlier.faultForNextRequest(request);
-        const auto before = [=, *this](const Callback<> &next) {
-            return Callback<>{owner(),
-                              [=, *this] { earlier.isStillPending() ? resend(earlier, next, failed) : next(); }};
-        };
         if (earlier.canResend()) {
-            missing.resendEarlierAndRetry = before(next);
-            missing.resendEarlier = before({owner(), [=, *this] { resolveEarlier(earlier, next, reportFault, true); }});
+            const auto resolveAgain = [=, *this] { resolveEarlier(earlier, next, reportFault, true); };
+            missing.resendEarlierAndRetry = resendFirst(earlier, next, failed);
+            missing.resendEarlier = resendFirst(earlier, {owner(), resolveAgain}, failed);
         }
-        findOrFail(earlier,
-                   {owner(),
-                    [=, *this](const Answer &answer) {
-                        earlier.archiveForSettledLines();
-                        earlier.markDone(); // the fault below informs the user
-                        auto fault = isPosted ? earlier.resentFault() : earlier.alreadySentFault(request);
-                        if constexpr (std::is_same_v<Answer, Num>)
-                            fault.extendedData["arrived"] = answer.toDouble();
-                        failed(fault);
-                    }},
-                   missing, earlier.isProcessed() ? discardAndContinue(earlier, next) : failed,
-                   {owner(), [=, isAnother = earlier.key != request.key](const Fault &fault) {
-                        failed(earlier.unverifiedFault(fault, isAnother));
-                    }});
+        findOrFail(earlier, {owner(), reportProcessed}, missing,
+                   earlier.isProcessed() ? discardAndContinue(earlier, next) : failed, {owner(), reportUnverified});
     }
 
     // For code that changes the same record with another request. Calls `free` if no request for the subject is
@@ -128,32 +127,22 @@ public:
         resolveEarlier(*sent, {owner(), again}, PendingRequest::offerResendOfEarlierOnly(reportFault));
     }
 
-    // Sends a lost request again with the arguments that were saved. Its reply doesn't show reliably whether the server
-    // has accepted the request, so the result is then searched on the server.
+    // Sends a lost request again with the arguments that were saved.
     void resend(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed) const
     {
         auto once = *this;
-        once.send = [=, *this](const Callback<Answer> &done, const Callback<Fault> &failed) {
-            const auto finish = [=](const std::optional<Answer> &found) {
-                found ? done(*found)
-                      : failed(PendingRequest::markNotReceived(Fault::businessFault(lost.fault().faultString)));
-            };
-            const auto findResult = [=, *this](const QVariant &) { findSent(lost, {owner(), finish}, failed); };
-            const auto named = [=](Fault fault) {
-                fault.faultString.prepend(lost.text + ": ");
-                failed(fault);
-            };
-            lost.resend({owner(), findResult}, {owner(), named});
+        once.send = [=, *this](const Callback<Answer> &found, const Callback<Fault> &notFound) {
+            repeatCall(lost, found, notFound);
         };
         const auto claim = lost.claim();
-        const auto close = [=](const Answer &) {
+        const auto finish = [=](const Answer &) {
             if (claim)
                 claim->release();
             lost.archiveForSettledLines();
             lost.markDone();
             done();
         };
-        once.recordAndSend(lost, {owner(), close}, failed);
+        once.recordAndSend(lost, {owner(), finish}, failed);
     }
 
     void fetchIsProcessed(const PendingRequest &lost, const Callback<bool> &isThere,
@@ -196,33 +185,74 @@ private:
                         {owner(), [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
     }
 
+    // Searches the server for the result of an earlier attempt, and applies the user's later edits to it.
+    void findResult(const PendingRequest &earlier, const Callback<Answer> &saved, const Callback<Fault> &failed,
+                    const Callback<> &sendAgain) const
+    {
+        const auto finish = [=, *this](const Answer &found) {
+            if (earlier.subject != request.subject) // it was archived
+                earlier.discard();
+            updateExisting ? updateExisting(found, saved, failed) : saved(found);
+        };
+        const auto reportUnverified = [=](const Fault &fault) { failed(earlier.unverifiedFault(fault)); };
+        const bool wasFound = earlier.isFoundOnServer() && !updateExisting;
+        findOrFail(earlier, {owner(), finish}, earlier.faultForNewerCopy(request),
+                   wasFound ? discardAndContinue(earlier, sendAgain) : failed, {owner(), reportUnverified}, true);
+    }
+
+    // Returns a callback that sends the earlier request again, unless that has happened meanwhile, and then continues.
+    Callback<> resendFirst(const PendingRequest &earlier, const Callback<> &next, const Callback<Fault> &failed) const
+    {
+        return {owner(), [=, *this] { earlier.isStillPending() ? resend(earlier, next, failed) : next(); }};
+    }
+
+    // Repeats the stored call. Its reply doesn't show reliably whether the server has accepted the request, so the
+    // result is then searched on the server.
+    void repeatCall(const PendingRequest &lost, const Callback<Answer> &found, const Callback<Fault> &failed) const
+    {
+        const auto finish = [=](const std::optional<Answer> &answer) {
+            answer ? found(*answer)
+                   : failed(PendingRequest::markNotReceived(Fault::businessFault(lost.fault().faultString)));
+        };
+        const auto search = [=, *this](const QVariant &) { findSent(lost, {owner(), finish}, failed); };
+        const auto nameRequest = [=](Fault fault) {
+            fault.faultString.prepend(lost.text + ": ");
+            failed(fault);
+        };
+        lost.resend({owner(), search}, {owner(), nameRequest});
+    }
+
     void recordAndSend(PendingRequest sent, const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         sent.saveAsSent();
         const auto waiting = std::make_shared<Callback<Answer>>(saved); // gets the reply or the search result
-        const Callback<Answer> arrived{
-            owner(), [waiting](const Answer &answer) { std::exchange(*waiting, Callback<Answer>())(answer); }};
+        const auto finish = [waiting](const Answer &answer) { std::exchange(*waiting, Callback<Answer>())(answer); };
+        const auto searchOrFail = [=, *this](const Fault &fault) {
+            if (const auto found = std::exchange(*waiting, Callback<Answer>()))
+                findAfterFault(sent, fault, found, failed);
+        };
         if (BackgroundScope::current() && !sent.onPhone)
             pollWhileWaiting(sent, waiting);
         const CallRecorder recorder;
-        send(arrived, {owner(), [=, *this](const Fault &fault) {
-                           const auto found = std::exchange(*waiting, Callback<Answer>());
-                           if (!found)
-                               return;
-                           if (PendingRequest::isNotProcessed(fault)) {
-                               sent.discard();
-                               return failed(fault);
-                           }
-                           sent.markUnanswered(fault);
-                           // If the server itself has reported the fault, the request has arrived and isn't in transit
-                           // any more.
-                           const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
-                           const auto now = PendingRequest::find(sent.subject).value_or(sent);
-                           findOrFail(now, found, hasEnded ? PendingRequest::markNotReceived(fault) : now.fault(),
-                                      failed, {owner(), [=](const Fault &) { failed(now.unverifiedFault(fault)); }},
-                                      true);
-                       }});
+        send({owner(), finish}, {owner(), searchOrFail});
         sent.saveCall(recorder.calls);
+    }
+
+    // Searches the server for the result, unless the fault shows that the request wasn't processed.
+    void findAfterFault(const PendingRequest &sent, const Fault &fault, const Callback<Answer> &found,
+                        const Callback<Fault> &failed) const
+    {
+        if (PendingRequest::isNotProcessed(fault)) {
+            sent.discard();
+            return failed(fault);
+        }
+        sent.markUnanswered(fault);
+        // If the server itself has reported the fault, the request has arrived and isn't in transit any more.
+        const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
+        const auto current = PendingRequest::find(sent.subject).value_or(sent);
+        const auto reportUnverified = [=](const Fault &) { failed(current.unverifiedFault(fault)); };
+        findOrFail(current, found, hasEnded ? PendingRequest::markNotReceived(fault) : current.fault(), failed,
+                   {owner(), reportUnverified}, true);
     }
 
     // Searches the server for the result at regular intervals, because no user can cancel a request in the background
