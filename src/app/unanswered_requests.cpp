@@ -17,8 +17,9 @@ namespace {
 // Whether another part of the program checks the result of the request.
 bool isTrackedElsewhere(const PendingRequest &lost)
 {
-    const char *const trackedSubjects[] = {"stay ", "sharers ", "night_audit ", "meal of "};
-    return std::ranges::any_of(trackedSubjects, [&](const char *subject) { return lost.subject.startsWith(subject); });
+    using namespace SubjectPrefix;
+    const QLatin1String tracked[] = {CheckIn, NewSharers, NightAudit, Meal};
+    return std::ranges::any_of(tracked, [&](QLatin1String prefix) { return lost.subject.startsWith(prefix); });
 }
 
 // Whether this is a payment for which a card was already charged. CardPayments sends it again until the server has it.

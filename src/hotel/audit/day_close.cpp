@@ -9,8 +9,6 @@
 
 namespace {
 
-const QString subjectPrefix = QStringLiteral("night_audit ");
-
 // Fetches the server's business date. If `day` isn't closed yet, also fetches the processes and which of them are done.
 void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<AuditProcess>> &answer,
                         const Callback<Fault> &failed)
@@ -28,7 +26,7 @@ void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<Au
 bool isDone(const PendingRequest &request, const QDateTime &today, const QList<AuditProcess> &rows)
 {
     return today.toString("yyyy-MM-dd") > request.key || std::ranges::any_of(rows, [&](const AuditProcess &row) {
-               return row.isDone == "T" && request.subject == subjectPrefix + row.id.toString();
+               return row.isDone == "T" && request.subject == SubjectPrefix::NightAudit + row.id.toString();
            });
 }
 
@@ -36,7 +34,7 @@ bool isDone(const PendingRequest &request, const QDateTime &today, const QList<A
 void discardEarlierRequests(const QDateTime &day)
 {
     for (const auto &sent : PendingRequest::all())
-        if (sent.subject.startsWith(subjectPrefix) && sent.key < day.toString("yyyy-MM-dd"))
+        if (sent.subject.startsWith(SubjectPrefix::NightAudit) && sent.key < day.toString("yyyy-MM-dd"))
             sent.discard();
 }
 
@@ -90,8 +88,8 @@ PendingRequest DayClose::currentRequest() const
 {
     const int index = currentIndex();
     PendingRequest request;
-    request.subject =
-        subjectPrefix + (index < auditProcesses.size() ? auditProcesses[index].id.toString() : QStringLiteral("date"));
+    request.subject = SubjectPrefix::NightAudit +
+                      (index < auditProcesses.size() ? auditProcesses[index].id.toString() : QStringLiteral("date"));
     request.key = day.toString("yyyy-MM-dd");
     request.text = currentProcessName();
     return request;

@@ -8,6 +8,15 @@
 
 struct RemoteCall;
 
+// Prefixes of PendingRequest::subject that several parts of the program use. Subjects are stored, so a prefix must not
+// change.
+namespace SubjectPrefix {
+inline constexpr QLatin1String CheckIn{"stay "}; // followed by the stay's serial number, or by the number of its room
+inline constexpr QLatin1String NewSharers{"sharers "}; // followed by the id of the main guest's stay
+inline constexpr QLatin1String NightAudit{"night_audit "};
+inline constexpr QLatin1String Meal{"meal of "};
+} // namespace SubjectPrefix
+
 // A request that changes data on the server, such as a payment, and may not have arrived yet. It is stored on this
 // computer before it is sent. So it isn't forgotten after a restart, and other processes of the program can see it.
 //     isDone  foundAt

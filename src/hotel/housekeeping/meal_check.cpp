@@ -72,7 +72,7 @@ PendingRequest makeRequest(const QString &subject, const QString &text, const QV
     return request;
 }
 
-QString mealSubject(const PackageBfDetail &meal) { return "meal of " + meal.accnt + ' ' + meal.code; }
+QString mealSubject(const PackageBfDetail &meal) { return SubjectPrefix::Meal + meal.accnt + ' ' + meal.code; }
 
 void fetchUsedPortions(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {

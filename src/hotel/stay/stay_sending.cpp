@@ -102,7 +102,7 @@ void findStayInRoom(const QString &rmno, Test isExpected, const Found &found, co
                                                 failed);
 }
 
-QString checkInSubject(const FMasterDto &stay) { return "stay " + stay.serialVersionUID.toString(); }
+QString checkInSubject(const FMasterDto &stay) { return SubjectPrefix::CheckIn + stay.serialVersionUID.toString(); }
 
 SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
 {
@@ -116,7 +116,7 @@ SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
                               const Callback<Fault> &failed) { updateCheckedInStay(existing, stay, done, failed); }};
 }
 
-QString newSharersSubject(const FMasterDto &stay) { return "sharers " + stay.masterBase.id.toString(); }
+QString newSharersSubject(const FMasterDto &stay) { return SubjectPrefix::NewSharers + stay.masterBase.id.toString(); }
 
 QList<FMasterDto> newSharers(const FMasterDto &stay)
 {
@@ -502,7 +502,7 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
         auto once = checkIn(stay);
         // If the user sells the room again, that is a new stay with another serial number. So the room number
         // identifies the request.
-        once.request.subject = "stay " + stay.masterBase.rmno;
+        once.request.subject = SubjectPrefix::CheckIn + stay.masterBase.rmno;
         once.updateExisting = [=, change = once.updateExisting](const FMasterDto &existing,
                                                                 const Callback<FMasterDto> &done,
                                                                 const Callback<Fault> &failed) {

@@ -14,9 +14,11 @@
 #include <QCoreApplication>
 #include <QTimer>
 
+// Whether the request checks in a whole room, and not only new sharers.
+static bool isRoomCheckIn(const PendingRequest &sent) { return sent.subject.startsWith(SubjectPrefix::CheckIn); }
 static bool isCheckIn(const PendingRequest &sent)
 {
-    return sent.subject.startsWith("stay ") || sent.subject.startsWith("sharers ");
+    return isRoomCheckIn(sent) || sent.subject.startsWith(SubjectPrefix::NewSharers);
 }
 static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 {
@@ -48,7 +50,7 @@ static void restoreForm(const PendingRequest &sent)
     auto stay = toRecord<FMasterDto>(sent.what);
     stay.isTray = true;
     auto &tray = TrayManager::getInstance();
-    if (sent.subject.startsWith("stay ") && sent.program != QCoreApplication::applicationPid() &&
+    if (isRoomCheckIn(sent) && sent.program != QCoreApplication::applicationPid() &&
         !tray.retrieveTray(stay.serialVersionUID).isValid())
         tray.addTray({.id = stay.serialVersionUID,
                       .data = QVariant::fromValue(stay),
@@ -63,7 +65,7 @@ static void checkCheckIn(const PendingRequest &sent)
         const auto request = PendingRequest::find(sent.subject);
         return request && !request->isDone && request->sentAt == sent.sentAt;
     };
-    const bool isStay = sent.subject.startsWith("stay ");
+    const bool isStay = isRoomCheckIn(sent);
     if (!isOpen() || !isCheckIn(sent))
         return;
     const auto checkAgain = [sent] { checkCheckInLater(sent.fault()); };
@@ -124,7 +126,8 @@ void UnansweredCheckIns::resume()
     auto &tray = TrayManager::getInstance();
     const auto trayItems = tray.trayStack();
     for (const auto &item : trayItems) {
-        const auto sent = PendingRequest::find("stay " + item.id.toString()); // another user may have saved this record
+        // Another user may have saved this record.
+        const auto sent = PendingRequest::find(SubjectPrefix::CheckIn + item.id.toString());
         if (sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id)
             tray.removeTray(item.id);
     }
