@@ -70,8 +70,8 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     }
     head.num = quantity;
     head.taCode = lines.value(0).taCode;
-    const auto send = [receipt](const Callback<> &done, const Callback<Fault> &failed) {
-        ArticleReceiptFacadeService::saveOrUpdateArticleReceiptDto(receipt, done, failed);
+    const auto send = [receipt](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        ArticleReceiptFacadeService::saveOrUpdateArticleReceiptDto(receipt, requestDone, requestFailed);
     };
     if (!receipt.isNew())
         return send(saved, failed);
@@ -88,14 +88,14 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     // receipt is fetched.
     const auto fetchReceipt = [=](const PendingRequest &, const QVariant &row,
                                   const Callback<std::optional<ArticleReceiptDto>> &found,
-                                  const Callback<Fault> &failed) {
-        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, value(row, "id").toDouble(), found, failed);
+                                  const Callback<Fault> &searchFailed) {
+        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, value(row, "id").toDouble(), found, searchFailed);
     };
     const SendOnce<ArticleReceiptDto> once{
         .request = request,
         .send =
-            [=](const Callback<ArticleReceiptDto> &done, const Callback<Fault> &failed) {
-                send({login, [=] { done(receipt); }}, failed);
+            [=](const Callback<ArticleReceiptDto> &requestDone, const Callback<Fault> &requestFailed) {
+                send({login, [=] { requestDone(receipt); }}, requestFailed);
             },
         .fetchCandidates = fetchSimilarReceipts,
         .matchCandidate = fetchReceipt};

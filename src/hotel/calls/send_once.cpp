@@ -22,8 +22,8 @@ static void runSendOnce(SendOnce<bool> once, const SendChange &send, const Callb
                         const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    once.send = [=](const Callback<bool> &done, const Callback<Fault> &failed) {
-        send({login, [done] { done(true); }}, failed);
+    once.send = [=](const Callback<bool> &requestDone, const Callback<Fault> &requestFailed) {
+        send({login, [requestDone] { requestDone(true); }}, requestFailed);
     };
     once({login, [done](bool) { done(); }}, once.request.reportAsUnsent(failed));
 }

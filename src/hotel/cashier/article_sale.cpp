@@ -198,10 +198,7 @@ void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, 
     request.text = LanguageUtil::getMessage(Language::text("sale_of"), amount);
     request.amount = amount;
     request.what = QVariant::fromValue(sold);
-    const auto send = [sold, paid, articles = articleLines()](const Callback<QString> &done,
-                                                              const Callback<Fault> &failed) {
-        FAccountSubFacadeService::updateBusinessCheckOutMivo(sold, articles, paid, done, failed);
-    };
+    const auto send = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, sold, articleLines(), paid);
     SendOnce<QString>{.request = request, .send = send, .findOnServer = findSale}(posted,
                                                                                   request.reportAsUnsent(failed));
 }

@@ -101,8 +101,8 @@ std::pair<Callback<Answer...>, Callback<Fault>> withPostingTimeout(const Callbac
         Fault lost;
         lost.kind = Fault::TimedOut;
         lost.faultString = connectionFaultText("Client.Error.RequestTimeout");
-        if (const auto callbacks = waiting.lock())
-            std::exchange(*callbacks, {}).second(lost);
+        if (const auto unanswered = waiting.lock())
+            std::exchange(*unanswered, {}).second(lost);
     });
     return {{login, [callbacks](const Answer &...answer) { std::exchange(*callbacks, {}).first(answer...); }},
             {login, [callbacks](const Fault &fault) { std::exchange(*callbacks, {}).second(fault); }}};

@@ -218,17 +218,17 @@ void Deposits::post(const Account &line, const Callback<Num> &posted, const Call
     if (line.isReceivable())
         return ReceivableChanges::post(ReceivableChanges::toEntry(line), phoneCode, posted, failed);
     auto *login = UserManager::sessionContext();
-    const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         const auto assignNumber = [=, line = line](Num id) mutable {
             line.id = id;
-            assignVoucherNumber(line, {login, [=] { done(id); }});
+            assignVoucherNumber(line, {login, [=] { requestDone(id); }});
         };
         const Callback<Num> saved{login, assignNumber};
         if (phoneCode.isEmpty())
-            return AccountFacadeService::saveAccount(line, saved, failed);
+            return AccountFacadeService::saveAccount(line, saved, requestFailed);
         AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
                                             ScanPayUtils::scanPayChannel(line.taCode), "", "", "", "", "", saved,
-                                            failed);
+                                            requestFailed);
     };
     const bool isCharge = line.charge != Money(0);
     const auto code = LanguageUtil::localizedName(line.taDescript, line.taDescriptEn);
@@ -292,10 +292,10 @@ void Deposits::acknowledge(const Account &line, const Callback<> &done)
 
 void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
 {
-    const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         AccreditFacadeService::saveAccredit(holdKind(amount.taCode), amount, UserManager::getUserCode(),
                                             int(amount.accnt.toId()),
-                                            {UserManager::sessionContext(), [=] { done({}); }}, failed);
+                                            {UserManager::sessionContext(), [=] { requestDone({}); }}, requestFailed);
     };
     const auto text = LanguageUtil::getMessage(Language::text("hold_of"), amount.amount.toString());
     const auto once = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, send);

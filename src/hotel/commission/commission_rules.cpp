@@ -262,11 +262,9 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
         QStringList{record.belongId.toString(), record.cmscode, record.amount.toString(), record.remark}.join(' ');
     request.begun = begun;
     request.what = QVariant::fromValue(record);
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        CmsCoodeFacadeService::saveOrUpdateCmsList(record, done, failed);
-    };
+    const auto send = std::bind_front(CmsCoodeFacadeService::saveOrUpdateCmsList, record);
     const auto fetchSimilarCommissions = [](const PendingRequest &sent, const Callback<QVariantList> &records,
-                                            const Callback<Fault> &failed) {
+                                            const Callback<Fault> &searchFailed) {
         const auto wanted = toRecord<CmsList>(sent.what);
         CmsList example;
         example.accnt = wanted.accnt;
@@ -278,7 +276,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
             }));
         };
         CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000,
-                                           {UserManager::sessionContext(), filterMatching}, failed);
+                                           {UserManager::sessionContext(), filterMatching}, searchFailed);
     };
     createOnce(request, send, fetchSimilarCommissions, saved, failed);
 }
@@ -326,12 +324,12 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
     request.text = payment.companyName + ' ' + payment.amount.toString();
     request.what = QVariantMap{{"ids", ids}, {"payNo", payment.payNo}};
     auto *login = UserManager::sessionContext();
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        const auto pay = [=] { CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, done, failed); };
-        requireUnchanged(records, {login, pay}, failed);
+    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        const auto pay = [=] { CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, requestDone, requestFailed); };
+        requireUnchanged(records, {login, pay}, requestFailed);
     };
     const auto findPayment = [=](const PendingRequest &sent, const Callback<bool> &found,
-                                 const Callback<Fault> &failed) {
+                                 const Callback<Fault> &searchFailed) {
         CmsList example;
         example.sta = Paid;
         example.payNo = value(sent.what, "payNo").toString();
@@ -340,7 +338,7 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
                                          [&](const CmsList &record) { return ids.contains(record.id.toString()); });
             found(paid.size() == ids.size());
         };
-        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, checkAllPaid}, failed);
+        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, checkAllPaid}, searchFailed);
     };
     sendOnce(request, send, findPayment, paid, failed);
 }

@@ -111,14 +111,14 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
     pending.begun = begun;
     pending.text = LanguageUtil::getMessage(Language::text("room_charge_of"), room);
     pending.what = QVariant::fromValue(request);
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         // The server reports a refusal as a normal reply.
         const auto handleReply = [=](const QString &reply) {
             if (reply == u"SUCCESS")
-                return done();
-            failed(Fault::businessFault(reply));
+                return requestDone();
+            requestFailed(Fault::businessFault(reply));
         };
-        FAccountSubFacadeService::addRoomCharge(request, {UserManager::sessionContext(), handleReply}, failed);
+        FAccountSubFacadeService::addRoomCharge(request, {UserManager::sessionContext(), handleReply}, requestFailed);
     };
     createOnce(pending, send, listRoomCharges, done, failed);
 }
@@ -141,9 +141,8 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
     pending.begun = begun;
     pending.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
     pending.what = pending.key = settlement.toString();
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        AccountSubFacadeService::revocationCheckOut(FolioRequest{{account}, {}, settlement}.toDto(), done, failed);
-    };
+    const auto send =
+        std::bind_front(AccountSubFacadeService::revocationCheckOut, FolioRequest{{account}, {}, settlement}.toDto());
     sendOnce(pending, send, findReversedSettlement, done, failed);
 }
 
@@ -240,8 +239,9 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &d
     pending.text = LanguageUtil::getMessage(Language::text("charge_of"), charge.amount.toString());
     pending.what = QVariant::fromValue(charge);
     auto *login = UserManager::sessionContext();
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        AccountFacadeService::updateFixedCharge(charge, {login, [done](const QVariant &) { done(); }}, failed);
+    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        AccountFacadeService::updateFixedCharge(charge, {login, [requestDone](const QVariant &) { requestDone(); }},
+                                                requestFailed);
     };
     createOnce(pending, send, listFixedCharges, done, failed);
 }

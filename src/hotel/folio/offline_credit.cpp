@@ -21,16 +21,16 @@ void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callbac
     pending.key = toJson(request);
     pending.text = Language::text("offline_stay_credit") + u' ' + DateUtils::format(request.checkOut, "YYYY-MM-DD");
     pending.what = QVariant::fromValue(request);
-    const auto extend = [request](const Callback<> &done, const Callback<Fault> &failed) {
-        sendMarketplaceRequest(OfflineCreditFacadeService::extend, request, done, failed);
+    const auto extend = [request](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        sendMarketplaceRequest(OfflineCreditFacadeService::extend, request, requestDone, requestFailed);
     };
-    const auto find = [](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed) {
+    const auto find = [](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &searchFailed) {
         const auto wanted = toRecord<OfflineCreditExtend>(sent.what);
         const auto checkDeparture = [=](const std::optional<OfflineCreditMainDto> &current) {
             found(current && DateUtils::datetimeCompare(current->checkOut, wanted.checkOut) >= 0);
         };
         OfflineCreditFacadeService::findMain({}, wanted.masterId, {UserManager::sessionContext(), checkDeparture},
-                                             failed);
+                                             searchFailed);
     };
     sendOnce(pending, extend, find, accepted, failed);
 }

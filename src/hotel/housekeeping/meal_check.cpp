@@ -154,12 +154,8 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     const auto pending =
         makeRequest(mealSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
                     toMap(QVariant::fromValue(cost)));
-    const auto send = [cost](const Callback<> &done, const Callback<Fault> &failed) {
-        breakFastUsed(cost, done, failed);
-    };
-    sendMealRequest([=](const Callback<> &done,
-                        const Callback<Fault> &failed) { createOnce(pending, send, fetchUsedPortions, done, failed); },
-                    used, failed);
+    const auto send = std::bind_front(breakFastUsed, cost);
+    sendMealRequest(std::bind_front(createOnce, pending, send, fetchUsedPortions), used, failed);
 }
 
 void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
@@ -185,22 +181,18 @@ void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Ca
     const auto pending = makeRequest(
         "breakfast on " + rmno, rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
         QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
-                             done, failed);
+                             requestDone, requestFailed);
     };
-    sendMealRequest(
-        [=](const Callback<> &done, const Callback<Fault> &failed) {
-            createOnce(pending, send, fetchRoomBreakfasts, done, failed);
-        },
-        posted, failed);
+    sendMealRequest(std::bind_front(createOnce, pending, send, fetchRoomBreakfasts), posted, failed);
 }
 
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
                        const Callback<Fault> &failed)
 {
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        packagePointExchange({}, cardNo, points, rmno, {}, done, failed);
+    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        packagePointExchange({}, cardNo, points, rmno, {}, requestDone, requestFailed);
     };
     const auto pay = [=](const std::optional<CardInfoDto> &card) {
         if (!card)

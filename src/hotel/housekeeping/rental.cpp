@@ -25,12 +25,12 @@ void Rental::lend(const Rental &rental, const Callback<> &lent, const Callback<F
     pending.begun = rental.beginDatetime;
     pending.text = Language::text("rental_thing") + u' ' + rental.pluCode;
     pending.what = QVariant::fromValue(rental);
-    const auto send = [rental](const Callback<> &done, const Callback<Fault> &failed) {
-        RentalFacadeService::saveRental(rental, {UserManager::sessionContext(), [done](const QVariant &) { done(); }},
-                                        failed);
+    const auto send = [rental](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        RentalFacadeService::saveRental(
+            rental, {UserManager::sessionContext(), [requestDone](const QVariant &) { requestDone(); }}, requestFailed);
     };
     const auto fetchSimilarRentals = [](const PendingRequest &sent, const Callback<QVariantList> &rentals,
-                                        const Callback<Fault> &failed) {
+                                        const Callback<Fault> &searchFailed) {
         const auto filterByItem = [=, code = value(sent.what, "pluCode")](const QVariantList &pairs) {
             QVariantList all;
             for (const auto &pair : pairs)
@@ -38,7 +38,7 @@ void Rental::lend(const Rental &rental, const Callback<> &lent, const Callback<F
             rentals(filterRows(all, [&](const QVariant &other) { return value(other, "pluCode") == code; }));
         };
         RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
-                                                 {UserManager::sessionContext(), filterByItem}, failed);
+                                                 {UserManager::sessionContext(), filterByItem}, searchFailed);
     };
     createOnce(pending, send, fetchSimilarRentals, lent, failed);
 }

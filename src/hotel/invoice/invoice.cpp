@@ -21,17 +21,17 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
     PendingRequest pending;
     pending.subject = "marketplace invoice " + request.id.toString();
     pending.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.invoiceTitle);
-    const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
-        sendMarketplaceRequest(TaobaoInvoiceFacade::invoice, request, done, failed);
+    const auto send = [request](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        sendMarketplaceRequest(TaobaoInvoiceFacade::invoice, request, requestDone, requestFailed);
     };
     const auto findIssued = [id = request.id](const PendingRequest &, const Callback<bool> &found,
-                                              const Callback<Fault> &failed) {
+                                              const Callback<Fault> &searchFailed) {
         auto issued = newHotelRecord<TaobaoInvoice>();
         issued.status = "1";
         const auto findInvoice = [=](const QList<TaobaoInvoice> &invoices) {
             found(std::ranges::find(invoices, id, &TaobaoInvoice::id) != invoices.end());
         };
-        TaobaoInvoiceFacade::list(issued, {UserManager::sessionContext(), findInvoice}, failed);
+        TaobaoInvoiceFacade::list(issued, {UserManager::sessionContext(), findInvoice}, searchFailed);
     };
     sendOnce(pending, send, findIssued, issued, failed);
 }
@@ -46,17 +46,18 @@ void InvoceDto::send(const InvoceDto &request, const QString &account, const QDa
     pending.begun = begun;
     pending.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.customerName);
     pending.what = QVariant::fromValue(request);
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
-                                                     {login, [done](const QVariant &) { done(); }}, failed);
+                                                     {login, [requestDone](const QVariant &) { requestDone(); }},
+                                                     requestFailed);
     };
     const auto fetchInvoices = [=](const PendingRequest &sent, const Callback<QVariantList> &invoices,
-                                   const Callback<Fault> &failed) {
+                                   const Callback<Fault> &searchFailed) {
         const auto wanted = toRecord<InvoceDto>(sent.what);
         FCommonFacadeService::listBySyslistMeta(
             {}, "invoice_list_f",
             bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
-            {login, [invoices](const QVariantList &rows) { invoices(withId(rows, "recepitId")); }}, failed);
+            {login, [invoices](const QVariantList &rows) { invoices(withId(rows, "recepitId")); }}, searchFailed);
     };
     createOnce(pending, send, fetchInvoices, issued, failed);
 }

@@ -59,14 +59,15 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
     pending.what = QVariant::fromValue(adjustment);
     auto *login = UserManager::sessionContext();
     const auto fetchAdjustments = [=](const Callback<QList<CodeRatecodeDetailAdjustDto>> &listed,
-                                      const Callback<Fault> &failed) {
-        RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "", listed, failed);
+                                      const Callback<Fault> &searchFailed) {
+        RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "", listed, searchFailed);
     };
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         const auto save = [=] {
             const auto &method = adjustment.isNew() ? RatecodeFacadeService::saveRatecodeAdjustAndSub
                                                     : RatecodeFacadeService::updateRatecodeAdjustAndSub;
-            method(adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods), done, failed);
+            method(adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods), requestDone,
+                   requestFailed);
         };
         if (adjustment.isAudit == u'F')
             return save();
@@ -74,16 +75,17 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
             const auto current = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
             if (current == known.end() || current->isAudit == u'F')
                 return save();
-            failed(Fault::businessFault(
+            requestFailed(Fault::businessFault(
                 LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
         };
-        fetchAdjustments({login, saveIfUndecided},
-                         {login, [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
+        fetchAdjustments({login, saveIfUndecided}, {login, [requestFailed](const Fault &fault) {
+                                                        requestFailed(PendingRequest::markNotSent(fault));
+                                                    }});
     };
     // Checks whether a lost request has arrived: finds the adjustment by its id, or, if it was a new one, by its
     // contents.
     const auto findMatching = [=](const PendingRequest &sent, const Callback<QVariantList> &found,
-                                  const Callback<Fault> &failed) {
+                                  const Callback<Fault> &searchFailed) {
         const auto sentAdjustment = toRecord<CodeRatecodeDetailAdjust>(sent.what);
         const auto filterMatching = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
             found(filterRows(known, [&](const auto &other) {
@@ -92,12 +94,13 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
                         (other.id == sentAdjustment.id && other.isAudit == sentAdjustment.isAudit));
             }));
         };
-        fetchAdjustments({login, filterMatching}, failed);
+        fetchAdjustments({login, filterMatching}, searchFailed);
     };
     if (adjustment.isNew())
         return createOnce(pending, send, findMatching, saved, failed);
-    const auto find = [=](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed) {
-        findMatching(sent, {login, [found](const QVariantList &matches) { found(!matches.isEmpty()); }}, failed);
+    const auto find = [=](const PendingRequest &sent, const Callback<bool> &found,
+                          const Callback<Fault> &searchFailed) {
+        findMatching(sent, {login, [found](const QVariantList &matches) { found(!matches.isEmpty()); }}, searchFailed);
     };
     sendOnce(pending, send, find, saved, failed);
 }

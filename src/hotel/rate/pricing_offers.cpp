@@ -65,15 +65,15 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
         return;
     const auto storeRows = [cache](const QVariantList &rows) {
         cache->rows = rows;
-        for (const auto &[answer, unknown] : std::exchange(cache->pendingCallbacks, {}))
-            answer(rows);
+        for (const auto &[report, reportFault] : std::exchange(cache->pendingCallbacks, {}))
+            report(rows);
     };
     const Callback<Fault> failure{this, [this, cache](const Fault &fault) {
                                       afterPendingReplies = {};
                                       const auto callbacks = std::exchange(cache->pendingCallbacks, {});
                                       cache->key.clear();
-                                      for (const auto &[answer, unknown] : callbacks)
-                                          unknown ? unknown(fault) : answer({});
+                                      for (const auto &[report, reportFault] : callbacks)
+                                          reportFault ? reportFault(fault) : report({});
                                       Q_EMIT failed(fault);
                                   }};
     if (isByHour()) {

@@ -77,14 +77,14 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
     pending.begun = begun;
     pending.text = account.name;
     pending.what = account.name;
-    const auto send = [=](const Callback<ArAccountDto> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<ArAccountDto> &requestDone, const Callback<Fault> &requestFailed) {
         const auto reportAccount = [=](const QString &id) {
             auto newAccount = account;
             newAccount.id = id;
-            done(newAccount);
+            requestDone(newAccount);
         };
         ArAccountFacade::addArAccount(ArMaster::of(account), ArMasterGuest::of(account), account.name,
-                                      {login(), reportAccount}, failed);
+                                      {login(), reportAccount}, requestFailed);
     };
     const auto allowAllCharges = [opened](const ArAccountDto &newAccount) {
         const Num id = newAccount.id.toDouble();
@@ -152,13 +152,14 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
     pending.isCharge = !isPayment;
     pending.onPhone = !phoneCode.isEmpty();
     pending.key += u' ' + entry.taCode; // an entry with the same amount, but another code, is a different one
-    const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         if (phoneCode.isEmpty())
             return ArAccountFacade::addaccount(entry.accnt, UserManager::getUserCode(),
-                                               QString::number(UserManager::getCashier()), entry, done, failed);
+                                               QString::number(UserManager::getCashier()), entry, requestDone,
+                                               requestFailed);
         ArAccountFacade::saveScanAccountForAr(entry, phoneCode, UserManager::getHotelGroupId(),
                                               UserManager::getHotelId(), ScanPayUtils::scanPayChannel(entry.taCode), "",
-                                              "", "", "", done, failed);
+                                              "", "", "", requestDone, requestFailed);
     };
     SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchSimilarEntries}(
         posted, pending.reportAsUnsent(failed));
@@ -181,13 +182,11 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
     }
     const auto account = pairs.value(0).accnt.toString();
     const auto pending = makeRequest("write-off ", account, "ar_write_off_of", sum.toString(), begun, begun);
-    const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
-        ArAccountFacade::updateOutAmount(sent, done, failed);
-    };
+    const auto send = std::bind_front(ArAccountFacade::updateOutAmount, sent);
     const auto fetchWriteOffs = [account](const PendingRequest &, const Callback<QVariantList> &known,
-                                          const Callback<Fault> &failed) {
+                                          const Callback<Fault> &searchFailed) {
         const auto name = [known](const QVariantList &rows) { known(withId(rows, "closeId")); };
-        ArAccountFacade::findArApplyByAccount(account, {login(), name}, failed);
+        ArAccountFacade::findArApplyByAccount(account, {login(), name}, searchFailed);
     };
     SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchWriteOffs}(
         {login(), [done](Num) { done(); }}, failed);
@@ -198,17 +197,17 @@ void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, con
 {
     const auto number = closeId.toString();
     const auto pending = makeRequest("write-off back ", account, "ar_write_off_back_of", number, begun, number);
-    const auto send = [=](const Callback<Num> &done, const Callback<Fault> &failed) {
-        ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { done(closeId); }}, failed);
+    const auto send = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
+        ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { requestDone(closeId); }}, requestFailed);
     };
-    const auto find = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &failed) {
+    const auto find = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &searchFailed) {
         const auto checkReversed = [=, number = sent.what.toString()](const QVariantList &known) {
             const auto isSameWriteOff = [&](const QVariant &row) {
                 return valueToText(value(row, "closeId")) == number;
             };
             found(std::ranges::any_of(known, isSameWriteOff) ? std::nullopt : std::optional(closeId));
         };
-        ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, failed);
+        ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, searchFailed);
     };
     SendOnce<Num>{.request = pending, .send = send, .findOnServer = find}({login(), [done](Num) { done(); }}, failed);
 }

@@ -70,7 +70,7 @@ FMasterDto matchServerGuests(FMasterDto existing, FMasterDto stay)
     return stay;
 }
 
-void updateCheckedInStay(const FMasterDto &existing, const FMasterDto &stay, const Callback<FMasterDto> &saved,
+void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
                          const Callback<Fault> &failed)
 {
     FMasterFacadeService::updateMaster({}, matchServerGuests(existing, stay), saved, failed);
@@ -106,14 +106,10 @@ QString checkInSubject(const FMasterDto &stay) { return SubjectPrefix::CheckIn +
 
 SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
 {
-    return {
-        .request = makeStayRequest(checkInSubject(stay), stay, stay.displayName()),
-        .send = [=](const Callback<FMasterDto> &done,
-                    const Callback<Fault> &failed) { FMasterFacadeService::saveWalkIn({}, stay, done, failed); },
-        .findOnServer = [](const PendingRequest &sent, const Found &found,
-                           const Callback<Fault> &failed) { StayDesk::findSentCheckIn(sent, found, failed); },
-        .updateExisting = [=](const FMasterDto &existing, const Callback<FMasterDto> &done,
-                              const Callback<Fault> &failed) { updateCheckedInStay(existing, stay, done, failed); }};
+    return {.request = makeStayRequest(checkInSubject(stay), stay, stay.displayName()),
+            .send = std::bind_front(FMasterFacadeService::saveWalkIn, HotelIds(), stay),
+            .findOnServer = StayDesk::findSentCheckIn,
+            .updateExisting = std::bind_front(updateCheckedInStay, stay)};
 }
 
 QString newSharersSubject(const FMasterDto &stay) { return SubjectPrefix::NewSharers + stay.masterBase.id.toString(); }
@@ -149,46 +145,41 @@ PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, 
 using Change =
     std::function<void(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)>;
 
-// Returns a function that sends new sharers only once, even if a reply gets lost. Changes to existing guests may be
-// repeated. `follow` is a second step that runs after the change, and also if the server already had the sharers.
-Change sendNewSharersOnce(const FMasterDto &before, const Change &change, const Change &follow = {})
+// Saves a stay with `change`, and makes sure that its new sharers are sent only once, even if a reply gets lost.
+// Changes to existing guests may be repeated. `followUp` is a second step that runs after the change, and also if the
+// server already had the sharers.
+void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const Change &change, const Change &followUp,
+                        const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    return [before, change, follow](const FMasterDto &stay, const Callback<FMasterDto> &saved,
-                                    const Callback<Fault> &failed) {
+    auto *login = UserManager::sessionContext();
+    const auto withFollowUp = [=](const Callback<FMasterDto> &finished,
+                                  const Callback<Fault> &requestFailed) -> Callback<FMasterDto> {
+        if (!followUp)
+            return finished;
         // If the server refuses only the second step, the guests are saved nevertheless. The fault then goes directly
         // to the caller.
-        const auto withFollowUp = [follow, refused = failed](const Callback<FMasterDto> &done,
-                                                             const Callback<Fault> &failed) -> Callback<FMasterDto> {
-            if (!follow)
-                return done;
-            auto *login = UserManager::sessionContext();
-            const Callback<Fault> left{login, [=](const Fault &fault) {
-                                           PendingRequest::isNotProcessed(fault) ? refused(fault) : failed(fault);
-                                       }};
-            return {login, [=](const FMasterDto &existing) { follow(existing, done, left); }};
-        };
-        const auto send = [=](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-            change(stay, withFollowUp(done, failed), failed);
-        };
-        if (newSharers(stay).isEmpty())
-            return send(saved, failed);
-        const auto find = [withFollowUp](const PendingRequest &sent, const Found &found,
-                                         const Callback<Fault> &failed) {
-            const Callback<FMasterDto> done{UserManager::sessionContext(),
-                                            [found](const FMasterDto &now) { found(now); }};
-            const auto take = [=](const std::optional<FMasterDto> &existing) {
-                existing ? withFollowUp(done, failed)(*existing) : found(existing);
-            };
-            StayDesk::findSentCheckIn(sent, {UserManager::sessionContext(), take}, failed);
-        };
-        SendOnce<FMasterDto>{.request = makeNewSharersRequest(stay, before, follow != nullptr),
-                             .send = send,
-                             .findOnServer = find,
-                             .updateExisting = [=](const FMasterDto &existing, const Callback<FMasterDto> &done,
-                                                   const Callback<Fault> &failed) {
-                                 updateCheckedInStay(existing, stay, done, failed);
-                             }}(saved, failed);
+        const Callback<Fault> followUpFailed{login, [=](const Fault &fault) {
+                                                 PendingRequest::isNotProcessed(fault) ? failed(fault)
+                                                                                       : requestFailed(fault);
+                                             }};
+        return {login, [=](const FMasterDto &existing) { followUp(existing, finished, followUpFailed); }};
     };
+    const auto send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
+        change(stay, withFollowUp(requestDone, requestFailed), requestFailed);
+    };
+    if (newSharers(stay).isEmpty())
+        return send(saved, failed);
+    const auto find = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &searchFailed) {
+        const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
+        const auto finish = [=](const std::optional<FMasterDto> &existing) {
+            existing ? withFollowUp(reportFound, searchFailed)(*existing) : found({});
+        };
+        StayDesk::findSentCheckIn(sent, {login, finish}, searchFailed);
+    };
+    SendOnce<FMasterDto>{.request = makeNewSharersRequest(stay, before, bool(followUp)),
+                         .send = send,
+                         .findOnServer = find,
+                         .updateExisting = std::bind_front(updateCheckedInStay, stay)}(saved, failed);
 }
 
 void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
@@ -280,16 +271,15 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
 
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {
-        .request = makeStayRequest(subjectOf("house account ", account, isSameAccount), account, account.displayName()),
-        .send = [=](const Callback<FMasterDto> &done,
-                    const Callback<Fault> &failed) { FMasterFacadeService::saveHMaster({}, account, done, failed); },
-        .updateExisting =
-            [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-                updateHouseAccount(matchServerReservation(existing, account), done, failed);
-            },
-        .fetchCandidates = listHouseAccounts,
-        .matchCandidate = loadHouseAccount};
+    return {.request =
+                makeStayRequest(subjectOf("house account ", account, isSameAccount), account, account.displayName()),
+            .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
+            .updateExisting =
+                [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
+                    updateHouseAccount(matchServerReservation(existing, account), done, failed);
+                },
+            .fetchCandidates = listHouseAccounts,
+            .matchCandidate = loadHouseAccount};
 }
 
 QList<RsvSrc> newBlocks(const FMasterDto &reservation)
@@ -365,9 +355,7 @@ FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
 // Sends new blocks only once; changes to existing ones may be repeated.
 void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto send = [=](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-        FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), done, failed);
-    };
+    const auto send = std::bind_front(FMasterFacadeService::updateReserve, HotelIds(), stay, QStringLiteral("F"));
     if (newBlocks(stay).isEmpty())
         return send(saved, failed);
     auto request = makeStayRequest("blocks " + stay.masterBase.id.toString(), stay, stay.displayName());
@@ -376,16 +364,35 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
         .request = request,
         .send = send,
         .findOnServer = findBlocks,
-        .updateExisting = [=](const FMasterDto &existing, const Callback<FMasterDto> &done,
-                              const Callback<Fault> &failed) {
+        .updateExisting = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                              const Callback<Fault> &updateFailed) {
             auto next = stay;
             if (const auto earlier = PendingRequest::find(request.subject)) {
                 next = matchCreatedBlocks(
                     stay, findCreatedBlocks(toRecord<FMasterDto>(earlier->what), existing).value_or(QList<RsvSrc>()));
                 earlier->discard();
             }
-            updateReservation(next, done, failed);
+            updateReservation(next, updated, updateFailed);
         }}(saved, failed);
+}
+
+// Reserves the rooms that were selected on the room board, except for those whose block the user has deleted.
+void createReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+{
+    if (!stay.value.isValid())
+        return FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), saved, failed);
+    QString rooms;
+    const auto chosen = value(stay.value, "rmtypeMap").toMap();
+    for (const auto &block : stay.rsvSrcList)
+        if (chosen.contains(block.rmtype))
+            rooms += chosen[block.rmtype].toString() + u',';
+    FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, saved, failed);
+}
+
+void updateCreatedReservation(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
+                              const Callback<Fault> &failed)
+{
+    updateReservation(matchServerReservation(existing, stay), saved, failed);
 }
 
 void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
@@ -394,24 +401,8 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
         return updateReservation(stay, saved, failed);
     SendOnce<FMasterDto>{
         .request = makeStayRequest(subjectOf("reservation ", stay, isSameReservation), stay, stay.displayName()),
-        .send =
-            [=](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-                // Reserves the rooms that were selected on the room board, except for those whose block the user has
-                // deleted.
-                QString rooms;
-                const auto chosen = value(stay.value, "rmtypeMap").toMap();
-                for (const auto &block : stay.rsvSrcList)
-                    if (chosen.contains(block.rmtype))
-                        rooms += chosen[block.rmtype].toString() + u',';
-                if (stay.value.isValid())
-                    FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, done, failed);
-                else
-                    FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), done, failed);
-            },
-        .updateExisting =
-            [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-                updateReservation(matchServerReservation(existing, stay), done, failed);
-            },
+        .send = std::bind_front(createReservation, stay),
+        .updateExisting = std::bind_front(updateCreatedReservation, stay),
         .fetchCandidates = listReservations,
         .matchCandidate = loadReservation}(saved, failed);
 }
@@ -436,47 +427,47 @@ static Found makeCheckInReply(const Callback<FMasterDto> &done, const Callback<F
 static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhole, const Callback<FMasterDto> &saved,
                          const Callback<Fault> &failed)
 {
-    struct Sent
+    struct Request
     {
         FMasterDto stay;
         Callback<FMasterDto> done;
         Callback<Fault> failed;
     };
-    const auto leaving = std::make_shared<QList<Sent>>();
+    const auto collected = std::make_shared<QList<Request>>();
     for (auto once : walkIns) {
-        once.send = [leaving, stay = toRecord<FMasterDto>(once.request.what)](const Callback<FMasterDto> &done,
-                                                                              const Callback<Fault> &failed) {
-            leaving->append({stay, done, failed});
+        once.send = [collected, stay = toRecord<FMasterDto>(once.request.what)](const Callback<FMasterDto> &requestDone,
+                                                                                const Callback<Fault> &requestFailed) {
+            collected->append({stay, requestDone, requestFailed});
         };
         once(saved, failed);
     }
-    const auto all = std::exchange(*leaving, {});
-    if (all.isEmpty())
+    const auto requests = std::exchange(*collected, {});
+    if (requests.isEmpty())
         return;
     QList<FMasterDto> stays;
-    for (const auto &sent : all)
-        stays << sent.stay;
-    auto *login = UserManager::sessionContext();
-    const auto arrived = [=](const QList<ResrvListDto> &made) {
-        for (auto [stay, done, failed] : all) {
-            const auto take = makeCheckInReply(done, failed);
-            const auto room = std::find_if(made.begin(), made.end(), [&rmno = stay.masterBase.rmno](const auto &room) {
-                return room.rmno == rmno;
-            });
-            if (room == made.end()) {
-                take({});
+    for (const auto &request : requests)
+        stays << request.stay;
+    const auto finishAll = [=](const QList<ResrvListDto> &rooms) {
+        for (const auto &request : requests) {
+            const auto reply = makeCheckInReply(request.done, request.failed);
+            auto stay = request.stay;
+            const auto room = std::ranges::find(rooms, stay.masterBase.rmno, &ResrvListDto::rmno);
+            if (room == rooms.end()) {
+                reply({});
             } else if (isWhole) {
-                StayDesk::load(room->id, false, take, failed);
+                StayDesk::load(room->id, false, reply, request.failed);
             } else {
                 stay.masterBase.id = room->id;
-                take(stay);
+                reply(stay);
             }
         }
     };
-    FMasterFacadeService::quickCheckIn({}, stays, {login, arrived}, {login, [=](const Fault &fault) {
-                                                                         for (const auto &sent : all)
-                                                                             sent.failed(fault);
-                                                                     }});
+    const auto failAll = [=](const Fault &fault) {
+        for (const auto &request : requests)
+            request.failed(fault);
+    };
+    auto *login = UserManager::sessionContext();
+    FMasterFacadeService::quickCheckIn({}, stays, {login, finishAll}, {login, failAll});
 }
 
 bool StayDesk::mayBeCheckedInAlready(const FMasterDto &stay)
@@ -503,10 +494,10 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
         // If the user sells the room again, that is a new stay with another serial number. So the room number
         // identifies the request.
         once.request.subject = SubjectPrefix::CheckIn + stay.masterBase.rmno;
-        once.updateExisting = [=, change = once.updateExisting](const FMasterDto &existing,
-                                                                const Callback<FMasterDto> &done,
-                                                                const Callback<Fault> &failed) {
-            isSamePerson(existing, stay) ? change(existing, done, failed) : done(existing);
+        once.updateExisting = [stay, updateStay = once.updateExisting](const FMasterDto &existing,
+                                                                       const Callback<FMasterDto> &updated,
+                                                                       const Callback<Fault> &updateFailed) {
+            isSamePerson(existing, stay) ? updateStay(existing, updated, updateFailed) : updated(existing);
         };
         walkIns << once;
     }
@@ -517,19 +508,20 @@ void StayDesk::assignRoomAndCheckIn(const FMasterDto &guest, const ResrvListDto 
                                     const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     auto once = checkIn(guest);
-    once.send = [room](const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-        FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply(done, failed), failed);
+    once.send = [room](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
+        FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply(requestDone, requestFailed),
+                                                requestFailed);
     };
     // Compares ids, because the guest may still have the name from the reservation on the server.
-    once.findOnServer = [room](const PendingRequest &, const Found &found, const Callback<Fault> &failed) {
+    once.findOnServer = [room](const PendingRequest &, const Found &found, const Callback<Fault> &searchFailed) {
         const auto isExpected = [room](const FMasterDto &existing) {
             const auto &base = existing.masterBase;
             return room.id > 0 ? base.id == room.id : room.rsvId > 0 && base.rsvId == room.rsvId;
         };
-        findStayInRoom(room.rmno, isExpected, found, failed);
+        findStayInRoom(room.rmno, isExpected, found, searchFailed);
     };
-    once.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &) {
-        done(existing);
+    once.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &updated, const Callback<Fault> &) {
+        updated(existing);
     };
     once(saved, failed);
 }
@@ -614,54 +606,58 @@ void StayDesk::send(const FMasterDto &edited, const FMasterDto &now, const Callb
     else if (stay.isNew())
         checkIn(stay)(saved, failed);
     else
-        sendNewSharersOnce(now, update)(stay, saved, failed);
+        sendNewSharersOnce(stay, now, update, {}, saved, failed);
+}
+
+// Checks in the guests of a reserved room, who were just saved.
+static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMasterDto> &saved,
+                                const Callback<Fault> &failed)
+{
+    if (existing.masterBase.sta != StaySta::RESERVED)
+        return saved(existing);
+    auto *login = UserManager::sessionContext();
+    const auto id = existing.masterBase.id;
+    // After the reply the guests are in house, even if the stay can't be loaded. Only sharers may still arrive on a
+    // later day.
+    auto inHouse = existing;
+    inHouse.masterBase.sta = StaySta::IN_HOUSE;
+    for (auto &sharer : inHouse.masterLiveList)
+        if (auto &own = sharer.masterBase;
+            own.sta == StaySta::RESERVED && own.arr.date() <= inHouse.masterBase.arr.date())
+            own.sta = StaySta::IN_HOUSE;
+    const auto reload = [=](const std::optional<FMasterDto> &) {
+        StayDesk::load(id, false,
+                       {login, [=](const std::optional<FMasterDto> &current) { saved(current.value_or(inHouse)); }},
+                       {login, [=](const Fault &) { saved(inHouse); }});
+    };
+    // If the reply gets lost, the guests are most likely in house, and still have to be reported to the police. So the
+    // stay is loaded to find out.
+    const auto checkStatus = [=](const Fault &fault) {
+        if (PendingRequest::isNotProcessed(fault))
+            return failed(fault);
+        const auto finish = [=](const std::optional<FMasterDto> &current) {
+            current && current->masterBase.sta == StaySta::IN_HOUSE ? saved(*current) : failed(fault);
+        };
+        StayDesk::load(id, false, {login, finish}, {login, [=](const Fault &) { failed(fault); }});
+    };
+    FMasterFacadeService::checkIn({}, {}, {id.toString()}, {login, reload}, {login, checkStatus});
+}
+
+static void saveGuestsOfBlock(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                              const Callback<Fault> &failed)
+{
+    FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
 }
 
 void StayDesk::saveGuests(const FMasterDto &edited, const FMasterDto &now, const QString &block,
                           const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     const auto stay = withSharerDefaults(edited);
-    const Change change = [block](const FMasterDto &stay, const Callback<FMasterDto> &saved,
-                                  const Callback<Fault> &failed) {
-        FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
-    };
-    const Change moveIn = [](const FMasterDto &existing, const Callback<FMasterDto> &saved,
-                             const Callback<Fault> &failed) {
-        if (existing.masterBase.sta != StaySta::RESERVED)
-            return saved(existing);
-        auto *login = UserManager::sessionContext();
-        const auto id = existing.masterBase.id;
-        // After the reply the guests are in house, even if the stay can't be loaded. Only sharers may still arrive on a
-        // later day.
-        auto in = existing;
-        in.masterBase.sta = StaySta::IN_HOUSE;
-        for (auto &sharer : in.masterLiveList)
-            if (auto &own = sharer.masterBase;
-                own.sta == StaySta::RESERVED && own.arr.date() <= in.masterBase.arr.date())
-                own.sta = StaySta::IN_HOUSE;
-        const auto take = [=](const std::optional<FMasterDto> &now) { saved(now.value_or(in)); };
-        // If the reply gets lost, the guests are most likely in house, and still have to be reported to the police. So
-        // the stay is loaded to find out.
-        const auto unheard = [=](const Fault &fault) {
-            const auto finish = [=](const std::optional<FMasterDto> &now) {
-                now && now->masterBase.sta == StaySta::IN_HOUSE ? saved(*now) : failed(fault);
-            };
-            PendingRequest::isNotProcessed(fault)
-                ? failed(fault)
-                : load(id, false, {login, finish}, {login, [=](const Fault &) { failed(fault); }});
-        };
-        FMasterFacadeService::checkIn({}, {}, {id.toString()},
-                                      {login,
-                                       [=](const std::optional<FMasterDto> &) {
-                                           load(id, false, {login, take}, {login, [=](const Fault &) { saved(in); }});
-                                       }},
-                                      {login, unheard});
-    };
-    const auto named = [=](const FMasterDto &existing) { moveIn(existing, saved, failed); };
-    if (stay.isNew())
-        change(stay, {UserManager::sessionContext(), named}, failed);
-    else
-        sendNewSharersOnce(now, change, moveIn)(stay, saved, failed);
+    if (!stay.isNew())
+        return sendNewSharersOnce(stay, now, std::bind_front(saveGuestsOfBlock, block), checkInReservedRoom, saved,
+                                  failed);
+    const auto checkInRoom = [=](const FMasterDto &existing) { checkInReservedRoom(existing, saved, failed); };
+    saveGuestsOfBlock(block, stay, {UserManager::sessionContext(), checkInRoom}, failed);
 }
 
 void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, const Callback<Fault> &failed)
