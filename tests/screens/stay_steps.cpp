@@ -21,6 +21,7 @@
 #include "screens/reservation/sales_step.h"
 #include "screens/stay/fields/daily_rates.h"
 #include "screens/stay/fields/rate_fields.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
@@ -67,6 +68,34 @@ class StayStepsTest : public QObject
         return false;
     }
 
+    // Returns the fields that the user can edit in one of the tables, but for which findEdits() finds no edit. `partOf`
+    // returns the part of a stay that contains the fields, and `path` is its name in the tables.
+    template <class Part>
+    static QString findIgnoredFields(const QList<FieldTable *> &tables, const FMasterDto &loaded, Part partOf,
+                                     const QByteArray &path = {})
+    {
+        const auto isEditable = [&](const QByteArray &name) {
+            return std::ranges::any_of(tables, [&](const FieldTable *table) {
+                const auto *control = table->control(name);
+                return control && !qobject_cast<const QLabel *>(control);
+            });
+        };
+        QStringList ignored;
+        auto typed = loaded;
+        for (const auto &field : RecordType::of(std::invoke(partOf, typed).staticMetaObject).fields) {
+            if (!isEditable(path + field.name))
+                continue;
+            typed = loaded;
+            auto &part = std::invoke(partOf, typed);
+            if (!field.setValue(&part, 7))
+                field.setValue(&part, DateUtils::serverTime().addYears(1));
+            const auto edits = findEdits(typed, loaded).edits;
+            if (edits.size() != 1 || edits[0].caption.isEmpty())
+                ignored << field.name;
+        }
+        return ignored.join(u' ');
+    }
+
 private Q_SLOTS:
     void initTestCase()
     {
@@ -82,6 +111,27 @@ private Q_SLOTS:
         room->resize(800, 600);
         room->show();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
+    }
+
+    // If a colleague has changed the same field, the program asks before it overwrites the change.
+    void everyEditableFieldIsCompared()
+    {
+        RateFields rates(nullptr, stay, *pricing, "");
+        ResrvStep1 blocks(stay, *pricing, &rates);
+        const ResrvStep2 booking(stay, new BookerNames(stay));
+        const ResrvStep3 sales(stay, &rates);
+        const MasterStepContainer2 guests(stay);
+        auto record = inHouse();
+        const auto ofStay = room->findChildren<FieldTable *>() + rates.findChildren<FieldTable *>() +
+                            rates.partners.findChildren<FieldTable *>();
+        QCOMPARE(findIgnoredFields(ofStay, record, &FMasterDto::masterBase), "");
+        const auto ofGuest = guests.findChildren<FieldTable *>() + booking.findChildren<FieldTable *>();
+        QCOMPARE(findIgnoredFields(ofGuest, record, &FMasterDto::masterBase, "masterBase."), "");
+        QCOMPARE(findIgnoredFields(ofGuest, record, &FMasterDto::masterGuest, "masterGuest."), "");
+        record.rsvSrcList = {RsvSrc()};
+        const auto ofBlock = blocks.findChildren<FieldTable *>() << rates.rateFields;
+        const auto firstBlock = [](FMasterDto &reservation) -> RsvSrc & { return reservation.rsvSrcList[0]; };
+        QCOMPARE(findIgnoredFields(ofBlock, record, firstBlock), "");
     }
 
     // Dates can be typed, or only be selected from the next days.

@@ -6,30 +6,44 @@
 #include "hotel/room/room_demand.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
+#include "local/codes/code_texts.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/texts.h"
 
 namespace {
 
-// The fields of a stay that are compared with a colleague's version, with their captions. The guests' fields are
-// added to these. All other fields are derived.
+// The fields that users edit in the forms of a stay, with their captions. The guests' fields are added to these. All
+// other fields are derived.
 using FieldCaptions = QList<std::pair<const char *, const char *>>;
 
 const FieldCaptions stayFields{{"masterBase.rmno", "room_no_colon"},
                                {"masterBase.market", "market_colon"},
                                {"masterBase.src", "source_colon"},
                                {"masterBase.channel", "mem_channel"},
-                               {"masterBase.companyId", "company"},
+                               {"masterBase.rsvType", "res_type_colon"},
+                               {"masterBase.mktactCode", "simple_m_active"},
+                               {"masterBase.promotion", "salespro_code_colon"},
+                               {"masterBase.payCode", "card_sale_paycode"},
                                {"masterBase.salesman", "salesman_colon"},
                                {"masterBase.cmscode", "commission_code_colon"},
+                               {"masterBase.groupCode", "resrv_group_code_colon"},
+                               {"masterBase.groupManager", "resrv_group_manager_colon"},
                                {"masterBase.rsvMan", "res_p_colon"},
                                {"masterBase.mobile", "cellphone_colon"},
                                {"masterBase.cutoffDate", "resrv_hold_until_colon"}};
-const FieldCaptions roomFields{
-    {"arr", "arriving_colon"},         {"rsvArrDate", "arriving_colon"},     {"dep", "leaving_colon"},
-    {"rsvDepDate", "leaving_colon"},   {"rmtype", "room_type_colon"},        {"ratecode", "room_rate_code_colon"},
-    {"realRate", "house_price_colon"}, {"dscReason", "preferential_reason"}, {"packages", "packrate_colon"}};
+const FieldCaptions roomFields{{"arr", "arriving_colon"},
+                               {"rsvArrDate", "arriving_colon"},
+                               {"dep", "leaving_colon"},
+                               {"rsvDepDate", "leaving_colon"},
+                               {"rmtype", "room_type_colon"},
+                               {"upRmtype", "house_uptype_colon"},
+                               {"upReason", "change_house_reason_colon"},
+                               {"ratecodeCategory", "room_rate_type"},
+                               {"ratecode", "room_rate_code_colon"},
+                               {"realRate", "house_price_colon"},
+                               {"dscReason", "preferential_reason"},
+                               {"packages", "packrate_colon"}};
 
 // `name` consists of the record's id and the field's name.
 struct FieldValue
@@ -38,6 +52,16 @@ struct FieldValue
     QString caption;
     QVariant value;
 };
+
+// Returns the name of the stay's company, agency or source.
+QString companyName(const MasterBase &base)
+{
+    QStringList names; // only one, unless another program has set several
+    for (const auto id : {base.companyId, base.agentId, base.sourceId})
+        if (id > 0)
+            names << MivoUtil::translateToLocalLanguage("company_base", id.toString());
+    return names.join(u", ");
+}
 
 QList<FieldValue> factsOf(const FMasterDto &stay)
 {
@@ -61,6 +85,7 @@ QList<FieldValue> factsOf(const FMasterDto &stay)
     const auto &base = stay.masterBase;
     addGuest(stay);
     add(stay, base.id, stayFields);
+    addValue(base.id, "company", captionText("company"), companyName(base));
     for (const auto &sharer : stay.masterLiveList)
         addGuest(sharer, sharer.masterGuest.name + ", ");
     if (stay.rsvSrcList.isEmpty())
@@ -72,6 +97,14 @@ QList<FieldValue> factsOf(const FMasterDto &stay)
                  block.rmnum + arrangedRooms(stay, block));
     }
     return all;
+}
+
+QVariantMap valuesByName(const FMasterDto &stay)
+{
+    QVariantMap values;
+    for (const auto &fact : factsOf(stay))
+        values.insert(fact.name, fact.value);
+    return values;
 }
 
 // Returns an error if the user has edited a guest who was removed or replaced meanwhile.
@@ -104,6 +137,16 @@ Fault makeCancelledFault()
 
 } // namespace
 
+FormEdits findEdits(const FMasterDto &typed, const FMasterDto &loaded)
+{
+    const auto before = valuesByName(loaded);
+    FormEdits changes;
+    for (const auto &fact : factsOf(typed))
+        if (before.contains(fact.name) && fact.value != before[fact.name])
+            changes.edits.append({{}, fact.name, fact.caption, before[fact.name], fact.value, false});
+    return changes;
+}
+
 void mergeWithServer(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &proceed,
                      const Callback<Fault> &failed)
 {
@@ -114,18 +157,11 @@ void mergeWithServer(const FMasterDto &typed, const FMasterDto &loaded, const Ca
         if (const auto error = removedGuestText(mine, received, current); !error.isEmpty())
             return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
-        QVariantMap loadedValues, currentValues;
-        for (const auto &fact : factsOf(received))
-            loadedValues.insert(fact.name, fact.value);
-        for (const auto &fact : factsOf(current))
-            currentValues.insert(fact.name, fact.value);
-        FormEdits changes;
-        for (const auto &fact : factsOf(mine))
-            if (loadedValues.contains(fact.name) && currentValues.contains(fact.name) &&
-                fact.value != loadedValues[fact.name])
-                changes.edits.append({{}, fact.name, fact.caption, loadedValues[fact.name], fact.value, false});
-        changes.mergeInto(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
-                          {login, [failed] { failed(makeCancelledFault()); }});
+        const auto currentValues = valuesByName(current);
+        auto edits = findEdits(mine, received);
+        edits.edits.removeIf([&](const FormEdits::Edit &edit) { return !currentValues.contains(edit.name); });
+        edits.mergeInto(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
+                        {login, [failed] { failed(makeCancelledFault()); }});
     };
     StayDesk::fetchCurrentStay(typed, loaded, {UserManager::sessionContext(), merge}, failed);
 }

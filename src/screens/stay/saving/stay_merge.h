@@ -4,6 +4,11 @@
 #include "hotel/stay/stay.h"
 #include "remote/fault.h"
 
+struct FormEdits;
+
+// Returns the fields that the user has edited since `loaded`. Derived fields aren't included.
+FormEdits findEdits(const FMasterDto &typed, const FMasterDto &loaded);
+
 // Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
 // merged stay and the server's version. If a colleague has changed the same field, asks which value to keep. Calls
 // `failed` if the user keeps the colleague's value, or has edited a guest who was removed meanwhile. The user knows
