@@ -50,13 +50,26 @@ bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 Num idOf(const FMasterDto &sharer) { return sharer.masterBase.id; }
 Num idOf(const RsvSrc &block) { return block.id; }
 
+// The ids of the stay's company, agency and source. The user chooses one of them, which clears the others. So they are
+// merged as one value: otherwise, a stay could get two companies.
+auto companyIds(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
+
+void mergeBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, Prefer preferred)
+{
+    const bool isMine = companyIds(edited) != companyIds(loaded) &&
+                        (preferred == Prefer::Mine || companyIds(now) == companyIds(loaded));
+    const auto chosen = isMine ? edited : now;
+    merge(edited, loaded, now, preferred);
+    companyIds(edited) = companyIds(chosen);
+}
+
 // reconcileGuests() must be called first. If a colleague has replaced the guest, the data of the two guests isn't
 // mixed: `preferred` decides which one is used as a whole.
 void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefer preferred)
 {
     if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
         MasterUtil::copyGuest(preferred == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
-    merge(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
+    mergeBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
     merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
     merge(stay.masterSub, loaded.masterSub, now.masterSub, preferred);
     stay.masterStalog = now.masterStalog;
@@ -250,6 +263,10 @@ FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto
             return;
         if (isGuestReplacedOnServer(*mine, *known, received) && isGuestEdited(*mine, *known))
             MasterUtil::copyGuest(received, *known);
+        auto company = companyIds(received.masterBase);
+        const auto myCompany = companyIds(mine->masterBase), knownCompany = companyIds(known->masterBase);
+        if (company != myCompany && company != knownCompany && myCompany != knownCompany)
+            company = knownCompany;
         resetConflictingFields(received.masterBase, mine->masterBase, known->masterBase);
         resetConflictingFields(received.masterGuest, mine->masterGuest, known->masterGuest);
     };

@@ -353,6 +353,22 @@ private Q_SLOTS:
         }
     }
 
+    // The user chooses a company, and a colleague an agency.
+    void mergeKeepsOneCompany()
+    {
+        const auto loaded = inHouse();
+        auto typed = loaded, now = loaded;
+        typed.masterBase.companyId = 5;
+        now.masterBase.agentId = 7;
+        for (const auto &[preferred, company, agent] : {std::tuple(Prefer::Mine, 5, 0), {Prefer::Theirs, 0, 7}}) {
+            const auto base = StayDesk::mergeUserEdits(now, typed, loaded, preferred).masterBase;
+            QCOMPARE(base.companyId, Num(company));
+            QCOMPARE(base.agentId, Num(agent));
+        }
+        // Saving must still ask about the company.
+        QCOMPARE(StayDesk::nextMergeBase(now, typed, loaded).masterBase.agentId, Num(0));
+    }
+
     // Bo Baker shares a room with Amy. The user and a colleague each replace Bo or change his phone number.
     void mergeReplacesGuestAsAWhole_data()
     {
