@@ -1,6 +1,7 @@
 #include "app/unanswered_requests.h"
 
 #include "app/window/notice_bar.h"
+#include "app/window/tray.h"
 #include "hotel/calls/pending_task.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/cashier/card_payments.h"
@@ -84,6 +85,16 @@ void checkOutcome(const PendingRequest &lost)
     kind->fetchIsProcessed(lost, {login, handleResult}, {login, [lost](const Fault &) { checkOutcomeLater(lost); }});
 }
 
+// Removes the form of a reservation that was sent again from the tray, unless the user has edited the form since.
+void removeSentForm(const PendingRequest &sent)
+{
+    const auto stay = toRecord<FMasterDto>(sent.what);
+    auto &tray = TrayManager::getInstance();
+    if (const auto form = tray.retrieveTray(stay.serialVersionUID);
+        form.isValid() && !StayDesk::isChanged(toRecord<FMasterDto>(form), stay))
+        tray.removeTray(stay.serialVersionUID);
+}
+
 // Reloads the lists of the open screen, because they may contain the changed records.
 void refreshOpenLists()
 {
@@ -112,6 +123,7 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
                                   return;
                               const auto sent = [lost] {
                                   lost.markDoneUnreported(); // the program still detects if the user enters it again
+                                  removeSentForm(lost);
                                   refreshOpenLists();
                                   showToast(lost.text + ": " + Language::text("comm_save_success"));
                               };

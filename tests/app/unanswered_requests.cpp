@@ -1,6 +1,7 @@
 #include "app/unanswered_requests.h"
 
 #include "app/window/notice_bar.h"
+#include "app/window/tray.h"
 #include "hotel/calls/pending_task.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/cashier/deposits.h"
@@ -8,6 +9,7 @@
 #include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
+#include "hotel/stay/stay_desk.h"
 #include "peers/hotel_fixture.h"
 #include "ui/panels/fault_message.h"
 
@@ -209,6 +211,23 @@ private Q_SLOTS:
             QVERIFY(!postInNewForm("9000", 112));
             QCOMPARE(bookedCount(112), ++times);
         }
+    }
+
+    // The user has left the form of a reservation whose request was lost.
+    void resentReservationLeavesTray()
+    {
+        UnansweredRequests::start();
+        NoticeBar bar;
+        auto &tray = TrayManager::getInstance();
+        const auto stay = makeReservation("Rolf Late", 1);
+        tray.addTray({.id = stay.serialVersionUID, .data = QVariant::fromValue(stay), .isSaved = false});
+        simulateFailure(*hotel, "saveReserve", "lost");
+        StayDesk::save(stay, {}, {}, {this, [](const Fault &) {}});
+        QTRY_VERIFY(!bar.isHidden());
+        QTest::qWait(500); // a new notice ignores clicks at first
+        bar.findChild<QPushButton *>()->click();
+        QTRY_VERIFY(!tray.hasUnsaved());
+        QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Rolf Late'"), 1);
     }
 
     // If the same lines are settled again, only the rest has to be paid.
