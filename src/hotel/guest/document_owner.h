@@ -2,6 +2,7 @@
 
 #include "hotel/guest/guest_identity.h"
 
+// A guest in the form, with the facts by which DocumentOwner finds the owner of a document.
 struct PresentGuest
 {
     MasterGuest person{};      // current data, including the user's edits
@@ -33,9 +34,9 @@ struct DocumentOwner
     Action action = AssignToGuest;
     int guestIndex = -1;
 
-    static DocumentOwner find(const MasterGuest &read, const QList<PresentGuest> &guests, int shown);
+    static DocumentOwner find(const MasterGuest &holder, const QList<PresentGuest> &guests, int shownIndex);
 };
 
 bool isUnnamed(const MasterGuest &guest);
-// Whether another guest may take this guest's place without asking the user.
+// Whether the holder of a scanned document may replace this guest in the form without asking the user.
 bool isReplaceable(const PresentGuest &guest);

@@ -9,13 +9,15 @@ struct FMasterDto;
 namespace FaceMatch {
 
 // Returns a query for reserved stays by name, room, phone number or reservation number.
-MasterQueryDto buildStayQuery(const QString &typed);
+MasterQueryDto buildStayQuery(const QString &searchText);
 
-// savePendingScan() stores a face scan whose data was filled into the form for a walk-in. Once the guest has checked
-// in, markMatched() tells the server to which stay the scan belongs.
+// Saves a face scan on the workstation until the guest has checked in. `walkIn` is the new stay that contains the
+// scanned data.
 void savePendingScan(const TaobaoFacescan &scan, const FMasterDto &walkIn);
+
+// Tells the server after a check-in to which stay the saved face scan belongs.
 void markMatched(const FMasterDto &walkIn, Num stay);
-// Sends the results of markMatched() again that the server hasn't confirmed.
+// Tells the server again to which stays the face scans belong, if it hasn't confirmed this yet.
 void retryUnsentMatches(const Callback<> &done);
 
 } // namespace FaceMatch

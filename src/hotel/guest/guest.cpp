@@ -6,18 +6,18 @@
 
 RECORDS(GuestSearchDto)
 
-GuestSearchDto GuestSearchDto::fromText(const QString &typed)
+GuestSearchDto GuestSearchDto::fromText(const QString &text)
 {
     GuestSearchDto search;
     // Users often enter numbers with blanks or hyphens.
-    const auto number = typed.normalized(QString::NormalizationForm_KC).remove(u' ').remove(u'-');
-    if (StringUtils::isEmailAddress(typed))
-        search.email = typed;
+    const auto number = text.normalized(QString::NormalizationForm_KC).remove(u' ').remove(u'-');
+    if (StringUtils::isEmailAddress(text))
+        search.email = text;
     else if (StringUtils::isIDCardNO(number))
         search.idNo = number;
     else if (StringUtils::isMobileNO(number))
         search.mobile = number;
     else
-        search.name = typed;
+        search.name = text;
     return search;
 }

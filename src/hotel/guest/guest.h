@@ -19,5 +19,5 @@ struct GuestSearchDto : Record
     FIELDS(QString, , searchFront, belongCode)
 
     // Recognises e-mail addresses, national identity numbers and mobile numbers. Any other text is searched as a name.
-    static GuestSearchDto fromText(const QString &typed);
+    static GuestSearchDto fromText(const QString &text);
 };

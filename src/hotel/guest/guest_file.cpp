@@ -8,7 +8,7 @@ RECORDS(GuestFile)
 // Copies fields from `other` that are empty in `part`. Fields that belong together, such as the parts of a name, form a
 // group. A group is copied as a whole if its first field is empty.
 template <class T>
-static void fill(T &part, const T &other, const QList<QByteArrayList> &fieldGroups)
+static void fillEmptyGroups(T &part, const T &other, const QList<QByteArrayList> &fieldGroups)
 {
     for (const auto &fields : fieldGroups) {
         if (!value(part, fields.first()).toString().isEmpty())
@@ -27,7 +27,7 @@ static void fillEmptyFields(T &part, const T &other, QList<QByteArrayList> field
     for (const auto &field : RecordType::of<T>().ownFields())
         if (std::ranges::none_of(fieldGroups, [&](const auto &fields) { return fields.contains(field.name); }))
             fieldGroups << QByteArrayList{field.name};
-    fill(part, other, fieldGroups);
+    fillEmptyGroups(part, other, fieldGroups);
 }
 
 void GuestFile::mergeFrom(const GuestFile &other)
@@ -42,20 +42,20 @@ void GuestFile::mergeFrom(const GuestFile &other)
             guestPrefer.emplace();
         fillEmptyFields(*guestPrefer, *other.guestPrefer);
     }
-    fill(guestType, other.guestType,
-         {{"manualNo"},
-          {"market"},
-          {"src"},
-          {"saleman"},
-          {"code1"},
-          {"comments"},
-          {"membershipNo", "membershipType", "membershipLevel"}});
+    fillEmptyGroups(guestType, other.guestType,
+                    {{"manualNo"},
+                     {"market"},
+                     {"src"},
+                     {"saleman"},
+                     {"code1"},
+                     {"comments"},
+                     {"membershipNo", "membershipType", "membershipLevel"}});
     if (street.isEmpty())
         street = other.street;
     if (guestType.sysCat == other.guestType.sysCat) {
         if (guestType.vip == u"0" && !other.guestType.vip.isEmpty()) // "0" means no VIP
             guestType.vip = other.guestType.vip;
-        fill(guestType, other.guestType, {{"vip"}, {"latency"}});
+        fillEmptyGroups(guestType, other.guestType, {{"vip"}, {"latency"}});
     }
     if (!MasterUtil::isBlackListed(QVariant::fromValue<GuestInfoDto>(other)))
         return;
@@ -64,16 +64,16 @@ void GuestFile::mergeFrom(const GuestFile &other)
         return;
     if (!guestBlack)
         guestBlack.emplace();
-    fill(*guestBlack, *other.guestBlack, {{"blackType", "isHalt"}, {"remark"}});
+    fillEmptyGroups(*guestBlack, *other.guestBlack, {{"blackType", "isHalt"}, {"remark"}});
 }
 
-GuestInfoDto GuestFile::toProfile(const GuestFile &before) const
+GuestInfoDto GuestFile::toProfile(const GuestFile &loaded) const
 {
     GuestInfoDto profile = *this;
-    if (street != before.street)
+    if (street != loaded.street)
         profile.setDefaltAddr(street);
     auto &type = profile.guestType;
-    if (type.sysCat != before.guestType.sysCat) {
+    if (type.sysCat != loaded.guestType.sysCat) {
         if (type.sysCat == u'P' || type.sysCat == u'B')
             type.vip = "";
         if (type.sysCat != u'P')
@@ -90,8 +90,8 @@ GuestInfoDto GuestFile::toProfile(const GuestFile &before) const
     for (auto &address : profile.guestLinkAddrs)
         address.guestId = guest;
     auto &birth = profile.guestBase.birth;
-    if (birth.isValid() && before.guestBase.birth.isValid())
-        birth = dateTimeAt(birth.date(), before.guestBase.birth.time());
+    if (birth.isValid() && loaded.guestBase.birth.isValid())
+        birth = dateTimeAt(birth.date(), loaded.guestBase.birth.time());
     return profile;
 }
 

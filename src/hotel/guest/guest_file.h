@@ -14,9 +14,9 @@ struct GuestFile : GuestInfoDto
         : GuestInfoDto(profile)
         , street(profile.street())
     {}
-    // Returns the profile to save. `before` is the profile as it was loaded. Values that don't apply to the guest's
-    // category are removed. The time of birth is kept, because forms only show the date.
-    GuestInfoDto toProfile(const GuestFile &before) const;
+    // Returns the profile to save. `loaded` is the profile before the user's edits. Values that don't apply to the
+    // guest's category are removed. The time of birth is kept, because forms only show the date.
+    GuestInfoDto toProfile(const GuestFile &loaded) const;
     // Fills empty fields from another profile of the same guest. If one of the two is blacklisted, so is the result.
     void mergeFrom(const GuestFile &other);
 };

@@ -9,7 +9,7 @@ namespace {
 
 using MasterUtil::areDifferentPeople;
 
-const QByteArray Name("name"), Latin("name2"), IdNo("idNo"), Card("masterBase.memberNo");
+const QByteArray Name("name"), LatinName("name2"), IdNo("idNo"), CardNo("masterBase.memberNo");
 const QByteArrayList contacts{"mobile", "phone", "email"};
 const QByteArrayList documentFields{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
 
@@ -42,8 +42,8 @@ bool isSameIdNo(const QString &number, const QString &other)
 // brother.
 bool isTypo(const MasterGuest &one, const MasterGuest &other)
 {
-    const bool areBorn = one.birth.isValid() && other.birth.isValid();
-    return MasterUtil::isTypo(one.name, other.name) && (!areBorn || one.birth.date() == other.birth.date());
+    const bool haveBirthdays = one.birth.isValid() && other.birth.isValid();
+    return MasterUtil::isTypo(one.name, other.name) && (!haveBirthdays || one.birth.date() == other.birth.date());
 }
 
 bool mayBeSameName(const MasterGuest &one, const MasterGuest &other)
@@ -52,7 +52,7 @@ bool mayBeSameName(const MasterGuest &one, const MasterGuest &other)
 }
 
 // Returns the fields that isPartialName() compares.
-MasterGuest personOf(const auto &facts)
+MasterGuest nameSexAndBirth(const auto &facts)
 {
     MasterGuest person;
     person.name = facts.value(Name).toString();
@@ -63,7 +63,7 @@ MasterGuest personOf(const auto &facts)
 
 bool isConfirmedDifferent(const GuestFacts &facts) { return facts.userDecision == IdentityMatch::Different; }
 
-// Whether a fact is contact data from the stay or a document. The user hasn't entered it.
+// Whether a fact is contact data that comes from the stay or a document, not from the user.
 constexpr auto isContactFact = [](const auto &entry) {
     const auto &[field, fact] = entry;
     return (contacts.contains(field) || field == "street") &&
@@ -72,16 +72,16 @@ constexpr auto isContactFact = [](const auto &entry) {
 
 } // namespace
 
-GuestFacts GuestFacts::fromSource(GuestSource source, const QVariant &known, const QString &number)
+GuestFacts GuestFacts::fromSource(GuestSource source, const QVariant &sourceData, const QString &idNo)
 {
-    const bool isCard = source == GuestSource::Card || (source == GuestSource::Member && number.isEmpty());
-    GuestFacts telling{source == GuestSource::SelectedRow ? FactSource::ReportDocument
-                       : isCard                           ? FactSource::MemberCard
-                                                          : FactSource::IdNumber,
-                       MasterUtil::factsFromSource(source, known)};
-    if (telling.source == FactSource::IdNumber)
-        telling.values[IdNo] = number;
-    return telling;
+    const bool isCard = source == GuestSource::Card || (source == GuestSource::Member && idNo.isEmpty());
+    GuestFacts facts{source == GuestSource::SelectedRow ? FactSource::ReportDocument
+                     : isCard                           ? FactSource::MemberCard
+                                                        : FactSource::IdNumber,
+                     MasterUtil::factsFromSource(source, sourceData)};
+    if (facts.source == FactSource::IdNumber)
+        facts.values[IdNo] = idNo;
+    return facts;
 }
 
 IdentityMatch GuestIdentity::match(const GuestFacts &next) const
@@ -99,22 +99,23 @@ IdentityMatch GuestIdentity::match(const GuestFacts &next) const
 IdentityMatch GuestIdentity::matchTyped(const GuestFacts &next) const
 {
     const auto known = toMasterGuest(knownFacts), typed = toMasterGuest(mergeFacts(tentativeFacts, next));
-    const bool isNamed = tentativeFacts.contains(Name) || next.values.contains(Name);
-    const bool isNumbered = tentativeFacts.contains(IdNo) || next.values.contains(IdNo);
-    const bool isKnown = MasterUtil::isIdentified(known), isSlip = ::isTypo(typed, known);
+    const bool isNameEntered = tentativeFacts.contains(Name) || next.values.contains(Name);
+    const bool isIdNoEntered = tentativeFacts.contains(IdNo) || next.values.contains(IdNo);
+    const bool isIdentified = MasterUtil::isIdentified(known), isTypingError = ::isTypo(typed, known);
 
-    if (!isNamed || MasterUtil::isSameName(known, typed))
+    if (!isNameEntered || MasterUtil::isSameName(known, typed))
         return IdentityMatch::Same;
     if (typed.name.isEmpty()) // the user has cleared the name to enter another guest
         return IdentityMatch::Unsure;
-    if ((isSlip && isNameFrom(FactSource::UserInput)) || (!isKnown && mayBeSameName(known, typed)))
+    if ((isTypingError && isNameFrom(FactSource::UserInput)) || (!isIdentified && mayBeSameName(known, typed)))
         return IdentityMatch::Same;
-    if (isNameFrom(FactSource::Booking) && !isSlip) // another person may come instead of the guest who booked
+    if (isNameFrom(FactSource::Booking) && !isTypingError) // another person may come instead of the guest who booked
         return IdentityMatch::Different;
-    if (isNumbered && !known.idNo.isEmpty() && !isSameIdNo(typed.idNo, known.idNo)) // neither name nor number match
+    if (isIdNoEntered && !known.idNo.isEmpty() && !isSameIdNo(typed.idNo, known.idNo)) // neither name nor number match
         return IdentityMatch::Different;
-    const bool isMember = !isEmpty(value(Card)) && sourceOf(Card) != FactSource::FormDefault;
-    return isKnown || isNumbered || isMember || isNameFromBooking() ? IdentityMatch::Unsure : IdentityMatch::Same;
+    const bool hasMemberCard = !isEmpty(value(CardNo)) && sourceOf(CardNo) != FactSource::FormDefault;
+    return isIdentified || isIdNoEntered || hasMemberCard || isNameFromBooking() ? IdentityMatch::Unsure
+                                                                                 : IdentityMatch::Same;
 }
 
 // Compares the known guest with one who was found by number or card, has shown a document, or was selected.
@@ -122,18 +123,18 @@ IdentityMatch GuestIdentity::matchFound(const GuestFacts &next) const
 {
     const auto known = toMasterGuest(knownFacts), typed = toMasterGuest(tentativeFacts),
                found = toMasterGuest(mergeFacts({}, next));
-    const bool isKnown = MasterUtil::isIdentified(known) || !typed.idNo.isEmpty();
+    const bool isIdentified = MasterUtil::isIdentified(known) || !typed.idNo.isEmpty();
     const bool isOtherProfile =
         known.profileId.orZero() > 0 && found.profileId.orZero() > 0 && known.profileId != found.profileId;
-    const bool isNamed = mayBeSameName(known, found);
-    const bool isTyped =
+    const bool isNameSimilar = mayBeSameName(known, found);
+    const bool matchesUserInput =
         (tentativeFacts.contains(Name) && (typed.name.isEmpty() || MasterUtil::isSameName(typed, found))) ||
         (!typed.idNo.isEmpty() && found.idNo == typed.idNo);
     // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such as a
     // brother.
-    const bool isCorrected =
+    const bool isNameCorrected =
         isNameFrom(FactSource::UserInput) && knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
-    const bool isBrother = isCorrected && found.birth.isValid() && known.birth.date() != found.birth.date();
+    const bool isBrother = isNameCorrected && found.birth.isValid() && known.birth.date() != found.birth.date();
 
     // Two people of the same name with different birthdays and documents. For a guest in house, the birthday may have
     // been entered wrongly.
@@ -145,17 +146,18 @@ IdentityMatch GuestIdentity::matchFound(const GuestFacts &next) const
     if (!known.idNo.isEmpty() && found.idNo == known.idNo &&
         knownFacts.at(IdNo).source != FactSource::UserInput) // the known guest's document was scanned
         return IdentityMatch::Same;
-    if (isNamed && !isOtherProfile && !isNamesake && !areDifferentPeople(known, found))
+    if (isNameSimilar && !isOtherProfile && !isNamesake && !areDifferentPeople(known, found))
         return IdentityMatch::Same;
     // The card's holder only replaces a guest who is known by name alone, or whose name the user has overwritten.
     if (next.source == FactSource::MemberCard)
-        return isTyped || !(isKnown || hasFactFrom(FactSource::Stay)) ? IdentityMatch::Different
-                                                                      : IdentityMatch::Unsure;
+        return matchesUserInput || !(isIdentified || hasFactFrom(FactSource::Stay)) ? IdentityMatch::Different
+                                                                                    : IdentityMatch::Unsure;
     // The first document completes or corrects a name that was entered.
-    const bool isFirst = !isKnown && !hasFactFrom(FactSource::IdNumber) && !hasFactFrom(FactSource::MemberCard) &&
-                         !hasFactFrom(FactSource::ReportDocument);
-    return next.source == FactSource::ReportDocument && isFirst && !isNameFromBooking() ? IdentityMatch::Same
-                                                                                        : IdentityMatch::Different;
+    const bool isFirstDocument = !isIdentified && !hasFactFrom(FactSource::IdNumber) &&
+                                 !hasFactFrom(FactSource::MemberCard) && !hasFactFrom(FactSource::ReportDocument);
+    return next.source == FactSource::ReportDocument && isFirstDocument && !isNameFromBooking()
+               ? IdentityMatch::Same
+               : IdentityMatch::Different;
 }
 
 void GuestIdentity::apply(const GuestFacts &next)
@@ -169,17 +171,18 @@ void GuestIdentity::apply(const GuestFacts &next)
     if (lastMatch == IdentityMatch::Unsure &&
         next.source != FactSource::UserInput) // the user has accepted the card's holder
         lastMatch = IdentityMatch::Different;
-    const bool isFound = next.source != FactSource::UserInput && next.hasName();
+    const bool isNamedBySource = next.source != FactSource::UserInput && next.hasName();
     if (lastMatch == IdentityMatch::Different) {
         if (next.source == FactSource::MemberCard &&
             !tentativeFacts.contains(Name)) // the number was entered for the replaced guest
             std::erase_if(tentativeFacts, [](const auto &entry) {
                 return entry.first == IdNo || entry.second.source != FactSource::UserInput;
             });
-        removeReplacedGuest(next);
+        removeFormerGuestData(next);
     }
-    if (lastMatch == IdentityMatch::Same && isFound) // replaces a name that the user has entered since
-        std::erase_if(tentativeFacts, [](const auto &entry) { return entry.first == Name || entry.first == Latin; });
+    if (lastMatch == IdentityMatch::Same && isNamedBySource) // replaces a name that the user has entered since
+        std::erase_if(tentativeFacts,
+                      [](const auto &entry) { return entry.first == Name || entry.first == LatinName; });
     if (next.source == FactSource::ReportDocument &&
         next.values.value(IdNo) != value(IdNo)) // the old visa isn't valid for a new document
         std::erase_if(knownFacts, [](const auto &entry) {
@@ -190,23 +193,24 @@ void GuestIdentity::apply(const GuestFacts &next)
             knownFacts[field] = fact;
     // Values that the user enters over the data of a known guest may belong to another one, unless the user has also
     // entered the name.
-    const bool isOtherNumber = next.values.contains(IdNo) && knownFacts.contains(IdNo);
-    const bool isOver = next.source == FactSource::UserInput
-                            ? !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isOtherNumber
-                            : tentativeFacts.contains(IdNo);
-    auto &facts =
-        lastMatch == IdentityMatch::Unsure || (isOver && !next.values.contains(Name)) ? tentativeFacts : knownFacts;
-    FMasterDto fresh;
-    const auto name = value(Name);
-    auto news = next.values;
+    const bool isIdNoReplaced = next.values.contains(IdNo) && knownFacts.contains(IdNo);
+    const bool mayBelongToOther = next.source == FactSource::UserInput
+                                      ? !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isIdNoReplaced
+                                      : tentativeFacts.contains(IdNo);
+    auto &facts = lastMatch == IdentityMatch::Unsure || (mayBelongToOther && !next.values.contains(Name))
+                      ? tentativeFacts
+                      : knownFacts;
+    FMasterDto converted;
+    const auto oldName = value(Name);
+    auto newValues = next.values;
     // All values are filtered before the first one is stored, because the filter compares the old ones.
-    news.removeIf([&](const auto &fact) { return isExistingPreferred(fact.key(), next); });
-    for (const auto &[field, told] : news.asKeyValueRange()) {
-        MasterUtil::setGuestField(fresh, field, told); // converts the value to the field's type
-        facts[field] = {MasterUtil::guestField(fresh, field), next.source};
+    newValues.removeIf([&](const auto &fact) { return keepsCurrentValue(fact.key(), next); });
+    for (const auto &[field, newValue] : newValues.asKeyValueRange()) {
+        MasterUtil::setGuestField(converted, field, newValue); // converts the value to the field's type
+        facts[field] = {MasterUtil::guestField(converted, field), next.source};
     }
-    if (value(Name) != name && isEmpty(news.value(Latin))) // the Latin form belonged to the old name
-        facts[Latin] = {QString(), next.source};
+    if (value(Name) != oldName && isEmpty(newValues.value(LatinName))) // the Latin form belonged to the old name
+        facts[LatinName] = {QString(), next.source};
 }
 
 // Removes the former guest's data, but keeps
@@ -214,64 +218,64 @@ void GuestIdentity::apply(const GuestFacts &next)
 //     - contact data that the user has entered, because it belongs to the guest at the desk,
 //     - everything that the user has entered, if the new guest was found by the ID number,
 //     - all contact data, if only the ID number is new, because the old number may have been wrong.
-void GuestIdentity::removeReplacedGuest(const GuestFacts &next)
+void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
 {
     isReplaced = true;
-    const bool isNumbered = !tentativeFacts.contains(Name) && !next.hasName();
+    const bool isOnlyIdNoNew = !tentativeFacts.contains(Name) && !next.hasName();
     std::erase_if(knownFacts, [&](const auto &entry) {
         const auto &[field, fact] = entry;
-        if (isNumbered && isContactFact(entry))
+        if (isOnlyIdNoNew && isContactFact(entry))
             return false;
-        if (field == Name || field == Latin)
+        if (field == Name || field == LatinName)
             return next.hasName();
-        const bool isTheirs =
+        const bool belongsToNewGuest =
             fact.source == FactSource::UserInput && (next.source == FactSource::IdNumber || contacts.contains(field));
-        return field != "idCode" && fact.source != FactSource::FormDefault && !isTheirs;
+        return field != "idCode" && fact.source != FactSource::FormDefault && !belongsToNewGuest;
     });
     if (const auto name = knownFacts.find(Name); name != knownFacts.end())
         name->second.source = FactSource::FormDefault; // the new guest's name isn't confirmed yet
 }
 
-bool GuestIdentity::isExistingPreferred(const QByteArray &field, const GuestFacts &next) const
+bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts &next) const
 {
-    const auto number = value(IdNo);
-    const bool isTyped = sourceOf(IdNo) == FactSource::UserInput && !isEmpty(number);
+    const auto idNo = value(IdNo);
+    const bool isIdNoEntered = sourceOf(IdNo) == FactSource::UserInput && !isEmpty(idNo);
     if (next.source == FactSource::UserInput || next.source == FactSource::FormDefault)
         return false;
     if (next.source != FactSource::IdNumber && next.source != FactSource::MemberCard)
-        return isEmpty(next.values[field]) && (field == Latin || field == "birth" || field == "profileId");
+        return isEmpty(next.values[field]) && (field == LatinName || field == "birth" || field == "profileId");
     if (isEmpty(next.values[field]) ||
-        (field == "profileId" && next.values.value(IdNo) == number)) // the profile was found by this number
+        (field == "profileId" && next.values.value(IdNo) == idNo)) // the profile was found by this number
         return true;
-    if (!isEmpty(number) && !isTyped && sourceOf(IdNo) != next.source && MasterUtil::isOnDocument(field) &&
-        (field != Latin || !isEmpty(value(Latin)))) // the document was scanned
+    if (!isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNo) != next.source && MasterUtil::isOnDocument(field) &&
+        (field != LatinName || !isEmpty(value(LatinName)))) // the document was scanned
         return true;
     if (field == "street" && !next.hasName() && !isEmpty(value(field))) // an ID number only contains the region
         return true;
     // The user has entered the number of a newer document.
-    if (isTyped && (field == IdNo || (field == "idCode" && next.values.value(IdNo) != number)))
+    if (isIdNoEntered && (field == IdNo || (field == "idCode" && next.values.value(IdNo) != idNo)))
         return true;
     return sourceOf(field) == FactSource::UserInput && !isEmpty(value(field)) &&
            (contacts.contains(field) || field == "street");
 }
 
-bool GuestIdentity::hasFactFrom(FactSource teller) const
+bool GuestIdentity::hasFactFrom(FactSource source) const
 {
-    return std::ranges::any_of(knownFacts, [teller](const auto &entry) { return entry.second.source == teller; });
+    return std::ranges::any_of(knownFacts, [source](const auto &entry) { return entry.second.source == source; });
 }
 
 GuestIdentity::Fact GuestIdentity::factFor(const QByteArray &field) const
 {
-    static const FMasterDto nobody;
+    static const FMasterDto emptyStay;
     for (const auto *facts : {&tentativeFacts, &knownFacts})
         if (const auto found = facts->find(field); found != facts->end())
             return found->second;
-    return {MasterUtil::guestField(nobody, field)};
+    return {MasterUtil::guestField(emptyStay, field)};
 }
 
-bool GuestIdentity::isNameFrom(FactSource teller) const
+bool GuestIdentity::isNameFrom(FactSource source) const
 {
-    return !knownFacts.contains(Name) || knownFacts.at(Name).source == teller;
+    return !knownFacts.contains(Name) || knownFacts.at(Name).source == source;
 }
 
 bool GuestIdentity::isNameFromBooking() const
@@ -299,25 +303,25 @@ bool GuestFactLog::isReservation(const MasterBase &base)
     return base.sta == StaySta::RESERVED && (!(base.rsvId > 0) || base.rsvId == base.id);
 }
 
-GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isBooking)
+GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
 {
     const bool isBooked = guest.masterBase.sta == StaySta::RESERVED;
     // If only a name is known, these fields have the form's defaults.
-    const bool isOnlyNamed = !MasterUtil::isIdentified(guest.masterGuest) && !guest.masterGuest.birth.isValid();
-    const QByteArrayList begun{"sex", "nation", "race", "language"};
+    const bool isOnlyNameKnown = !MasterUtil::isIdentified(guest.masterGuest) && !guest.masterGuest.birth.isValid();
+    const QByteArrayList defaultFields{"sex", "nation", "race", "language"};
     GuestFacts loaded{isBooked        ? FactSource::Booking
                       : guest.isNew() ? FactSource::FormDefault
                                       : FactSource::Stay},
-        form, typed{FactSource::UserInput};
+        formDefaults, userInput{FactSource::UserInput};
     for (const auto &field : trackedFields()) {
         const auto value = MasterUtil::guestField(guest, field);
-        const bool isTyped = guest.isNew() && !isBooked && (field == Name || field == IdNo);
-        const bool isForms =
-            field == "idCode" || (isBooking && contacts.contains(field)) || (isOnlyNamed && begun.contains(field));
+        const bool isUserInput = guest.isNew() && !isBooked && (field == Name || field == IdNo);
+        const bool isFormDefault = field == "idCode" || (isWholeReservation && contacts.contains(field)) ||
+                                   (isOnlyNameKnown && defaultFields.contains(field));
         if (!isEmpty(value))
-            (isTyped ? typed : isForms ? form : loaded).values[field] = value;
+            (isUserInput ? userInput : isFormDefault ? formDefaults : loaded).values[field] = value;
     }
-    entries = {loaded, form, typed};
+    entries = {loaded, formDefaults, userInput};
     // If the room was checked in before its guest arrived, the phone number is still the booker's.
     const auto &base = guest.masterBase;
     const auto &person = guest.masterGuest;
@@ -326,25 +330,25 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isBooking)
         entries << GuestFacts{FactSource::Booking, {{"mobile", entries.first().values.take("mobile")}}};
 }
 
-void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource by)
+void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource source)
 {
-    const auto now = currentIdentity();
-    GuestFacts typed{by};
+    const auto current = currentIdentity();
+    GuestFacts edits{source};
     for (const auto &field : trackedFields())
         if (const auto value = MasterUtil::guestField(guest, field);
-            field != Name && field != IdNo && value != now.value(field)) {
+            field != Name && field != IdNo && value != current.value(field)) {
             const bool isLoaded = value == MasterUtil::guestField(loaded, field);
             if (isLoaded)
                 entries.first().values[field] = value;
             // The loaded value had already been replaced by a later one. If the form has it again, the user must have
             // entered it. Cards are different, because the loaded card is used if the guest has none.
-            if (!isLoaded || (field != Card && currentIdentity().value(field) != value))
-                typed.values[field] = value;
+            if (!isLoaded || (field != CardNo && currentIdentity().value(field) != value))
+                edits.values[field] = value;
         }
-    if (by == FactSource::ReportDocument)
-        typed.values[IdNo] = now.value(IdNo);
-    if (!typed.values.isEmpty())
-        entries << typed;
+    if (source == FactSource::ReportDocument)
+        edits.values[IdNo] = current.value(IdNo);
+    if (!edits.values.isEmpty())
+        entries << edits;
 }
 
 void GuestFactLog::setTypedName(const QString &name)
@@ -359,88 +363,89 @@ void GuestFactLog::setTypedName(const QString &name)
     const auto now = currentIdentity();
     // After a guest was scanned, selected or confirmed by mistake, the user can enter the previous name to restore the
     // previous guest.
-    const bool isRead =
+    const bool isNameScanned =
         now.sourceOf(Name) == FactSource::MemberCard || now.sourceOf(Name) == FactSource::ReportDocument;
-    const bool isSaid = std::ranges::any_of(entries, isConfirmedDifferent);
-    if (now.value(Name) != name && !((isRead || isSaid) && restoreEarlierGuest(Name, name)))
-        entries << GuestFacts{FactSource::UserInput, {{Name, name}, {Latin, ""}}};
+    const bool isReplacementConfirmed = std::ranges::any_of(entries, isConfirmedDifferent);
+    if (now.value(Name) != name && !((isNameScanned || isReplacementConfirmed) && restoreEarlierGuest(Name, name)))
+        entries << GuestFacts{FactSource::UserInput, {{Name, name}, {LatinName, ""}}};
 }
 
 // Restores an earlier guest with all known facts, if that guest's name or number is entered again.
-bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &typed)
+bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &enteredValue)
 {
     const auto earlier = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
-        return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == typed;
+        return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == enteredValue;
     });
-    if (typed.isEmpty() || earlier == entries.rend() ||
+    if (enteredValue.isEmpty() || earlier == entries.rend() ||
         MasterUtil::isSameName(earlier->values[Name].toString(), currentIdentity().formerName()))
         return false;
-    auto before = entries.first(entries.rend() - earlier);
-    std::copy_if(earlier.base(), entries.end(), std::back_inserter(before), [&](const GuestFacts &entry) {
+    auto earlierEntries = entries.first(entries.rend() - earlier);
+    std::copy_if(earlier.base(), entries.end(), std::back_inserter(earlierEntries), [&](const GuestFacts &entry) {
         return entry.source == FactSource::FormDefault ||
                (!entry.values.contains(IdNo) && !entry.values.contains("idCode") &&
                 !(field == Name && entry.values.contains(Name)) && !isConfirmedDifferent(entry));
     });
-    const bool isBack = currentIdentity(before).value(field) == typed;
-    if (isBack)
-        entries = before;
-    return isBack;
+    const bool isRestored = currentIdentity(earlierEntries).value(field) == enteredValue;
+    if (isRestored)
+        entries = earlierEntries;
+    return isRestored;
 }
 
 // Removes the ID number that the user has entered, and the data that was found by it. This data is kept if it belongs
 // to the guest whose name was entered, because that guest only has a new document. If no name was entered, the next
-// number may belong to another person. The guest then also loses the profile and, unless `isSeen`, the fields that the
-// form doesn't show.
-void GuestFactLog::removeTypedIdNo(const MasterGuest &next, bool isSeen)
+// number may belong to another person. The guest then also loses the profile. Birthday and street are removed, too, if
+// the form is a short one that doesn't show them.
+void GuestFactLog::removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 {
     const auto now = currentIdentity();
-    const auto number = now.value(IdNo).toString();
-    const auto isOf = [&](const GuestFacts &entry) { return entry.values.value(IdNo) == number; };
-    const auto isTyped = [](const GuestFacts &entry) {
+    const auto idNo = now.value(IdNo).toString();
+    const auto hasIdNo = [&](const GuestFacts &entry) { return entry.values.value(IdNo) == idNo; };
+    const auto isEnteredIdNo = [](const GuestFacts &entry) {
         return entry.source == FactSource::UserInput && !isEmpty(entry.values.value(IdNo));
     };
-    if (number.isEmpty() || now.sourceOf(IdNo) != FactSource::UserInput)
+    if (idNo.isEmpty() || now.sourceOf(IdNo) != FactSource::UserInput)
         return;
-    QString found;
+    QString foundName;
     for (const auto &entry : std::as_const(entries))
-        if (isOf(entry) && entry.source != FactSource::UserInput && entry.hasName())
-            found = entry.values[Name].toString();
-    const auto forgetIn = [&](QList<GuestFacts> &told) {
-        for (auto &entry : told)
-            if (isTyped(entry) && isOf(entry))
+        if (hasIdNo(entry) && entry.source != FactSource::UserInput && entry.hasName())
+            foundName = entry.values[Name].toString();
+    const auto removeIdNoFrom = [&](QList<GuestFacts> &changedEntries) {
+        for (auto &entry : changedEntries)
+            if (isEnteredIdNo(entry) && hasIdNo(entry))
                 entry.values.remove(IdNo);
     };
-    auto others = entries;
-    forgetIn(others);
-    others.removeIf(isOf);
-    const auto rest = currentIdentity(others);
-    const auto name = rest.value(Name).toString();
-    auto holder = next;
-    holder.idNo = number;
-    const bool isHolder =
-        !found.isEmpty() && MasterUtil::isPartialName(name, found) && !areDifferentPeople(holder, next);
+    auto otherEntries = entries;
+    removeIdNoFrom(otherEntries);
+    otherEntries.removeIf(hasIdNo);
+    const auto otherIdentity = currentIdentity(otherEntries);
+    const auto name = otherIdentity.value(Name).toString();
+    auto holder = newGuest;
+    holder.idNo = idNo;
+    const bool isNameOfHolder =
+        !foundName.isEmpty() && MasterUtil::isPartialName(name, foundName) && !areDifferentPeople(holder, newGuest);
     // If the guest's name was entered, the first ID number is kept, in case the user enters another name after the next
     // number.
-    const bool isTheirs = !isHolder && rest.sourceOf(Name) == FactSource::UserInput && !next.idNo.isEmpty() &&
-                          !isSameIdNo(number, next.idNo) && std::ranges::count_if(entries, isTyped) == 1;
-    if (!isTheirs)
-        forgetIn(entries);
+    const bool keepsFirstIdNo = !isNameOfHolder && otherIdentity.sourceOf(Name) == FactSource::UserInput &&
+                                !newGuest.idNo.isEmpty() && !isSameIdNo(idNo, newGuest.idNo) &&
+                                std::ranges::count_if(entries, isEnteredIdNo) == 1;
+    if (!keepsFirstIdNo)
+        removeIdNoFrom(entries);
     entries.removeIf([&](const GuestFacts &entry) {
-        return isOf(entry) && entry.source != FactSource::UserInput && !(isHolder && entry.hasName());
+        return hasIdNo(entry) && entry.source != FactSource::UserInput && !(isNameOfHolder && entry.hasName());
     });
     if (!name.isEmpty())
         return;
-    const auto isDoubted = [&](const auto &fact) {
-        return fact.key() == "profileId" || (!isSeen && (fact.key() == "birth" || fact.key() == "street"));
+    const auto mayBelongToOther = [&](const auto &fact) {
+        return fact.key() == "profileId" || (!isFullForm && (fact.key() == "birth" || fact.key() == "street"));
     };
     for (auto &entry : entries)
-        if (isOf(entry))
-            entry.values.removeIf(isDoubted);
+        if (hasIdNo(entry))
+            entry.values.removeIf(mayBelongToOther);
 }
 
-void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isSeen)
+void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
 {
-    removeTypedIdNo(guest, isSeen);
+    removeTypedIdNo(guest, isFullForm);
     if (currentIdentity().value(IdNo) == guest.idNo || restoreEarlierGuest(IdNo, guest.idNo))
         return;
     // If the user hasn't selected a document type, an ID number in the national format means an identity card.
@@ -449,8 +454,8 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isSeen)
     if (currentIdentity().sourceOf("idCode") == FactSource::FormDefault && !guest.idNo.startsWith(u'8'))
         citizen.idCode = optionValue("profile", "cn_id_code");
     entries << GuestFacts{FactSource::UserInput, {{IdNo, guest.idNo}}};
-    const auto born = MasterUtil::birthDateFromIdNo(citizen);
-    if (!born.isValid())
+    const auto birthday = MasterUtil::birthDateFromIdNo(citizen);
+    if (!birthday.isValid())
         return;
     entries << GuestFacts{FactSource::IdNumber,
                           {{IdNo, guest.idNo},
@@ -458,104 +463,103 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isSeen)
                            {"sex", guest.idNo[16].digitValue() % 2 ? "1" : "2"},
                            {"nation", "CN"}}};
     if (StringUtils::isIDCardNO(guest.idNo)) // otherwise the birthday in the number may be wrong, too
-        entries.last().values["birth"] = born.startOfDay();
+        entries.last().values["birth"] = birthday.startOfDay();
 }
 
 // Data that was found by an ID number is inserted right after this number.
-void GuestFactLog::add(const GuestFacts &telling)
+void GuestFactLog::add(const GuestFacts &facts)
 {
-    if (telling.source == FactSource::ReportDocument && telling.values.value(IdNo) != currentIdentity().value(IdNo))
+    if (facts.source == FactSource::ReportDocument && facts.values.value(IdNo) != currentIdentity().value(IdNo))
         removeTypedIdNo(MasterGuest());
     // If this document belongs to an earlier guest, the current guest's document was scanned by mistake. Restores the
     // earlier guest.
-    const auto known = std::ranges::find_if(entries, [&](const GuestFacts &entry) {
+    const auto earlierEntry = std::ranges::find_if(entries, [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput &&
-               MasterUtil::isPartialName(personOf(entry.values), personOf(telling.values));
+               MasterUtil::isPartialName(nameSexAndBirth(entry.values), nameSexAndBirth(facts.values));
     });
-    if (telling.source == FactSource::ReportDocument && known != entries.end() &&
-        !MasterUtil::isPartialName(personOf(known->values), personOf(currentIdentity())))
-        restoreEarlierGuest(Name, known->values[Name].toString());
-    if (telling.source == FactSource::IdNumber && telling.hasName()) // removes the guest found by the previous number
+    if (facts.source == FactSource::ReportDocument && earlierEntry != entries.end() &&
+        !MasterUtil::isPartialName(nameSexAndBirth(earlierEntry->values), nameSexAndBirth(currentIdentity())))
+        restoreEarlierGuest(Name, earlierEntry->values[Name].toString());
+    if (facts.source == FactSource::IdNumber && facts.hasName()) // removes the guest found by the previous number
         entries.removeIf([&](const GuestFacts &entry) {
-            return entry.source == FactSource::IdNumber && entry.values.value(IdNo) != telling.values[IdNo];
+            return entry.source == FactSource::IdNumber && entry.values.value(IdNo) != facts.values[IdNo];
         });
-    const auto question = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
-        return telling.source == FactSource::IdNumber && entry.values.value(IdNo) == telling.values[IdNo];
+    const auto sameIdNo = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
+        return facts.source == FactSource::IdNumber && entry.values.value(IdNo) == facts.values[IdNo];
     });
-    entries.insert(question == entries.rend() ? entries.end() : question.base(), telling);
+    entries.insert(sameIdNo == entries.rend() ? entries.end() : sameIdNo.base(), facts);
 }
 
 void GuestFactLog::setUserDecision(IdentityMatch decision)
 {
-    const auto isName = [](const GuestFacts &entry) {
+    const auto isEnteredName = [](const GuestFacts &entry) {
         return entry.source == FactSource::UserInput && entry.hasName();
     };
-    const auto last = std::find_if(entries.rbegin(), entries.rend(), isName);
-    if (last != entries.rend() &&
-        !(decision == IdentityMatch::Different && restoreEarlierGuest(Name, last->values[Name].toString())))
-        last->userDecision = decision;
+    const auto lastName = std::find_if(entries.rbegin(), entries.rend(), isEnteredName);
+    if (lastName != entries.rend() &&
+        !(decision == IdentityMatch::Different && restoreEarlierGuest(Name, lastName->values[Name].toString())))
+        lastName->userDecision = decision;
 }
 
 void GuestFactLog::addBookingGuest(const MasterGuest &booked)
 {
-    const auto person = personOf(currentIdentity());
+    const auto person = nameSexAndBirth(currentIdentity());
     if (person.name.isEmpty() || !MasterUtil::isPartialName(booked, person) ||
         std::ranges::any_of(
             entries, [](const GuestFacts &entry) { return entry.source == FactSource::Booking && entry.hasName(); }))
         return;
-    GuestFacts earlier{FactSource::Booking, {{Name, booked.name}}};
+    GuestFacts bookingFacts{FactSource::Booking, {{Name, booked.name}}};
     FMasterDto guest;
     guest.masterGuest = booked;
     for (const auto &field : contacts)
         if (const auto value = MasterUtil::guestField(guest, field); !isEmpty(value))
-            earlier.values[field] = value;
-    entries.insert(1, earlier);
+            bookingFacts.values[field] = value;
+    entries.insert(1, bookingFacts);
 }
 
 void GuestFactLog::removeCardFacts(const QString &cardNo)
 {
-    const auto isHolder = [&](const GuestFacts &entry) {
+    const auto isFromCard = [&](const GuestFacts &entry) {
         return (entry.source == FactSource::MemberCard || entry.source == FactSource::IdNumber) &&
-               entry.values.value(Card) == cardNo;
+               entry.values.value(CardNo) == cardNo;
     };
-    const auto holder = std::ranges::find_if(entries, isHolder);
-    if (holder == entries.end())
+    const auto cardFacts = std::ranges::find_if(entries, isFromCard);
+    if (cardFacts == entries.end())
         return;
-    entries.removeIf([&, idNo = holder->values[IdNo].toString()](const GuestFacts &entry) {
-        const bool isOfNumber = entry.source == FactSource::UserInput || entry.source == FactSource::IdNumber;
-        return isHolder(entry) || (isOfNumber && !idNo.isEmpty() && entry.values.value(IdNo) == idNo);
+    entries.removeIf([&, idNo = cardFacts->values[IdNo].toString()](const GuestFacts &entry) {
+        const bool isFromIdNo = entry.source == FactSource::UserInput || entry.source == FactSource::IdNumber;
+        return isFromCard(entry) || (isFromIdNo && !idNo.isEmpty() && entry.values.value(IdNo) == idNo);
     });
 }
 
 void GuestFactLog::setLatinName(const QString &name, const QString &latin)
 {
-    const auto isNamed = [&](const GuestFacts &entry) { return entry.values.value(Name) == name; };
-    if (const auto last = std::find_if(entries.rbegin(), entries.rend(), isNamed); last != entries.rend())
-        last->values[Latin] = latin;
+    const auto hasSameName = [&](const GuestFacts &entry) { return entry.values.value(Name) == name; };
+    if (const auto last = std::find_if(entries.rbegin(), entries.rend(), hasSameName); last != entries.rend())
+        last->values[LatinName] = latin;
 }
 
-GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &told)
+GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
 {
-    GuestIdentity now;
-    for (const auto &next : told)
-        now.apply(next);
-    return now;
+    GuestIdentity identity;
+    for (const auto &next : facts)
+        identity.apply(next);
+    return identity;
 }
 
 void GuestFactLog::applyChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now)
 {
     for (const auto &field : trackedFields())
         if (const auto oldValue = before.value(field), newValue = now.value(field);
-            field != Card && oldValue != newValue && MasterUtil::guestField(guest, field) == oldValue)
+            field != CardNo && oldValue != newValue && MasterUtil::guestField(guest, field) == oldValue)
             MasterUtil::setGuestField(guest, field, newValue);
 }
 
-// For records without a GuestFactLog.
-
 bool MasterUtil::areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
 {
-    const auto born = birthDateFromIdNo(one), otherBorn = birthDateFromIdNo(other);
-    return born.isValid() && otherBorn.isValid() && born != otherBorn && !isSameIdNo(one.idNo, other.idNo);
+    const auto birthday = birthDateFromIdNo(one), otherBirthday = birthDateFromIdNo(other);
+    return birthday.isValid() && otherBirthday.isValid() && birthday != otherBirthday &&
+           !isSameIdNo(one.idNo, other.idNo);
 }
 
 bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &former)
@@ -566,7 +570,7 @@ bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &form
     facts.setLatinName(guest.masterGuest.name, guest.masterGuest.name2);
     const auto now = facts.currentIdentity();
     return now.needsUserDecision()
-               ? std::ranges::none_of(QByteArrayList{IdNo, Card, "profileId", "birth"} + contacts,
+               ? std::ranges::none_of(QByteArrayList{IdNo, CardNo, "profileId", "birth"} + contacts,
                                       [&](const QByteArray &field) {
                                           const auto current = guestField(guest, field);
                                           return !isEmpty(current) && current == guestField(former, field);
@@ -618,25 +622,25 @@ bool MasterUtil::resetFormerGuest(FMasterDto &guest, const FMasterDto &former)
     return true;
 }
 
-void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source,
-                                  const QVariant &known, bool hasDocument)
+void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestSource source,
+                                  const QVariant &sourceData, bool isDocumentScanned)
 {
-    GuestFactLog facts(whenAsked);
-    const auto telling =
-        GuestFacts::fromSource(source, known, source == GuestSource::Member ? "" : whenAsked.masterGuest.idNo);
-    if (hasDocument)
-        facts.add({FactSource::ReportDocument, {{IdNo, whenAsked.masterGuest.idNo}}});
+    GuestFactLog facts(guestAtQuery);
+    const auto sourceFacts =
+        GuestFacts::fromSource(source, sourceData, source == GuestSource::Member ? "" : guestAtQuery.masterGuest.idNo);
+    if (isDocumentScanned)
+        facts.add({FactSource::ReportDocument, {{IdNo, guestAtQuery.masterGuest.idNo}}});
     const auto before = facts.currentIdentity();
-    facts.add(telling);
+    facts.add(sourceFacts);
     GuestFactLog::applyChanges(guest, before, facts.currentIdentity());
-    if (const auto card = telling.values.value(Card).toString();
-        !card.isEmpty() && guest.masterBase.memberNo == whenAsked.masterBase.memberNo)
-        guest.masterBase.setCard(card, telling.values["masterBase.innerCardId"].toDouble());
+    if (const auto card = sourceFacts.values.value(CardNo).toString();
+        !card.isEmpty() && guest.masterBase.memberNo == guestAtQuery.masterBase.memberNo)
+        guest.masterBase.setCard(card, sourceFacts.values["masterBase.innerCardId"].toDouble());
 }
 
-MasterGuest MasterUtil::guestFromSource(GuestSource source, const QVariant &known)
+MasterGuest MasterUtil::guestFromSource(GuestSource source, const QVariant &sourceData)
 {
     FMasterDto guest;
-    applySourceFacts(guest, guest, source, known, false);
+    applySourceFacts(guest, guest, source, sourceData, false);
     return guest.masterGuest;
 }

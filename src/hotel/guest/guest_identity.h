@@ -4,7 +4,7 @@
 
 // Where a value in a guest's data comes from. IdNumber and the sources after it identify a certain person.
 enum class FactSource {
-    FormDefault, // a form's default, the booker's contact data or somebody else's card; kept if the guest is replaced
+    FormDefault, // a form's default, the booker's contact data or another guest's card; kept if the guest is replaced
     Booking,     // the booking; the guest who arrives may be another person
     Stay,        // the stay of a guest in house
     UserInput,
@@ -20,7 +20,7 @@ struct GuestFacts
     QMap<QByteArray, QVariant> values{}; // values by field name
     std::optional<IdentityMatch> userDecision{};
 
-    static GuestFacts fromSource(GuestSource source, const QVariant &known, const QString &number = {});
+    static GuestFacts fromSource(GuestSource source, const QVariant &sourceData, const QString &idNo = {});
     bool hasName() const { return !values.value("name").toString().isEmpty(); }
 };
 
@@ -52,14 +52,14 @@ private:
     IdentityMatch matchFound(const GuestFacts &next) const;
     static Facts mergeFacts(Facts facts, const GuestFacts &next);
     static MasterGuest toMasterGuest(const Facts &facts);
-    bool isNameFrom(FactSource teller) const;
+    bool isNameFrom(FactSource source) const;
     // Whether the name comes from the booking. That is possible even in house, because a room may be checked in before
     // its guest arrives.
     bool isNameFromBooking() const;
-    bool hasFactFrom(FactSource teller) const;
-    void removeReplacedGuest(const GuestFacts &next);
+    bool hasFactFrom(FactSource source) const;
+    void removeFormerGuestData(const GuestFacts &next);
     Fact factFor(const QByteArray &field) const;
-    bool isExistingPreferred(const QByteArray &field, const GuestFacts &next) const;
+    bool keepsCurrentValue(const QByteArray &field, const GuestFacts &next) const;
 
     Facts knownFacts, tentativeFacts;
 };
@@ -73,7 +73,7 @@ public:
     explicit GuestFactLog(const FMasterDto &guest)
         : GuestFactLog(guest, isReservation(guest.masterBase))
     {}
-    GuestFactLog(const FMasterDto &guest, bool isBooking);
+    GuestFactLog(const FMasterDto &guest, bool isWholeReservation);
     // Whether the record is a reservation itself, not one of its rooms. The contact data of a reservation belongs to
     // the booker, and is kept if the guest is replaced.
     static bool isReservation(const MasterBase &base);
@@ -81,10 +81,12 @@ public:
     bool isInitialized() const { return entries.size() > 1; }
     GuestIdentity currentIdentity() const { return currentIdentity(entries); }
     // Adds the fields that the user has edited, except for name and ID number.
-    void addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource by = FactSource::UserInput);
+    void addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource source = FactSource::UserInput);
     void setTypedName(const QString &name);
-    void setTypedIdNo(const MasterGuest &guest, bool isSeen = true);
-    void add(const GuestFacts &telling);
+
+    // `isFullForm`: the form also shows the guest's birthday and address.
+    void setTypedIdNo(const MasterGuest &guest, bool isFullForm = true);
+    void add(const GuestFacts &facts);
     void setUserDecision(IdentityMatch decision);
     // Restores the booker's contact data. Needed if the form already had another guest, and then the booker arrives
     // after all.
@@ -96,9 +98,9 @@ public:
     static void applyChanges(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
 
 private:
-    static GuestIdentity currentIdentity(const QList<GuestFacts> &told);
-    bool restoreEarlierGuest(const QByteArray &field, const QString &typed);
-    void removeTypedIdNo(const MasterGuest &next, bool isSeen = true);
+    static GuestIdentity currentIdentity(const QList<GuestFacts> &facts);
+    bool restoreEarlierGuest(const QByteArray &field, const QString &enteredValue);
+    void removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm = true);
 
     QList<GuestFacts> entries{{}}; // the first entry contains the loaded record
 };
@@ -124,10 +126,10 @@ void copyGuest(FMasterDto &guest, const FMasterDto &from);
 bool clearFormerGuest(FMasterDto &guest, const FMasterDto &former);
 // Like clearFormerGuest(), but also resets sex and nationality, for forms that only ask for the name.
 bool resetFormerGuest(FMasterDto &guest, const FMasterDto &former);
-MasterGuest guestFromSource(GuestSource source, const QVariant &known);
-// Fills in data that was found about the guest, for example by a member card. `whenAsked` is the record at the time of
-// the query. Fields that the user has edited since, or that were read from a document, are left unchanged.
-void applySourceFacts(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
-                      bool hasDocument);
+MasterGuest guestFromSource(GuestSource source, const QVariant &sourceData);
+// Fills in data that was found about the guest, for example by a member card. `guestAtQuery` is the record at the time
+// of the query. Fields that the user has edited since, or that were read from a document, are left unchanged.
+void applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestSource source, const QVariant &sourceData,
+                      bool isDocumentScanned);
 
 } // namespace MasterUtil

@@ -10,10 +10,10 @@ namespace {
 constexpr struct
 {
     const char *field;
-    std::array<const char *, 5> known; // field names in the source's data, by GuestSource
+    std::array<const char *, 5> sourceFields; // field names in the source's data, by GuestSource
     bool onDocument = false;
 } fields[] = {
-    // Profile                    IdNumber            Member         Card                                     Chosen
+    // Profile, IdNumber, Member, Card, SelectedRow
     {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
     {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2", "name2"}, true},
     {"idCode", {"guestBase.idCode", nullptr, "idCode", "memberInfoDto.memberBase.idCode", "idType"}, true},
@@ -43,12 +43,12 @@ QVariant defaultStreet(const QVariantList &addresses)
     return value(addresses.value(0), "street");
 }
 
-QVariant sourceValue(const QVariant &known, const QByteArray &name)
+QVariant sourceValue(const QVariant &sourceData, const QByteArray &name)
 {
     for (const auto *list : {"guestLinkAddrs", "memberInfoDto.memberLinkAddrs"})
-        if (const auto addresses = value(known, list); name == "address" && addresses.isValid())
+        if (const auto addresses = value(sourceData, list); name == "address" && addresses.isValid())
             return defaultStreet(addresses.value<QVariantList>());
-    const auto found = value(known, name);
+    const auto found = value(sourceData, name);
     // Old records have the Chinese word instead of the code.
     if (name.endsWith("sex"))
         return found == "男" ? "1" : found == "女" ? "2" : found;
@@ -58,12 +58,12 @@ QVariant sourceValue(const QVariant &known, const QByteArray &name)
     return day.isValid() ? QVariant(day.startOfDay()) : QVariant();
 }
 
-const QByteArray ofStay("masterBase.");
+const QByteArray stayPrefix("masterBase.");
 
-std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByteArrayView name)
+std::pair<const RecordField *, const void *> findGuestField(const FMasterDto &guest, QByteArrayView name)
 {
-    if (name.startsWith(ofStay))
-        return {RecordType::of<MasterBase>().field(name.sliced(ofStay.size())), &guest.masterBase};
+    if (name.startsWith(stayPrefix))
+        return {RecordType::of<MasterBase>().field(name.sliced(stayPrefix.size())), &guest.masterBase};
     return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
 }
 
@@ -71,13 +71,13 @@ std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByte
 // Núñez-O'Hara.
 QString normalizedName(const QString &name)
 {
-    static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"), blanks("[-/]"),
-        others("[,'’‘`]|(?<=\\p{Han})\\p{Z}+(?=\\p{Han})");
-    auto plain = name.toLower().normalized(QString::NormalizationForm_D).remove(accents).remove(others);
-    plain.replace(blanks, " ");
-    for (const auto &[letter, written] :
+    static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"), separators("[-/]"),
+        ignoredCharacters("[,'’‘`]|(?<=\\p{Han})\\p{Z}+(?=\\p{Han})");
+    auto plain = name.toLower().normalized(QString::NormalizationForm_D).remove(accents).remove(ignoredCharacters);
+    plain.replace(separators, " ");
+    for (const auto &[letter, replacement] :
          {std::pair(u'đ', "d"), {u'ł', "l"}, {u'ø', "o"}, {u'ß', "ss"}, {u'æ', "ae"}, {u'ı', "i"}})
-        plain.replace(letter, QLatin1String(written));
+        plain.replace(letter, QLatin1String(replacement));
     return plain.normalized(QString::NormalizationForm_C).simplified();
 }
 
@@ -90,11 +90,11 @@ QString sortedNameWords(const QString &name)
 }
 
 // Replaces umlauts as in the machine-readable line of a passport, which has MUELLER for Müller.
-QString withoutUmlauts(QString name)
+QString transcribeUmlauts(QString name)
 {
-    for (const auto &[letter, written] :
+    for (const auto &[letter, replacement] :
          {std::pair(u'ä', "ae"), {u'ö', "oe"}, {u'ü', "ue"}, {u'å', "aa"}, {u'ø', "oe"}})
-        name.replace(letter, QLatin1String(written), Qt::CaseInsensitive);
+        name.replace(letter, QLatin1String(replacement), Qt::CaseInsensitive);
     return name;
 }
 
@@ -102,18 +102,19 @@ QString withoutUmlauts(QString name)
 bool containsNameWords(const QString &name, const QString &part)
 {
     auto words = sortedNameWords(name).split(u' '), parts = sortedNameWords(part).split(u' ');
-    const auto isInitial = [isAlone = parts.size() == 1](const QString &word) {
-        return !isAlone && (word.size() == 1 || (word.size() == 2 && word[1] == u'.'));
+    const auto isInitial = [isSingleWord = parts.size() == 1](const QString &word) {
+        return !isSingleWord && (word.size() == 1 || (word.size() == 2 && word[1] == u'.'));
     };
     // Matches whole words first. Otherwise the initial in "J John" could be matched with the word "John".
     std::stable_partition(parts.begin(), parts.end(), std::not_fn(isInitial));
-    return std::ranges::all_of(parts, [&](const QString &each) {
-        const auto found = std::ranges::find_if(
-            words, [&](const QString &word) { return isInitial(each) ? word.startsWith(each[0]) : word == each; });
-        const bool isThere = found != words.end();
-        if (isThere)
+    return std::ranges::all_of(parts, [&](const QString &partWord) {
+        const auto found = std::ranges::find_if(words, [&](const QString &word) {
+            return isInitial(partWord) ? word.startsWith(partWord[0]) : word == partWord;
+        });
+        const bool isFound = found != words.end();
+        if (isFound)
             words.erase(found);
-        return isThere;
+        return isFound;
     });
 }
 
@@ -121,13 +122,13 @@ bool containsNameWords(const QString &name, const QString &part)
 
 QVariant MasterUtil::guestField(const FMasterDto &guest, QByteArrayView name)
 {
-    const auto [field, record] = find(guest, name);
+    const auto [field, record] = findGuestField(guest, name);
     return field->value(record);
 }
 
 void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value)
 {
-    const auto [field, record] = find(guest, name);
+    const auto [field, record] = findGuestField(guest, name);
     field->setValue(const_cast<void *>(record), value);
 }
 
@@ -138,7 +139,7 @@ const QByteArrayList &MasterUtil::guestFields()
         for (const auto &field : RecordType::of<MasterGuest>().ownFields())
             fields << field.name;
         for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo("guest"))
-            fields << ofStay + field.name;
+            fields << stayPrefix + field.name;
         return fields;
     }();
     return fields;
@@ -146,28 +147,28 @@ const QByteArrayList &MasterUtil::guestFields()
 
 const char *MasterUtil::fieldCaptionKey(QByteArrayView name)
 {
-    const auto &meta = name.startsWith(ofStay) ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
+    const auto &meta = name.startsWith(stayPrefix) ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
     const auto field = name.sliced(name.lastIndexOf('.') + 1).toByteArray();
     return meta.classInfo(meta.indexOfClassInfo(field)).value();
 }
 
 QStringList MasterUtil::normalizedSpellings(const QString &name)
 {
-    const auto letters = normalizedName(name);
-    const auto joined = [](QString names) { return u' ' + names.remove(u' '); };
-    return {letters.section(u' ', 0, 0) + joined(letters.section(u' ', 1)),
-            letters.section(u' ', -1) + joined(letters.section(u' ', 0, -2))};
+    const auto normalized = normalizedName(name);
+    const auto joinWords = [](QString names) { return u' ' + names.remove(u' '); };
+    return {normalized.section(u' ', 0, 0) + joinWords(normalized.section(u' ', 1)),
+            normalized.section(u' ', -1) + joinWords(normalized.section(u' ', 0, -2))};
 }
 
 bool MasterUtil::isSameName(const QString &a, const QString &b)
 {
-    const auto isWritten = [](const QString &name, const QString &other) {
+    const auto hasSameSpelling = [](const QString &name, const QString &other) {
         const auto spellings = normalizedSpellings(other);
         return sortedNameWords(name) == sortedNameWords(other) ||
                std::ranges::any_of(normalizedSpellings(name),
-                                   [&](const QString &each) { return spellings.contains(each); });
+                                   [&](const QString &spelling) { return spellings.contains(spelling); });
     };
-    return isWritten(a, b) || isWritten(withoutUmlauts(a), withoutUmlauts(b));
+    return hasSameSpelling(a, b) || hasSameSpelling(transcribeUmlauts(a), transcribeUmlauts(b));
 }
 
 bool MasterUtil::isPartialName(const QString &name, const QString &whole)
@@ -177,19 +178,19 @@ bool MasterUtil::isPartialName(const QString &name, const QString &whole)
     const auto part = QString(name).remove(title).simplified();
     const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
     return (!hasWords && whole.startsWith(part)) || isSameName(part, whole) || containsNameWords(whole, part) ||
-           containsNameWords(withoutUmlauts(whole), withoutUmlauts(part));
+           containsNameWords(transcribeUmlauts(whole), transcribeUmlauts(part));
 }
 
 bool MasterUtil::isPartialName(const MasterGuest &booked, const MasterGuest &guest)
 {
-    static const QRegularExpression man("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
-        woman("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression maleTitle("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
+        femaleTitle("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
     // Without a birthday, the sex may be the form's default.
     const auto sex = birthDateFromIdNo(guest).isValid() ? QString::number(2 - guest.idNo[16].digitValue() % 2)
                      : guest.birth.isValid()            ? guest.sex
                                                         : QString();
-    if (booked.name.isEmpty() || (sex == u'1' && booked.name.contains(woman)) ||
-        (sex == u'2' && booked.name.contains(man)))
+    if (booked.name.isEmpty() || (sex == u'1' && booked.name.contains(femaleTitle)) ||
+        (sex == u'2' && booked.name.contains(maleTitle)))
         return false;
     return isPartialName(booked.name, guest.name) || isPartialName(booked.name, guest.name2);
 }
@@ -235,8 +236,8 @@ bool MasterUtil::isSameName(const MasterGuest &guest, const MasterGuest &other)
 
 bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
 {
-    const bool areBorn = guest.birth.isValid() && other.birth.isValid();
-    return isSameName(guest, other) && (!areBorn || guest.birth.date() == other.birth.date());
+    const bool haveBirthdays = guest.birth.isValid() && other.birth.isValid();
+    return isSameName(guest, other) && (!haveBirthdays || guest.birth.date() == other.birth.date());
 }
 
 bool MasterUtil::isSameGuest(const MasterGuest &guest, const ScannedGuest &document)
@@ -259,12 +260,12 @@ QVariantMap MasterUtil::documentToRow(const ScannedGuest &document)
             {"birth", document.birth.isValid() ? document.birth.startOfDay() : QDateTime()}};
 }
 
-QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestSource source, const QVariant &known)
+QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestSource source, const QVariant &sourceData)
 {
     QMap<QByteArray, QVariant> facts;
     for (const auto &each : fields)
-        if (const auto *field = each.known[size_t(source)])
-            facts[each.field] = sourceValue(known, field);
+        if (const auto *field = each.sourceFields[size_t(source)])
+            facts[each.field] = sourceValue(sourceData, field);
     return facts;
 }
 
@@ -277,10 +278,10 @@ bool MasterUtil::isOnDocument(const QByteArray &field)
 QList<ScannedGuest> MasterUtil::sortNewcomersFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,
                                                    const QStringList &earlier)
 {
-    QStringList here{stay.masterGuest.name};
+    QStringList namesInStay{stay.masterGuest.name};
     for (const auto &other : stay.masterLiveList + stay.masterLinkList)
-        here << other.masterGuest.name;
-    for (const auto &names : {here, earlier})
+        namesInStay << other.masterGuest.name;
+    for (const auto &names : {namesInStay, earlier})
         std::stable_partition(scanned.begin(), scanned.end(),
                               [&](const ScannedGuest &guest) { return !names.contains(guest.name); });
     return scanned;

@@ -35,7 +35,7 @@ bool isSameName(const MasterGuest &guest, const MasterGuest &other);
 // Compares the names, and the birthdays if both are known.
 bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
 bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);
-QMap<QByteArray, QVariant> factsFromSource(GuestSource source, const QVariant &known);
+QMap<QByteArray, QVariant> factsFromSource(GuestSource source, const QVariant &sourceData);
 bool isOnDocument(const QByteArray &field);
 
 QVariantMap documentToRow(const ScannedGuest &document);

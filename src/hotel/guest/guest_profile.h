@@ -45,7 +45,7 @@ struct GuestPrefer : OperationInfo
     FIELDS(QString, "", specials, amenity, feature, roomPrefer, interest, preferFront, preferFb, preferOther)
 };
 
-// Why the guest is blacklisted.
+// The reason for which the guest is blacklisted.
 struct GuestBlack : OperationInfo
 {
     Q_GADGET

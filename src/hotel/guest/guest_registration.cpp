@@ -12,22 +12,22 @@
 
 namespace {
 
-void setIfEmpty(QString &field, const QString &standard)
+void setIfEmpty(QString &field, const QString &defaultValue)
 {
     if (field.isEmpty())
-        field = standard;
+        field = defaultValue;
 }
 
 void fillGuestDefaults(MasterGuest &guest, bool isMain)
 {
-    const bool national = MasterUtil::hasNationalId(guest) && guest.idNo.size() == 18;
-    if (national) {
+    const bool hasCitizenNumber = MasterUtil::hasNationalId(guest) && guest.idNo.size() == 18;
+    if (hasCitizenNumber) {
         if (const auto birth = MasterUtil::birthDateFromIdNo(guest); birth.isValid())
             guest.birth = birth.startOfDay();
         if (guest.division.isNull())
             guest.division = guest.idNo.first(6);
     }
-    if (national || isMain) {
+    if (hasCitizenNumber || isMain) {
         setIfEmpty(guest.race, "HA");
         setIfEmpty(guest.nation, "CN");
     }
@@ -36,14 +36,14 @@ void fillGuestDefaults(MasterGuest &guest, bool isMain)
     guest.nameCombine = guest.name.trimmed() + guest.name2.trimmed() + guest.name3.trimmed();
 }
 
-PoliceReport reportOf(const QVariant &kept)
+PoliceReport createPoliceReport(const QVariant &taskData)
 {
-    const auto guest = toRecord<FMasterDto>(value(kept, "guest"));
+    const auto guest = toRecord<FMasterDto>(value(taskData, "guest"));
     const auto &person = guest.masterGuest;
     const auto &stay = guest.masterBase;
-    const auto time = [](const QDateTime &date) { return date.toString("yyyyMMddhhmmss"); };
+    const auto formatTime = [](const QDateTime &date) { return date.toString("yyyyMMddhhmmss"); };
     PoliceReport report;
-    report.flag = value(kept, "isLeaving").toBool() ? MasterUtil::CHECK_OUT : MasterUtil::CHECK_IN;
+    report.flag = value(taskData, "isLeaving").toBool() ? MasterUtil::CHECK_OUT : MasterUtil::CHECK_IN;
     report.masterId = stay.id.toString();
     report.name = person.name;
     report.sex = person.sex;
@@ -53,8 +53,8 @@ PoliceReport reportOf(const QVariant &kept)
     report.idNo = person.idNo;
     report.division = person.idNo.size() == 18 ? person.idNo.first(6) : QString(); // passport numbers contain none
     report.street = person.street;
-    report.arr = time(stay.arr);
-    report.dep = time(stay.dep);
+    report.arr = formatTime(stay.arr);
+    report.dep = formatTime(stay.dep);
     report.rmno = stay.rmno;
     return report;
 }
@@ -62,38 +62,38 @@ PoliceReport reportOf(const QVariant &kept)
 const char *const policeReportTask = "police/machine", *const reportedFlagTask = "police/reported";
 
 // A later report about a guest replaces a pending one.
-PendingTask keptAs(const PoliceReport &report) { return {policeReportTask, report.flag + report.masterId}; }
+PendingTask pendingReportTask(const PoliceReport &report) { return {policeReportTask, report.flag + report.masterId}; }
 
-void sendReportedFlag(const PendingTask &reported)
+void sendReportedFlag(const PendingTask &task)
 {
     const auto failed = [=](const Fault &fault) {
-        reported.release();
+        task.release();
         if (fault.kind == Fault::Business)
-            reported.markDone();
+            task.markDone();
         else
-            PendingTask::retryLater([=] { sendReportedFlag(reported); });
+            PendingTask::retryLater([=] { sendReportedFlag(task); });
     };
-    reported.runWhenUnclaimed([=] {
+    task.runWhenUnclaimed([=] {
         const IgnoreFailures background; // shows no faults, because the user is already entering the next guest
-        const auto what = reported.data();
-        FMasterFacadeService::updatePoliceSendFlag(value(what, "stay").toDouble(), value(what, "isSend").toString(),
-                                                   {PoliceReportQueue::instance(), [=] { reported.markDone(); }},
-                                                   {PoliceReportQueue::instance(), failed});
+        const auto taskData = task.data();
+        FMasterFacadeService::updatePoliceSendFlag(
+            value(taskData, "stay").toDouble(), value(taskData, "isSend").toString(),
+            {PoliceReportQueue::instance(), [=] { task.markDone(); }}, {PoliceReportQueue::instance(), failed});
     });
 }
 
-bool send(const PendingTask &report, const QVariant &what, const Callback<> &sent = {})
+bool queuePoliceReport(const PendingTask &task, const QVariant &taskData, const Callback<> &sent = {})
 {
-    const auto done = [=](bool hasLeft) {
-        if (!hasLeft)
+    const auto done = [=](bool isSent) {
+        if (!isSent)
             return; // the report stays pending until the user has decided
-        report.markDone();
-        if (value(what, "updateServer").toBool())
-            MasterUtil::saveReportedFlag(toRecord<FMasterDto>(value(what, "guest")).masterBase.id,
-                                         !value(what, "isLeaving").toBool());
+        task.markDone();
+        if (value(taskData, "updateServer").toBool())
+            MasterUtil::saveReportedFlag(toRecord<FMasterDto>(value(taskData, "guest")).masterBase.id,
+                                         !value(taskData, "isLeaving").toBool());
         sent();
     };
-    return PoliceReportQueue::instance()->add(reportOf(what), {PoliceReportQueue::instance(), done});
+    return PoliceReportQueue::instance()->add(createPoliceReport(taskData), {PoliceReportQueue::instance(), done});
 }
 
 } // namespace
@@ -127,59 +127,59 @@ void prepareData(FMasterDto &stay)
 
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Callback<> &sent)
 {
-    const QVariantMap what{
+    const QVariantMap taskData{
         {"guest", QVariant::fromValue(guest)}, {"isLeaving", flag == CHECK_OUT}, {"updateServer", updateServer}};
-    const auto report = reportOf(what);
+    const auto report = createPoliceReport(taskData);
     if (report.idNo.isEmpty() || PoliceReportQueue::instance()->isPending(report))
         return;
-    const auto kept = keptAs(report);
-    if (!send(kept, what, sent))
+    const auto task = pendingReportTask(report);
+    if (!queuePoliceReport(task, taskData, sent))
         return;
-    kept.save(what);
-    kept.claim();
+    task.save(taskData);
+    task.claim();
 }
 
 void saveReportedFlag(Num stay, bool isReported)
 {
-    const PendingTask reported(reportedFlagTask, stay.toString());
-    reported.save(QVariantMap{{"stay", stay.toDouble()}, {"isSend", isReported ? "T" : "F"}});
-    sendReportedFlag(reported);
+    const PendingTask task(reportedFlagTask, stay.toString());
+    task.save(QVariantMap{{"stay", stay.toDouble()}, {"isSend", isReported ? "T" : "F"}});
+    sendReportedFlag(task);
 }
 
 void discardPoliceReport(const PoliceReport &report)
 {
-    const auto kept = keptAs(report);
-    if (reportOf(kept.data()) == report)
-        kept.markDone();
+    const auto task = pendingReportTask(report);
+    if (createPoliceReport(task.data()) == report)
+        task.markDone();
 }
 
 void resumePoliceReports()
 {
     PoliceReportQueue::instance()->clear();
-    for (const auto &report : PendingTask::all(policeReportTask))
-        report.runWhenUnclaimed([report] { send(report, report.data()); });
-    for (const auto &reported : PendingTask::all(reportedFlagTask))
-        sendReportedFlag(reported);
+    for (const auto &task : PendingTask::all(policeReportTask))
+        task.runWhenUnclaimed([task] { queuePoliceReport(task, task.data()); });
+    for (const auto &task : PendingTask::all(reportedFlagTask))
+        sendReportedFlag(task);
 }
 
-GuestFieldError validateGuest(const FMasterDto &stay, RequiredGuestFields needs)
+GuestFieldError validateGuest(const FMasterDto &stay, RequiredGuestFields requiredFields)
 {
     const auto &guest = stay.masterGuest;
     const bool needsIdNo = stay.masterBase.sta == StaySta::IN_HOUSE && hasNationalId(guest) &&
                            optionValue("walkin", "allowIdNoEmpty") == u"F";
-    const bool wrongMobile =
+    const bool isMobileInvalid =
         LanguageUtil::isChinese() && !guest.mobile.isEmpty() && !StringUtils::isMobileNO(guest.mobile);
     const struct
     {
-        RequiredGuestField need;
-        bool isFault;
-        GuestFieldError fault;
+        RequiredGuestField field;
+        bool isInvalid;
+        GuestFieldError error;
     } checks[] = {
         {RequiredGuestField::Name, guest.name.trimmed().isEmpty(), {"name", "name_not_null"}},
         {RequiredGuestField::RealName, guest.name == StaticConst::NoName, {"name", "name_not_null"}},
         {RequiredGuestField::IdType, guest.idCode.isEmpty(), {"idCode", "card_type_not_null"}},
         {RequiredGuestField::IdNo, needsIdNo && guest.idNo.isEmpty(), {"idNo", "dax_ID_No_not_null"}},
-        {RequiredGuestField::Mobile, wrongMobile, {"mobile", "edit_vip_mobile_error"}},
+        {RequiredGuestField::Mobile, isMobileInvalid, {"mobile", "edit_vip_mobile_error"}},
         {RequiredGuestField::Email,
          guest.email.isEmpty() && optionValue("walkin", "email_empty") == u"F",
          {"email", "email_cannot_be_empty"}},
@@ -187,9 +187,10 @@ GuestFieldError validateGuest(const FMasterDto &stay, RequiredGuestFields needs)
          stay.masterBase.memberNo.isEmpty() && optionValue("walkin", "memberNo_allow_empty") == u"F",
          {"masterBase.memberNo", "member_no_empty"}},
     };
-    const auto found = std::find_if(std::begin(checks), std::end(checks),
-                                    [needs](const auto &check) { return check.isFault && needs.testFlag(check.need); });
-    return found == std::end(checks) ? GuestFieldError() : found->fault;
+    const auto found = std::find_if(std::begin(checks), std::end(checks), [requiredFields](const auto &check) {
+        return check.isInvalid && requiredFields.testFlag(check.field);
+    });
+    return found == std::end(checks) ? GuestFieldError() : found->error;
 }
 
 } // namespace MasterUtil

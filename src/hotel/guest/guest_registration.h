@@ -50,6 +50,7 @@ struct GuestFieldError
     const char *field = nullptr;
     const char *text = nullptr;
 };
-GuestFieldError validateGuest(const FMasterDto &guest, RequiredGuestFields needs = RequiredGuestField::Everything);
+GuestFieldError validateGuest(const FMasterDto &guest,
+                              RequiredGuestFields requiredFields = RequiredGuestField::Everything);
 
 } // namespace MasterUtil

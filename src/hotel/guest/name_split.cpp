@@ -41,18 +41,18 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
     parts.name = name;
     CodePinYinFacadeService::splitName(name, pinyin,
                                        {UserManager::sessionContext(),
-                                        [=](const QVariantMap &answer) {
+                                        [=](const QVariantMap &reply) {
                                             auto split = parts;
-                                            const auto take = [&](const char *key, QString &part) {
-                                                part = answer.value(QLatin1String(key)).toString();
+                                            const auto copyPart = [&](const char *key, QString &part) {
+                                                part = reply.value(QLatin1String(key)).toString();
                                             };
-                                            take("cnFirstName", split.cnFirstName);
-                                            take("cnLastName", split.cnLastName);
-                                            take("enFirstName", split.enFirstName);
-                                            take("enLastName", split.enLastName);
-                                            take("firstName", split.firstName);
-                                            take("lastName", split.lastName);
-                                            take("shortCut", split.shortCut);
+                                            copyPart("cnFirstName", split.cnFirstName);
+                                            copyPart("cnLastName", split.cnLastName);
+                                            copyPart("enFirstName", split.enFirstName);
+                                            copyPart("enLastName", split.enLastName);
+                                            copyPart("firstName", split.firstName);
+                                            copyPart("lastName", split.lastName);
+                                            copyPart("shortCut", split.shortCut);
                                             done(split);
                                         }},
                                        {UserManager::sessionContext(), [=](const Fault &) { done(parts); }});
@@ -60,6 +60,6 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
 
 void NameSplitUtil::fetchLatinName(const QString &name, const Callback<QString> &done)
 {
-    const auto once = withTimeout(4000, done);
-    splitName(name, {done, [once](const TextInputEvent &split) { once(split.latinName()); }});
+    const auto doneOrTimeout = withTimeout(4000, done);
+    splitName(name, {done, [doneOrTimeout](const TextInputEvent &split) { doneOrTimeout(split.latinName()); }});
 }
