@@ -33,9 +33,11 @@ bool MemberCardRules::isExpired(const CardBase &card, const QDateTime &now)
     return card.dateEnd.isValid() && DateUtils::dateCompare(now, card.dateEnd) > 0;
 }
 
-bool MemberCardRules::requiresHolderVerification(const CardInfoDto &card, const QString &control, bool letsEmptyPass)
+bool MemberCardRules::requiresHolderVerification(const CardInfoDto &card, const QString &readCardOption,
+                                                 bool acceptsEmptyPassword)
 {
-    const auto &ofLevel = card.cardLevel.passwordValidate;
-    const auto asks = ofLevel == u'T' || ofLevel == u'F' ? ofLevel : card.cardType.passwordValidate;
-    return control.mid(6, 2) == u"TT" && asks == u'T' && !(letsEmptyPass && card.cardBase.password.isEmpty());
+    const auto &levelSetting = card.cardLevel.passwordValidate;
+    const auto setting = levelSetting == u'T' || levelSetting == u'F' ? levelSetting : card.cardType.passwordValidate;
+    return readCardOption.mid(6, 2) == u"TT" && setting == u'T' &&
+           !(acceptsEmptyPassword && card.cardBase.password.isEmpty());
 }

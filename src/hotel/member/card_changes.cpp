@@ -12,66 +12,69 @@
 
 namespace {
 
-QVariant figureOf(const QVariant &row, const QString &field)
+// Returns a field's value. For a name such as "pay-charge", returns the difference of the two fields.
+QVariant fieldOrDifference(const QVariant &row, const QString &field)
 {
-    const auto of = [&](int part) { return value(row, field.section(u'-', part, part).toLatin1()); };
-    return field.contains(u'-') ? QVariant(of(0).toDouble() - of(1).toDouble()) : of(0);
+    const auto readField = [&](int part) { return value(row, field.section(u'-', part, part).toLatin1()); };
+    return field.contains(u'-') ? QVariant(readField(0).toDouble() - readField(1).toDouble()) : readField(0);
 }
 
-bool isSame(const QVariant &wanted, const QVariant &found)
+bool isExpectedValue(const QVariant &expected, const QVariant &actual)
 {
-    if (wanted.typeId() == QMetaType::Bool)
-        return (found.toDouble() != 0) == wanted.toBool();
-    return wanted.typeId() == QMetaType::QString ? wanted.toString() == found.toString()
-                                                 : Money(wanted.toDouble()) == Money(found.toDouble());
+    if (expected.typeId() == QMetaType::Bool)
+        return (actual.toDouble() != 0) == expected.toBool();
+    return expected.typeId() == QMetaType::QString ? expected.toString() == actual.toString()
+                                                   : Money(expected.toDouble()) == Money(actual.toDouble());
 }
 
-QString subjectOf(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
+QString cardRequestSubject(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
 
-void listMatchingEntries(const PendingRequest &sent, const Callback<QVariantList> &traces,
+void listMatchingEntries(const PendingRequest &request, const Callback<QVariantList> &entries,
                          const Callback<Fault> &failed)
 {
-    const auto what = toMap(sent.what);
-    const CardEntryQuery trace{what["list"].toString(), what["condition"].toString(), toMap(what["fields"])};
-    const auto returnMatches = [=](const QVariantList &rows) { traces(trace.matchingRows(rows)); };
+    const auto requestData = toMap(request.what);
+    const CardEntryQuery query{requestData["list"].toString(), requestData["condition"].toString(),
+                               toMap(requestData["fields"])};
+    const auto returnMatches = [=](const QVariantList &rows) { entries(query.matchingRows(rows)); };
     auto *login = UserManager::sessionContext();
-    const Callback<> list{
+    const Callback<> listEntries{
         login, [=] {
-            FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {login, returnMatches}, failed);
+            FCommonFacadeService::listBySyslistMeta({}, query.list, query.condition, {login, returnMatches}, failed);
         }};
     // The server books a phone payment only when the payment is queried.
-    if (sent.onPhone)
-        CardFacadeService::getLastScan({}, what["card"].toString(), list, sent.ignoreFaultBeforeSend(list, failed));
+    if (request.onPhone)
+        CardFacadeService::getLastScan({}, requestData["card"].toString(), listEntries,
+                                       request.ignoreFaultBeforeSend(listEntries, failed));
     else
-        list();
+        listEntries();
 }
 
 const RequestKind cardChangeRequestKind("card ", RequestKind::NoAccount,
                                         SendOnce<bool>{.fetchCandidates = listMatchingEntries});
 
-void listAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
+void listAccountsByName(const PendingRequest &request, const Callback<QVariantList> &accounts,
                         const Callback<Fault> &failed)
 {
-    const auto returnMatches = [=, name = value(sent.what, "name").toString()](const QVariantList &rows) {
+    const auto returnMatches = [=, name = value(request.what, "name").toString()](const QVariantList &rows) {
         QList<CardAccountMaster> all;
         for (const auto &row : rows)
             all << CardAccountMaster::of(row);
         accounts(filterRows(all, [&](const CardAccountMaster &account) { return account.name == name; }));
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_card_accountMaster_f",
-                                            bindSqlValues(u" card_id = ?", {value(sent.what, "card")}),
+                                            bindSqlValues(u" card_id = ?", {value(request.what, "card")}),
                                             {UserManager::sessionContext(), returnMatches}, failed);
 }
 
-void load(const PendingRequest &, const QVariant &account, const Callback<std::optional<CardAccountMaster>> &found,
-          const Callback<Fault> &failed)
+void loadMatchingAccount(const PendingRequest &, const QVariant &account,
+                         const Callback<std::optional<CardAccountMaster>> &found, const Callback<Fault> &failed)
 {
     CardFacadeService::findCardAccountMasterById(valueToText(value(account, "id")), found, failed);
 }
 
 const RequestKind cardAccountRequestKind("account on card ", RequestKind::NoAccount,
                                          SendOnce<CardAccountMaster>{.fetchCandidates = listAccountsByName,
-                                                                     .matchCandidate = load});
+                                                                     .matchCandidate = loadMatchingAccount});
 
 } // namespace
 
@@ -92,7 +95,7 @@ QVariantList CardEntryQuery::matchingRows(const QVariantList &rows) const
 {
     return filterRows(rows, [&](const QVariant &row) {
         for (auto field = fields.begin(); field != fields.end(); ++field)
-            if (!isSame(*field, figureOf(row, field.key())))
+            if (!isExpectedValue(*field, fieldOrDifference(row, field.key())))
                 return false;
         return true;
     });
@@ -100,23 +103,25 @@ QVariantList CardEntryQuery::matchingRows(const QVariantList &rows) const
 
 void CardChange::operator()(const Callback<> &done, const Callback<Fault> &failed) const
 {
-    PendingRequest order;
-    order.subject = subjectOf(card, isPhonePayment);
-    auto meant = formValues;
-    for (const auto *words : {"remark", "reason"}) // users enter other words if they repeat the change
-        meant.remove(words);
-    const QVariantMap wanted{
-        {"list", entryQuery.list}, {"rows", entryQuery.condition}, {"fields", entryQuery.fields}, {"typed", meant}};
-    order.key = QString::fromUtf8(QJsonDocument::fromVariant(wanted).toJson(QJsonDocument::Compact));
-    order.begun = begun;
-    order.text = text;
-    order.onPhone = isPhonePayment;
-    order.what = QVariantMap{
+    PendingRequest request;
+    request.subject = cardRequestSubject(card, isPhonePayment);
+    auto comparedValues = formValues;
+    for (const auto *textField : {"remark", "reason"}) // users enter other words if they repeat the change
+        comparedValues.remove(textField);
+    const QVariantMap identity{{"list", entryQuery.list},
+                               {"rows", entryQuery.condition},
+                               {"fields", entryQuery.fields},
+                               {"typed", comparedValues}};
+    request.key = QString::fromUtf8(QJsonDocument::fromVariant(identity).toJson(QJsonDocument::Compact));
+    request.begun = begun;
+    request.text = text;
+    request.onPhone = isPhonePayment;
+    request.what = QVariantMap{
         {"list", entryQuery.list}, {"condition", entryQuery.condition}, {"fields", entryQuery.fields}, {"card", card}};
-    createOnce(order, send, listMatchingEntries, done, failed);
+    createOnce(request, send, listMatchingEntries, done, failed);
 }
 
-CardChange CardChange::payNightsWithPoints(const FMasterDto &stay, const QDateTime &begun)
+CardChange CardChange::payNightsWithPoints(const FMasterDto &stay, const QDateTime &formOpenedAt)
 {
     QVariantList cards;
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
@@ -126,7 +131,7 @@ CardChange CardChange::payNightsWithPoints(const FMasterDto &stay, const QDateTi
         .card = valueToText(cards.value(0)),
         .text =
             LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno, stay.masterGuest.name),
-        .begun = begun,
+        .begun = formOpenedAt,
         .formValues = {{"stay", stay.masterBase.id.toId()}},
         .entryQuery = {"ListCardPoint_f", bindSqlValues(u" cp.card_no in (?)", {QVariant(cards)}), {{"apply", true}}},
         .send = [id = stay.masterBase.id](const Callback<> &done, const Callback<Fault> &failed) {
@@ -135,74 +140,77 @@ CardChange CardChange::payNightsWithPoints(const FMasterDto &stay, const QDateTi
         }};
 }
 
-void CardChange::resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &answer)
+void CardChange::resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks)
 {
-    const auto earlier = PendingRequest::find(subjectOf(card, true));
+    const auto earlier = PendingRequest::find(cardRequestSubject(card, true));
     if (!earlier || earlier->isDone)
-        return answer.notPending();
+        return callbacks.notPending();
     auto *login = UserManager::sessionContext();
     const auto reportPending =
-        PendingRequest::withRetry(answer.stillPending, [=] { resolveEarlierPhonePayment(card, answer); });
-    const auto checkEntries = [=](const QVariantList &paid) {
-        if (earlier->newRows(paid).isEmpty())
+        PendingRequest::withRetry(callbacks.stillPending, [=] { resolveEarlierPhonePayment(card, callbacks); });
+    const auto checkEntries = [=](const QVariantList &entries) {
+        if (earlier->newRows(entries).isEmpty())
             return reportPending(earlier->fault());
         earlier->discard();
-        answer.arrived();
+        callbacks.arrived();
     };
     listMatchingEntries(*earlier, {login, checkEntries},
                         {login, [=](const Fault &fault) { reportPending(earlier->unverifiedFault(fault)); }});
 }
 
 void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
-                     const QDateTime &begun, const Callback<CardAccountMaster> &opened, const Callback<Fault> &failed)
+                     const QDateTime &formOpenedAt, const Callback<CardAccountMaster> &opened,
+                     const Callback<Fault> &failed)
 {
-    PendingRequest order;
-    order.subject = "account on card " + card.innerCardNo;
-    order.key = type + u' ' + name;
-    order.begun = begun;
-    order.text = LanguageUtil::getMessage(Language::text("card_account_of"), name, card.cardNo);
-    order.what = QVariantMap{{"card", card.id.toId()}, {"name", name}};
+    PendingRequest request;
+    request.subject = "account on card " + card.innerCardNo;
+    request.key = type + u' ' + name;
+    request.begun = formOpenedAt;
+    request.text = LanguageUtil::getMessage(Language::text("card_account_of"), name, card.cardNo);
+    request.what = QVariantMap{{"card", card.id.toId()}, {"name", name}};
     const auto send = [=](const Callback<CardAccountMaster> &done, const Callback<Fault> &failed) {
         CardFacadeService::addAccountByType(card.innerCardNo, type, name, remark, done, failed);
     };
-    SendOnce<CardAccountMaster>{
-        .request = order, .send = send, .fetchCandidates = listAccountsByName, .matchCandidate = load}(opened, failed);
+    SendOnce<CardAccountMaster>{.request = request,
+                                .send = send,
+                                .fetchCandidates = listAccountsByName,
+                                .matchCandidate = loadMatchingAccount}(opened, failed);
 }
 
-static void compareWithLimit(const CardBase &card, const QString &limit, const Callback<QString> &below)
+static void compareWithLimit(const CardBase &card, const QString &limit, const Callback<QString> &belowLimit)
 {
     if (limit.isEmpty())
         return;
     auto *login = UserManager::sessionContext();
-    const auto add = [=](const std::optional<CardAccountMaster> &base) {
-        const auto compare = [=](const std::optional<CardAccountMaster> &givenBack) {
-            const auto usable =
-                (base ? base->availableAmount() : Money(0)) + (givenBack ? givenBack->availableAmount() : Money(0));
-            if (usable < Money(limit.toDouble()))
-                below(Num(limit.toDouble()).toString());
+    const auto fetchTreatAccount = [=](const std::optional<CardAccountMaster> &baseAccount) {
+        const auto compare = [=](const std::optional<CardAccountMaster> &treatAccount) {
+            const auto available = (baseAccount ? baseAccount->availableAmount() : Money(0)) +
+                                   (treatAccount ? treatAccount->availableAmount() : Money(0));
+            if (available < Money(limit.toDouble()))
+                belowLimit(Num(limit.toDouble()).toString());
         };
         CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(), "TREAT",
                                                          {login, compare});
     };
-    CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(), {login, add});
+    CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(), {login, fetchTreatAccount});
 }
 
-void MemberCardRules::checkBalanceLimit(const CardInfoDto &card, const Callback<QString> &limit)
+void MemberCardRules::checkBalanceLimit(const CardInfoDto &card, const Callback<QString> &belowLimit)
 {
     if (card.cardLevel.limitBalance.isEmpty())
         return;
-    const IgnoreFailures quiet;
-    const auto &own = card.cardBase;
-    if (own.cardMaster.isEmpty())
-        return compareWithLimit(own, card.cardLevel.limitBalance, limit);
+    const IgnoreFailures background;
+    const auto &cardBase = card.cardBase;
+    if (cardBase.cardMaster.isEmpty())
+        return compareWithLimit(cardBase, card.cardLevel.limitBalance, belowLimit);
     auto *login = UserManager::sessionContext();
-    const auto ofMain = [=](const std::optional<CardBase> &main) {
+    const auto checkMainCard = [=](const std::optional<CardBase> &main) {
         if (!main)
             return;
         const auto compare = [=](const std::optional<CardLevel> &level) {
-            compareWithLimit(*main, level ? level->limitBalance : QString(), limit);
+            compareWithLimit(*main, level ? level->limitBalance : QString(), belowLimit);
         };
         CardFacadeService::findCardLevelByCode(main->hotelGroupId, main->cardLevel, {login, compare});
     };
-    CardFacadeService::findCardBaseById(own.cardMaster.toDouble(), {login, ofMain});
+    CardFacadeService::findCardBaseById(cardBase.cardMaster.toDouble(), {login, checkMainCard});
 }

@@ -21,7 +21,7 @@ struct CardEntryQuery
 };
 
 // A change of a card's money, prepaid uses, points or coupons. If its reply gets lost, the change must not be booked
-// twice. It counts as the same change if `begun` is the same and the user has edited nothing but the remark.
+// twice. A change counts as a repetition if it comes from the same form and only the remark differs.
 struct CardChange
 {
     QString card;    // card with at most one pending change
@@ -34,7 +34,7 @@ struct CardChange
 
     void operator()(const Callback<> &done, const Callback<Fault> &failed) const;
 
-    static CardChange payNightsWithPoints(const FMasterDto &stay, const QDateTime &begun);
+    static CardChange payNightsWithPoints(const FMasterDto &stay, const QDateTime &formOpenedAt);
 
     // Callbacks of resolveEarlierPhonePayment(). While an earlier phone payment for the card is pending, a second one
     // could make the guest pay twice. `arrived` is called only once for each payment.
@@ -43,15 +43,16 @@ struct CardChange
         Callback<> notPending, arrived;
         Callback<Fault> stillPending;
     };
-    static void resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &answer);
+    static void resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks);
 };
 
-// Opens an account on a card. A repeated call with the same `begun` doesn't open a second one.
+// Opens an account on a card. A repeated call with the same `formOpenedAt` doesn't open a second account.
 void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
-                     const QDateTime &begun, const Callback<CardAccountMaster> &opened, const Callback<Fault> &failed);
+                     const QDateTime &formOpenedAt, const Callback<CardAccountMaster> &opened,
+                     const Callback<Fault> &failed);
 
 namespace MemberCardRules {
-// If the available amount is below the minimum for the card's level, calls `limit` with this minimum. For a secondary
-// card, the main card is checked.
-void checkBalanceLimit(const CardInfoDto &card, const Callback<QString> &limit);
+// If the available amount is below the minimum for the card's level, calls `belowLimit` with this minimum. For a
+// secondary card, the main card is checked.
+void checkBalanceLimit(const CardInfoDto &card, const Callback<QString> &belowLimit);
 } // namespace MemberCardRules

@@ -33,16 +33,17 @@ QString CouponRules::useError(const QVariantList &coupons, const QDateTime &now)
     return {};
 }
 
-QString CouponRules::cancelUseError(const QVariantList &coupons, const CancellationContext &desk)
+QString CouponRules::cancelUseError(const QVariantList &coupons, const CancellationContext &context)
 {
     if (coupons.isEmpty())
         return Language::text("coupon_select_use");
     for (const auto &coupon : coupons) {
         if (text(coupon, "sta") != u'U')
             return Language::text("coupon_not_used");
-        if (!desk.hotelCode.isEmpty() && text(coupon, "use_hotel_code") != desk.hotelCode)
+        if (!context.hotelCode.isEmpty() && text(coupon, "use_hotel_code") != context.hotelCode)
             return Language::text("coupon_other_hotel");
-        if (!desk.canCancelAnyDay && DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), desk.now) != 0)
+        if (!context.canCancelAnyDay &&
+            DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), context.now) != 0)
             return Language::text("coupon_used_earlier");
         if (value(coupon, "use_master_id").toDouble() > 0)
             return Language::text("coupon_on_stay");

@@ -21,74 +21,76 @@ QString CardInfoDto::getExtraMutilValue(const QString &item) const
     return values.join(u',');
 }
 
-void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &answer,
+void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &done,
                          const Callback<Fault> &failed)
 {
     struct Item
     {
         const char *name;
-        void (*take)(CardBenefits &grants, const QStringList &values);
+        void (*apply)(CardBenefits &benefits, const QStringList &values);
         bool isForNewStays = false;
     };
     static const QList<Item> items{
-        {"RateCode", [](CardBenefits &grants, const QStringList &codes) { grants.ratecodes = codes; }},
-        {"CheckOutTime", [](CardBenefits &grants,
-                            const QStringList &time) { grants.checkOutTime = ::parseCheckOutTime(time.value(0)); }},
+        {"RateCode", [](CardBenefits &benefits, const QStringList &codes) { benefits.ratecodes = codes; }},
+        {"CheckOutTime", [](CardBenefits &benefits,
+                            const QStringList &time) { benefits.checkOutTime = ::parseCheckOutTime(time.value(0)); }},
         {"KeepReserveTime",
-         [](CardBenefits &grants, const QStringList &time) {
-             grants.keepReserveTime = ::parseCheckOutTime(time.value(0));
+         [](CardBenefits &benefits, const QStringList &time) {
+             benefits.keepReserveTime = ::parseCheckOutTime(time.value(0));
          },
          true},
         {"Package",
-         [](CardBenefits &grants, const QStringList &codes) {
+         [](CardBenefits &benefits, const QStringList &codes) {
              for (const auto &code : codes)
                  if (LocalDBUtil::getCodePackage(code))
-                     grants.packages.append(code);
+                     benefits.packages.append(code);
          },
          true},
     };
-    auto asked = items;
-    asked.removeIf([isNewStay](const Item &item) { return item.isForNewStays && !isNewStay; });
-    // The replies arrive in any order. The last one calls `answer`.
-    struct Found
+    auto requestedItems = items;
+    requestedItems.removeIf([isNewStay](const Item &item) { return item.isForNewStays && !isNewStay; });
+    // The replies arrive in any order. The last one calls `done`.
+    struct Replies
     {
-        CardBenefits grants;
-        qsizetype missing;
+        CardBenefits benefits;
+        qsizetype pendingCount;
         std::optional<Fault> fault{};
     };
-    const auto found = std::make_shared<Found>(Found{{}, asked.size()});
+    const auto replies = std::make_shared<Replies>(Replies{{}, requestedItems.size()});
     const auto countReply = [=] {
-        if (--found->missing > 0)
+        if (--replies->pendingCount > 0)
             return;
-        if (found->fault)
-            failed(*found->fault);
-        answer(found->grants);
+        if (replies->fault)
+            failed(*replies->fault);
+        done(replies->benefits);
     };
-    for (const auto &item : std::as_const(asked)) {
-        const auto take = [=](const QString &text) {
-            item.take(found->grants, text.split(u',', Qt::SkipEmptyParts));
+    for (const auto &item : std::as_const(requestedItems)) {
+        const auto applyText = [=](const QString &text) {
+            item.apply(replies->benefits, text.split(u',', Qt::SkipEmptyParts));
             countReply();
         };
-        const auto takeFault = [=](const Fault &fault) {
-            found->fault = found->fault.value_or(fault);
-            found->grants.areRatecodesKnown &= item.name != QByteArrayView("RateCode");
+        const auto handleFault = [=](const Fault &fault) {
+            replies->fault = replies->fault.value_or(fault);
+            replies->benefits.areRatecodesKnown &= item.name != QByteArrayView("RateCode");
             countReply();
         };
-        CardFacadeService::findCardExtraByTypeAndLevelByCardId(HotelIds().group, innerCardNo, item.name,
-                                                               isSelf ? "T" : "F", {answer, take}, {answer, takeFault});
+        CardFacadeService::findCardExtraByTypeAndLevelByCardId(
+            HotelIds().group, innerCardNo, item.name, isSelf ? "T" : "F", {done, applyText}, {done, handleFault});
     }
 }
 
 QString MivoUtil::cardError(const QVariant &card, const QDateTime &now)
 {
     const auto text = [&card](const char *field) { return value(card, field).toString(); };
-    const auto of = [&](const char *key) { return LanguageUtil::getMessage(Language::text(key), text("card_no")); };
+    const auto errorText = [&](const char *key) {
+        return LanguageUtil::getMessage(Language::text(key), text("card_no"));
+    };
     // The card is stopped, lost, cancelled, dormant or replaced.
     if (QStringLiteral("OLXSM").contains(text("sta")) && !text("sta").isEmpty())
-        return of("card_no_used");
+        return errorText("card_no_used");
     const auto day = [&](const char *field) { return value(card, field).toDateTime().date(); };
     if (isOptionOn("member", "validate_card_date") && day("date_end").isValid() && day("date_end") < now.date())
-        return of("list_mem_has_end");
+        return errorText("list_mem_has_end");
     if (day("date_begin").isValid() && day("date_begin") > now.date())
         return LanguageUtil::getMessage(Language::text("card_not_yet_valid"), text("card_no"),
                                         DateUtils::formatDate(value(card, "date_begin").toDateTime()));

@@ -103,9 +103,9 @@ struct CardBenefits
     bool areRatecodesKnown = true; // false if the rate codes couldn't be fetched
     bool isRatecodeFixed = false;  // whether the card has its own rate code
 
-    // Fetches each benefit with a query of its own. If some of them fail, `failed` is called once, and then `answer`
+    // Fetches each benefit with a query of its own. If some of them fail, `failed` is called once, and then `done`
     // with the remaining benefits. Existing stays only get the rate codes and the time of departure.
-    static void fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &answer,
+    static void fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &done,
                       const Callback<Fault> &failed = {});
 };
 

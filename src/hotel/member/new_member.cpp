@@ -16,9 +16,9 @@ static void listMembers(const QString &idNo, const Callback<QList<VipGuestInfoDt
 }
 
 // Fetches the cards of members with the same ID number. If the person has none, compares the names.
-static void listCards(const PendingRequest &sent, const Callback<QVariantList> &cards, const Callback<Fault> &failed)
+static void listCards(const PendingRequest &request, const Callback<QVariantList> &cards, const Callback<Fault> &failed)
 {
-    const auto person = toRecord<MasterGuest>(sent.what);
+    const auto person = toRecord<MasterGuest>(request.what);
     auto *login = UserManager::sessionContext();
     const auto returnMembers = [cards](const QList<VipGuestInfoDto> &members) {
         cards(withId(toVariantRows(members), "innerCardNo"));
@@ -30,12 +30,13 @@ static void listCards(const PendingRequest &sent, const Callback<QVariantList> &
         condition += " AND " + bindSqlValues(phoneCondition("m.mobile"), {person.mobile});
     // In some hotels, the list doesn't have these columns, and the query fails. That must not prevent a registration,
     // nor its repetition when a lost request can't arrive any more.
-    const auto unlisted = [=](const Fault &fault) {
-        const bool isOpen = sent.sentAt.isValid() && sent.mayBeInTransit();
-        fault.kind == Fault::Server && !isOpen ? cards({}) : failed(fault);
+    const auto handleFault = [=](const Fault &fault) {
+        const bool mayStillArrive = request.sentAt.isValid() && request.mayBeInTransit();
+        fault.kind == Fault::Server && !mayStillArrive ? cards({}) : failed(fault);
     };
     const auto returnCards = [cards](const QVariantList &rows) { cards(withId(rows, "inner_card_no")); };
-    FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, returnCards}, {login, unlisted});
+    FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, returnCards},
+                                            {login, handleFault});
 }
 
 static void loadCard(const PendingRequest &, const QVariant &card, const Callback<std::optional<CardBase>> &found,
@@ -48,37 +49,38 @@ static const RequestKind memberRequestKind("member ", RequestKind::NoAccount,
                                            SendOnce<CardBase>{.fetchCandidates = listCards,
                                                               .matchCandidate = loadCard});
 
-void NewMember::registerMember(const Callback<CardBase> &joined, const Callback<> &alreadyMember,
+void NewMember::registerMember(const Callback<CardBase> &registered, const Callback<> &alreadyMember,
                                const Callback<Fault> &failed) const
 {
     auto *login = UserManager::sessionContext();
-    PendingRequest order;
-    order.key = cardType + ' ' + cardLevel;
-    order.begun = newTimestamp();
+    PendingRequest request;
+    request.key = cardType + ' ' + cardLevel;
+    request.begun = newTimestamp();
     // If only the name is known, the date distinguishes people with the same name.
-    const auto number = person.mobile.isEmpty() ? order.begun.toString(u"yyyy-MM-dd") : person.mobile;
-    order.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + number : person.idNo);
-    order.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
-    order.what = QVariant::fromValue(person);
-    const auto earlier = order.findEarlier();
-    const bool isLost = earlier && !earlier->isDone;
-    if (isLost) // treats this as the same registration, even if the user has entered it again
-        order.begun = earlier->begun;
+    const auto distinction = person.mobile.isEmpty() ? request.begun.toString(u"yyyy-MM-dd") : person.mobile;
+    request.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + distinction : person.idNo);
+    request.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
+    request.what = QVariant::fromValue(person);
+    const auto earlier = request.findEarlier();
+    const bool isReplyLost = earlier && !earlier->isDone;
+    if (isReplyLost) // treats this as the same registration, even if the user has entered it again
+        request.begun = earlier->begun;
     // Forms are filled in with the nationality "CN", which most guests have. It is only sent if a national ID number
     // confirms it.
-    auto known = person;
-    if (known.nation == u"CN" && !MasterUtil::birthDateFromIdNo(known).isValid())
-        known.nation.clear();
+    auto sentPerson = person;
+    if (sentPerson.nation == u"CN" && !MasterUtil::birthDateFromIdNo(sentPerson).isValid())
+        sentPerson.nation.clear();
     const auto send = [=, *this](const Callback<CardBase> &done, const Callback<Fault> &failed) {
-        const auto take = [done](const QVariantMap &made) { done(toRecord<CardBase>(made["CardBase"])); };
-        FMemberFacadeService::registerMember({}, known, cardType, cardLevel, src, salesman, {login, take}, failed);
+        const auto returnCard = [done](const QVariantMap &reply) { done(toRecord<CardBase>(reply["CardBase"])); };
+        FMemberFacadeService::registerMember({}, sentPerson, cardType, cardLevel, src, salesman, {login, returnCard},
+                                             failed);
     };
-    const SendOnce<CardBase> once{
-        .request = order, .send = send, .fetchCandidates = listCards, .matchCandidate = loadCard};
-    if (isLost || person.idNo.isEmpty())
-        return once(joined, failed);
+    const SendOnce<CardBase> sendOnce{
+        .request = request, .send = send, .fetchCandidates = listCards, .matchCandidate = loadCard};
+    if (isReplyLost || person.idNo.isEmpty())
+        return sendOnce(registered, failed);
     const auto registerIfFree = [=](const QList<VipGuestInfoDto> &members) {
-        members.isEmpty() ? once(joined, failed) : alreadyMember();
+        members.isEmpty() ? sendOnce(registered, failed) : alreadyMember();
     };
     listMembers(person.idNo, {alreadyMember, registerIfFree}, failed);
 }

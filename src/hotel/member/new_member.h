@@ -11,6 +11,6 @@ struct NewMember
 
     // Creates the member and the card. If the reply gets lost, a retry doesn't create a second card. `alreadyMember` is
     // called if there is already a member with the same ID number.
-    void registerMember(const Callback<CardBase> &joined, const Callback<> &alreadyMember,
+    void registerMember(const Callback<CardBase> &registered, const Callback<> &alreadyMember,
                         const Callback<Fault> &failed) const;
 };

@@ -14,15 +14,15 @@
 namespace {
 
 template <class F>
-RegisteredGuests::Guests filtered(RegisteredGuests::Guests guests, F keeps)
+RegisteredGuests::Guests filtered(RegisteredGuests::Guests guests, F isIncluded)
 {
-    guests.removeIf([&](const PoliceGuestLog &guest) { return !keeps(guest); });
+    guests.removeIf([&](const PoliceGuestLog &guest) { return !isIncluded(guest); });
     return guests;
 }
 
 bool isDone(const PoliceGuestLog &guest) { return guest.isDone == u"T"; }
 
-void take(FMasterDto &stay, const PoliceGuestLog &guest)
+void applyRecord(FMasterDto &stay, const PoliceGuestLog &guest)
 {
     auto row = toMap(QVariant::fromValue(guest));
     row["idType"] = guest.idCode;
@@ -58,16 +58,17 @@ void replaceGuest(FMasterDto &stay, FMasterDto edited)
     MasterUtil::copyGuest(stay, edited);
 }
 
-void applyTypedGuest(FMasterDto &stay, const FMasterDto &edited)
+void applyFormData(FMasterDto &stay, const FMasterDto &edited)
 {
-    const bool isKnown = hasSameIdNo(stay, edited); // empty fields of the record then don't replace known data
+    const bool hasSameDocument = hasSameIdNo(stay, edited); // empty fields of the record then don't replace known data
     const auto &person = stay.masterGuest;
-    const bool isChosen = !stay.isNew() && !person.language.isEmpty() &&
-                          person.language != LocalDBUtil::getLanguageByCountry(person.nation);
+    const bool isLanguageSelected = !stay.isNew() && !person.language.isEmpty() &&
+                                    person.language != LocalDBUtil::getLanguageByCountry(person.nation);
     for (const auto &name : registeredFields)
-        if (const auto told = MasterUtil::guestField(edited, name); !isKnown || !valueToText(told).isEmpty())
-            MasterUtil::setGuestField(stay, name, told);
-    if (!isKnown && !isChosen)
+        if (const auto formValue = MasterUtil::guestField(edited, name);
+            !hasSameDocument || !valueToText(formValue).isEmpty())
+            MasterUtil::setGuestField(stay, name, formValue);
+    if (!hasSameDocument && !isLanguageSelected)
         stay.masterGuest.language = edited.masterGuest.language;
     if (stay.masterGuest.mobile.isEmpty())
         stay.masterGuest.mobile = edited.masterGuest.mobile;
@@ -105,10 +106,10 @@ QVariantList RegisteredGuests::toQueryRecords(const QList<ScannedGuest> &registe
     return guests;
 }
 
-RegisteredGuests::Guests RegisteredGuests::filterGuests(const Guests &all, bool done, const QString &rmno)
+RegisteredGuests::Guests RegisteredGuests::filterGuests(const Guests &all, bool isCheckedIn, const QString &rmno)
 {
     return filtered(all, [&](const PoliceGuestLog &guest) {
-        return isDone(guest) == done && (done || rmno.isEmpty() || guest.rmno == rmno);
+        return isDone(guest) == isCheckedIn && (isCheckedIn || rmno.isEmpty() || guest.rmno == rmno);
     });
 }
 
@@ -164,7 +165,7 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
                 base.ratecode = code;
     if (joinsOccupiedRoom(guest)) // a sharer pays nothing
         base.ratecode.clear();
-    take(stay, guest);
+    applyRecord(stay, guest);
     return stay;
 }
 
@@ -172,7 +173,7 @@ void RegisteredGuests::addCompanions(FMasterDto &stay, const PoliceGuestLog &gue
 {
     for (const auto &companion : companions) {
         stay.masterLiveList << StayDesk::newSharer(stay);
-        take(stay.masterLiveList.last(), companion);
+        applyRecord(stay.masterLiveList.last(), companion);
     }
     stay.valueMap = handledRecordIds(Guests{guest} + companions);
 }
@@ -180,10 +181,10 @@ void RegisteredGuests::addCompanions(FMasterDto &stay, const PoliceGuestLog &gue
 const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited)
 {
     // A room may be sold before its guest is named, or before the guest has shown a document.
-    const auto isAwaited = [&person = edited.masterGuest](const FMasterDto &other) {
-        const auto &known = other.masterGuest;
-        return known.idNo.isEmpty() && (known.name.isEmpty() || MasterUtil::isSameName(known, person) ||
-                                        MasterUtil::isPartialName(known, person));
+    const auto mayBeSameGuest = [&person = edited.masterGuest](const FMasterDto &other) {
+        const auto &stayGuest = other.masterGuest;
+        return stayGuest.idNo.isEmpty() && (stayGuest.name.isEmpty() || MasterUtil::isSameName(stayGuest, person) ||
+                                            MasterUtil::isPartialName(stayGuest, person));
     };
     auto &others = stay.masterLiveList;
     const auto find = [&](const auto &matches) {
@@ -191,17 +192,17 @@ const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGues
         return matches(stay) ? &stay : other == others.end() ? nullptr : &*other;
     };
     // Looks for a guest with the same document first, and then for one whose document is still missing.
-    auto *known = find([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
-    if (!known)
-        known = find(isAwaited);
-    if (!known) {
+    auto *stayGuest = find([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
+    if (!stayGuest)
+        stayGuest = find(mayBeSameGuest);
+    if (!stayGuest) {
         others << StayDesk::newSharer(stay);
-        known = &others.last();
+        stayGuest = &others.last();
     }
-    applyTypedGuest(*known, edited);
-    MasterUtil::prepareData(*known);
-    known->valueMap.insert(handledRecordIds({guest}));
-    return *known;
+    applyFormData(*stayGuest, edited);
+    MasterUtil::prepareData(*stayGuest);
+    stayGuest->valueMap.insert(handledRecordIds({guest}));
+    return *stayGuest;
 }
 
 ResrvListDto RegisteredGuests::makeReservedRoom(const QVariant &line, const PoliceGuestLog &guest,
@@ -233,7 +234,7 @@ FMasterDto RegisteredGuests::withGuestData(FMasterDto stay, const FMasterDto &ed
     booked.masterGuest.name = booker;
     if (isOtherGuest(booked, edited))
         replaceGuest(stay, edited);
-    applyTypedGuest(stay, edited);
+    applyFormData(stay, edited);
     auto &base = stay.masterBase;
     base.arr = edited.masterBase.arr; // the departure stays as reserved, even if the guest's card allows another time
     if (!edited.masterBase.remark.isEmpty())

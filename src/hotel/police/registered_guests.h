@@ -15,9 +15,9 @@ using Guests = QList<PoliceGuestLog>;
 // Converts the guests for the query that returns their records.
 QVariantList toQueryRecords(const QList<ScannedGuest> &registered);
 
-// If `done` is true, returns all guests who have checked in. Otherwise returns those who haven't, and only for the room
-// `rmno` unless that is empty.
-Guests filterGuests(const Guests &all, bool done, const QString &rmno);
+// If `isCheckedIn` is true, returns all guests who have checked in. Otherwise returns the guests who haven't. If `rmno`
+// isn't empty, only returns those who are registered for this room.
+Guests filterGuests(const Guests &all, bool isCheckedIn, const QString &rmno);
 Guests guestsInRoom(const Guests &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
 Guests companions(const PoliceGuestLog &guest, const Guests &others);
