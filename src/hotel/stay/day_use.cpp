@@ -20,10 +20,10 @@ int DayUseShow::minutesUntilDeparture(const QVariant &row, const QDateTime &now)
     return int(std::ceil(DateUtils::minutesDifference(now, value(row, "dep").toDateTime())));
 }
 
-QVariantList DayUseShow::filterDue(const QVariantList &rows, const QDateTime &now, const QString &window)
+QVariantList DayUseShow::filterDue(const QVariantList &rows, const QDateTime &now, const QString &minutesText)
 {
     bool isNumber;
-    const double minutes = window.toDouble(&isNumber);
+    const double minutes = minutesText.toDouble(&isNumber);
     auto due = rows;
     due.removeIf([&](const QVariant &row) { return minutesUntilDeparture(row, now) > (isNumber ? minutes : 10); });
     return due;
@@ -48,7 +48,7 @@ void DayUseShow::getDayUseRoomList()
 {
     auto *owner = UserManager::sessionContext();
     const IgnoreFailures background;
-    const auto take = [this](const QVariantList &rows) {
+    const auto updateDueStays = [this](const QVariantList &rows) {
         dueStays = filterDue(rows, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
         QSet<qint64> stays;
         for (const auto &row : std::as_const(dueStays))
@@ -59,5 +59,5 @@ void DayUseShow::getDayUseRoomList()
         notifiedStays = stays;
         EventLocator::dispatchEvent(EventTypes::DAYUSECHANGE);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_day_use_show", "", {owner, latest(take)});
+    FCommonFacadeService::listBySyslistMeta({}, "list_day_use_show", "", {owner, latest(updateDueStays)});
 }

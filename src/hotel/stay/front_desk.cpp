@@ -12,7 +12,7 @@ namespace {
 
 QDate dayOf(const QVariant &row, const char *field) { return value(row, field).toDateTime().date(); }
 
-int rooms(const QVariant &row) { return value(row, "rmnum").toInt(); }
+int roomCount(const QVariant &row) { return value(row, "rmnum").toInt(); }
 
 // Whether the row is a reservation itself, not one of its rooms.
 bool isReservation(const QVariant &row) { return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble(); }
@@ -25,9 +25,9 @@ List currentList = DueToArrive;
 
 Days Days::now() { return {DateUtils::serverTime().date(), DateUtils::bizDate.value().date()}; }
 
-QVariantList filterRows(List list, const QVariantList &rows, const Days &days, bool withLastDay)
+QVariantList filterRows(List list, const QVariantList &rows, const Days &days, bool withPreviousDay)
 {
-    const auto belongs = [&](const QVariant &row) {
+    const auto belongsToList = [&](const QVariant &row) {
         const auto arrival = dayOf(row, "arr"), departure = dayOf(row, "dep");
         const auto status = value(row, "sta").toString();
         switch (list) {
@@ -36,10 +36,10 @@ QVariantList filterRows(List list, const QVariantList &rows, const Days &days, b
             // list, it was restored, and its guest is expected.
             return arrival.isValid() &&
                    (arrival == days.today || arrival < std::min(days.today, days.businessDate) ||
-                    (withLastDay && arrival == days.businessDate)) &&
-                   rooms(row) > 0 && status != "X" && status != "N" && (isReservation(row) || status == "R");
+                    (withPreviousDay && arrival == days.businessDate)) &&
+                   roomCount(row) > 0 && status != "X" && status != "N" && (isReservation(row) || status == "R");
         case DueToLeave:
-            return departure.isValid() && departure <= days.today && rooms(row) > 0 && status == "I";
+            return departure.isValid() && departure <= days.today && roomCount(row) > 0 && status == "I";
         case Arrived:
             return arrival.isValid() && arrival == days.today && !isReservation(row) && status == "I";
         case Departed:
@@ -49,7 +49,7 @@ QVariantList filterRows(List list, const QVariantList &rows, const Days &days, b
         return false;
     };
     QVariantList shown;
-    std::copy_if(rows.begin(), rows.end(), std::back_inserter(shown), belongs);
+    std::copy_if(rows.begin(), rows.end(), std::back_inserter(shown), belongsToList);
     return shown;
 }
 
@@ -57,7 +57,8 @@ int countEntries(List list, const QVariantList &rows)
 {
     if (list != DueToArrive)
         return int(rows.size());
-    return std::accumulate(rows.begin(), rows.end(), 0, [](int sum, const QVariant &row) { return sum + rooms(row); });
+    return std::accumulate(rows.begin(), rows.end(), 0,
+                           [](int sum, const QVariant &row) { return sum + roomCount(row); });
 }
 
 int previousDayRoomCount(const QVariantList &arrivals, const Days &days)
@@ -65,7 +66,7 @@ int previousDayRoomCount(const QVariantList &arrivals, const Days &days)
     if (days.today <= days.businessDate)
         return 0;
     return std::accumulate(arrivals.begin(), arrivals.end(), 0, [&](int sum, const QVariant &row) {
-        return dayOf(row, "arr") == days.businessDate ? sum + rooms(row) : sum;
+        return dayOf(row, "arr") == days.businessDate ? sum + roomCount(row) : sum;
     });
 }
 
@@ -127,16 +128,16 @@ static bool isPartialMatch(const MasterGuest &booked, const MasterGuest &guest)
 QVariantList matchingReservations(const FMasterDto &walkIn, const QVariantList &reserved)
 {
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
-    const auto meant = [&](bool (*isMeant)(const MasterGuest &, const MasterGuest &)) {
+    const auto findMatches = [&](bool (*isMatch)(const MasterGuest &, const MasterGuest &)) {
         auto stays = reserved;
         stays.removeIf([&](const QVariant &stay) {
-            const auto isGuest = std::bind_front(isMeant, toRecord<MasterGuest>(stay));
+            const auto isGuest = std::bind_front(isMatch, toRecord<MasterGuest>(stay));
             return std::ranges::none_of(guests, isGuest, &FMasterDto::masterGuest);
         });
         return stays;
     };
-    const auto whole = meant(isFullMatch);
-    return whole.isEmpty() ? meant(isPartialMatch) : whole;
+    const auto fullMatches = findMatches(isFullMatch);
+    return fullMatches.isEmpty() ? findMatches(isPartialMatch) : fullMatches;
 }
 
 bool isOverdue(const QVariant &row, const Days &days)

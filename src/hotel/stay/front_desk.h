@@ -25,9 +25,9 @@ struct Days
     static Days now();
 };
 
-// `withLastDay`: between midnight and the night audit, also returns yesterday's arrivals, because yesterday is still
-// the business date.
-QVariantList filterRows(List list, const QVariantList &rows, const Days &days, bool withLastDay = true);
+// `withPreviousDay`: between midnight and the night audit, also returns yesterday's arrivals, because yesterday is
+// still the business date.
+QVariantList filterRows(List list, const QVariantList &rows, const Days &days, bool withPreviousDay = true);
 // Counts rooms in the list of arrivals, and stays in the others.
 int countEntries(List list, const QVariantList &rows);
 // Between midnight and the night audit, counts the rooms that were expected yesterday. Returns 0 at other times.

@@ -10,7 +10,7 @@
 
 RECORDS(BatchModifyDto)
 
-static BatchModifyDto rowOf(const FMasterDto &stay)
+static BatchModifyDto createBatchRow(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     BatchModifyDto row;
@@ -25,7 +25,7 @@ static BatchModifyDto rowOf(const FMasterDto &stay)
 
 QList<BatchModifyDto> BatchModifyDto::fromLinkedStays(const FMasterDto &stay)
 {
-    QList<BatchModifyDto> rows{rowOf(stay)};
+    QList<BatchModifyDto> rows{createBatchRow(stay)};
     for (const auto &sharer : stay.masterLiveList)
         rows[0].name += u'/' + sharer.masterGuest.name;
     for (const auto &other : stay.masterLinkList) {
@@ -34,7 +34,7 @@ QList<BatchModifyDto> BatchModifyDto::fromLinkedStays(const FMasterDto &stay)
             (base.sta != StaySta::IN_HOUSE && base.sta != StaySta::RESERVED))
             continue;
         if (other.isMainGuest()) {
-            rows.append(rowOf(other));
+            rows.append(createBatchRow(other));
             continue;
         }
         for (auto &row : rows)
@@ -63,8 +63,8 @@ QString BatchStayChange::validate(const FMasterDto &stay) const
     const auto &base = changed.masterBase;
     if (dep.isValid() && StayTime{base.arr, base.dep}.nights() < StayDesk::minNights(stay))
         return "outhotel_no_lg_inlivetime";
-    if (const auto slip = pastDepartureError(base.dep, stay.masterBase.dep); !slip.isEmpty())
-        return slip;
+    if (const auto dateError = pastDepartureError(base.dep, stay.masterBase.dep); !dateError.isEmpty())
+        return dateError;
     if (rate.flag == '7' && dep.isValid())
         return longStayError(StayTime{base.arr, base.dep}.nights());
     const bool lacksReason = realRate.isSet() && base.realRate != base.negoRate && base.dscReason.isEmpty();

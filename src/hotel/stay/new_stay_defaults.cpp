@@ -72,8 +72,8 @@ void setDefaultData(FMasterDto &stay)
 {
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
-    const bool isHouse = base.rsvClass == StayClass::HOUSE_ACCOUNT,
-               longStay = !isHouse && isOptionOn("walkin", "room_long");
+    const bool isHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT,
+               isLongStay = !isHouseAccount && isOptionOn("walkin", "room_long");
 
     if (const auto hours = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) {
         bool isNumber;
@@ -87,7 +87,7 @@ void setDefaultData(FMasterDto &stay)
                    {"walkin", StaticConst::DEFAULT_SRC, base.src},
                    {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
                    {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
-    if (longStay) {
+    if (isLongStay) {
         setRateCategory(stay, StaticConst::CODE_LBJ);
         applyDefaults({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
         if (const auto code = optionValue("walkin", StaticConst::DEFAULT_RATECODE_L); !code.isEmpty())
@@ -97,7 +97,7 @@ void setDefaultData(FMasterDto &stay)
                        {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
-    if (isHouse)
+    if (isHouseAccount)
         applyDefaults({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
     else
         base.rsvClass = StayClass::ORDINARY;
@@ -113,7 +113,7 @@ void setDefaultData(FMasterDto &stay)
 
     base.arr = currentArrivalTime();
     const auto time = defaultDepartureTime();
-    setDeparture(stay, time.isValid() && isSameDayDeparture(DateUtils::serverTime()) ? 0 : longStay ? 30 : 1, time);
+    setDeparture(stay, time.isValid() && isSameDayDeparture(DateUtils::serverTime()) ? 0 : isLongStay ? 30 : 1, time);
 }
 
 void setClassDefaults(FMasterDto &stay)

@@ -18,11 +18,12 @@ bool isOneOf(const QString &text, std::initializer_list<QLatin1String> words)
 }
 
 template <IsRecord T>
-bool isEqualExcept(const T &a, const T &b, std::initializer_list<const char *> besides = {})
+bool isEqualExcept(const T &a, const T &b, std::initializer_list<const char *> ignoredFields = {})
 {
     const auto &fields = RecordType::of<T>().fields;
     return std::all_of(fields.begin(), fields.end(), [&](const RecordField &field) {
-        return std::any_of(besides.begin(), besides.end(), [&](const char *name) { return field.name == name; }) ||
+        return std::any_of(ignoredFields.begin(), ignoredFields.end(),
+                           [&](const char *name) { return field.name == name; }) ||
                sameValue(field, &a, &b);
     });
 }
@@ -37,9 +38,9 @@ bool sameGuestData(const FMasterDto &a, const FMasterDto &b)
 bool sameBlock(const RsvSrc &a, const RsvSrc &b) { return isEqualExcept(a, b, {"oldRate", "rateChanged"}); }
 
 template <class List, class Test>
-bool areAllPairsEqual(const List &a, const List &b, Test test)
+bool areAllPairsEqual(const List &a, const List &b, Test isEqual)
 {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(), test);
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), isEqual);
 }
 
 bool sameDocument(const FMasterDto &a, const FMasterDto &b)
@@ -75,27 +76,27 @@ void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefe
     stay.masterStalog = now.masterStalog;
     // Guests whom a colleague has removed from the room stay removed, and so do deleted blocks.
     const auto mergeList = [&]<class T>(QList<T> FMasterDto::*list, auto mergeOne) {
-        const auto in = [list](const FMasterDto &record, const T &part) -> const T * {
+        const auto findPart = [list](const FMasterDto &record, const T &part) -> const T * {
             const auto &all = record.*list;
             const auto found =
                 std::find_if(all.begin(), all.end(), [&](const T &other) { return idOf(other) == idOf(part); });
             return found == all.end() ? nullptr : &*found;
         };
         const auto isNew = [](const T &part) { return idOf(part).orZero() <= 0; };
-        (stay.*list).removeIf([&](const T &part) { return !isNew(part) && !in(now, part); });
+        (stay.*list).removeIf([&](const T &part) { return !isNew(part) && !findPart(now, part); });
         for (auto &part : stay.*list)
-            if (const auto *before = in(loaded, part); before && !isNew(part))
-                mergeOne(part, *before, *in(now, part), preferred);
+            if (const auto *before = findPart(loaded, part); before && !isNew(part))
+                mergeOne(part, *before, *findPart(now, part), preferred);
     };
     mergeList(&FMasterDto::masterLiveList, mergeStay);
     const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, Prefer preferred) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
-        const int arranged = arrangedRooms(now, current), edited = block.rmnum + arrangedRooms(stay, block),
+        const int assigned = arrangedRooms(now, current), edited = block.rmnum + arrangedRooms(stay, block),
                   known = before.rmnum + arrangedRooms(loaded, before);
-        const bool isMine = edited != known && (preferred == Prefer::Mine || current.rmnum + arranged == known);
+        const bool isUserEdit = edited != known && (preferred == Prefer::Mine || current.rmnum + assigned == known);
         merge(block, before, current, preferred);
-        block.rmnum = isMine ? std::max(0, edited - arranged) : current.rmnum;
+        block.rmnum = isUserEdit ? std::max(0, edited - assigned) : current.rmnum;
     };
     mergeList(&FMasterDto::rsvSrcList, mergeBlock);
     for (const auto &block : now.rsvSrcList)
@@ -123,10 +124,10 @@ void addServerGuests(FMasterDto &stay, const FMasterDto &now)
     for (const auto &sharer : now.masterLiveList) {
         if (StayDesk::findGuest(stay, sharer.masterBase.id))
             continue;
-        stay.masterLiveList.removeIf([&known = sharer.masterGuest](const FMasterDto &own) {
-            const auto &edited = own.masterGuest;
-            const bool isNamed = !known.name.isEmpty() && edited.name == known.name;
-            return own.isNew() && edited.idNo == known.idNo && (isNamed || !known.idNo.isEmpty());
+        stay.masterLiveList.removeIf([&known = sharer.masterGuest](const FMasterDto &userSharer) {
+            const auto &edited = userSharer.masterGuest;
+            const bool hasSameName = !known.name.isEmpty() && edited.name == known.name;
+            return userSharer.isNew() && edited.idNo == known.idNo && (hasSameName || !known.idNo.isEmpty());
         });
         stay.masterLiveList.append(sharer);
     }
@@ -136,33 +137,35 @@ QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{st
 
 // Returns a sharer's dates after the main guest's have changed. The sharer's own dates are kept, unless the room isn't
 // available then, or the stay has moved to other nights.
-StayTime adjustSharerPeriod(const MasterBase &own, const MasterBase &was, const MasterBase &now)
+StayTime adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBefore, const MasterBase &mainNow)
 {
-    const auto follow = [](const QDateTime &own, const QDateTime &was, const QDateTime &now) {
-        return own.date() == was.date() ? dateTimeAt(now.date(), own.time() == was.time() ? now.time() : own.time())
-                                        : own;
+    const auto followMainGuest = [](const QDateTime &sharer, const QDateTime &mainBefore, const QDateTime &mainNow) {
+        return sharer.date() == mainBefore.date()
+                   ? dateTimeAt(mainNow.date(), sharer.time() == mainBefore.time() ? mainNow.time() : sharer.time())
+                   : sharer;
     };
-    const StayTime before{own.arr, own.dep}, room{now.arr, now.dep};
-    const bool becomesHours = now.isDayuse() && !was.isDayuse();
+    const StayTime sharerDays{sharer.arr, sharer.dep}, mainDays{mainNow.arr, mainNow.dep};
+    const bool becomesHours = mainNow.isDayuse() && !mainBefore.isDayuse();
     // A sharer arrives separately if the main guest has another status. If the stay becomes a day use, a sharer who has
     // already slept here keeps the earlier arrival.
-    const bool comesAlong = own.sta == now.sta && !(becomesHours && own.sta == StaySta::IN_HOUSE);
-    StayTime days = before;
+    const bool comesAlong = sharer.sta == mainNow.sta && !(becomesHours && sharer.sta == StaySta::IN_HOUSE);
+    StayTime days = sharerDays;
     if (comesAlong)
-        days.arr = follow(own.arr, was.arr, now.arr);
+        days.arr = followMainGuest(sharer.arr, mainBefore.arr, mainNow.arr);
     // A sharer who joined the room on its day of departure has no separate time of departure.
-    const bool isDueAtOnce = own.dep <= own.arr && own.dep.date() == was.dep.date();
-    days.dep = isDueAtOnce ? now.dep : follow(own.dep, was.dep, now.dep);
+    const bool leavesWithRoom = sharer.dep <= sharer.arr && sharer.dep.date() == mainBefore.dep.date();
+    days.dep = leavesWithRoom ? mainNow.dep : followMainGuest(sharer.dep, mainBefore.dep, mainNow.dep);
     if (becomesHours)
-        days.dep = std::min(days.dep, now.dep);
-    const bool isReserved = own.sta == StaySta::RESERVED;
-    const bool losesNights = isReserved && !now.isDayuse() && before.nights() > 0 && days.nights() < 1;
+        days.dep = std::min(days.dep, mainNow.dep);
+    const bool isReserved = sharer.sta == StaySta::RESERVED;
+    const bool losesNights = isReserved && !mainNow.isDayuse() && sharerDays.nights() > 0 && days.nights() < 1;
     if (days.dep < days.arr || losesNights)
-        days = before;
-    const auto end = [](const MasterBase &stay) { return std::max(stay.dep.date(), stay.arr.date().addDays(1)); };
-    const bool hasMoved = isReserved && (now.arr.date() >= end(was) || end(now) <= was.arr.date());
-    const bool isEarly = own.arr.date() >= was.arr.date() && days.arr.date() < now.arr.date();
-    return comesAlong && (hasMoved || isEarly) ? room : days;
+        days = sharerDays;
+    const auto lastDate = [](const MasterBase &stay) { return std::max(stay.dep.date(), stay.arr.date().addDays(1)); };
+    const bool hasMoved =
+        isReserved && (mainNow.arr.date() >= lastDate(mainBefore) || lastDate(mainNow) <= mainBefore.arr.date());
+    const bool isEarly = sharer.arr.date() >= mainBefore.arr.date() && days.arr.date() < mainNow.arr.date();
+    return comesAlong && (hasMoved || isEarly) ? mainDays : days;
 }
 
 // Whether a colleague has given the room to another guest, and not only corrected the guest's name.
@@ -194,30 +197,30 @@ bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
            !areAllPairsEqual(stay.rsvSrcList, loaded.rsvSrcList, sameBlock);
 }
 
-void StayDesk::fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &go, const Callback<Fault> &failed)
+void StayDesk::fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed)
 {
-    fetchCurrentStay(stay, stay, {go, [go](const FMasterDto &now, const FMasterDto &) { go(now); }}, failed);
+    fetchCurrentStay(stay, stay, {done, [done](const FMasterDto &now, const FMasterDto &) { done(now); }}, failed);
 }
 
 void StayDesk::fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded,
-                                const Callback<FMasterDto, FMasterDto> &go, const Callback<Fault> &failed)
+                                const Callback<FMasterDto, FMasterDto> &done, const Callback<Fault> &failed)
 {
     const auto merge = [=](const std::optional<FMasterDto> &now) {
         auto merged = edited, before = loaded;
         if (now)
             reconcileGuests(merged, before, *now);
-        const bool isOther = now && !now->masterBase.rmno.isEmpty() &&
-                             isRoomReassigned(edited.masterGuest, loaded.masterGuest, now->masterGuest);
-        if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
+        const bool isOtherGuest = now && !now->masterBase.rmno.isEmpty() &&
+                                  isRoomReassigned(edited.masterGuest, loaded.masterGuest, now->masterGuest);
+        if (now && !isOtherGuest && (isClosed(loaded) || !isClosed(*now))) {
             mergeStay(merged, before, *now, Prefer::Mine);
             if (!mayBeCheckedInAlready(merged))
                 addServerGuests(merged, *now);
             applyChangesToSharers(merged, *now);
-            return go(merged, *now);
+            return done(merged, *now);
         }
-        failed(Fault::businessFault(isOther ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
-                                                                       now->masterBase.rmno, now->masterGuest.name)
-                                            : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
+        failed(Fault::businessFault(isOtherGuest ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
+                                                                            now->masterBase.rmno, now->masterGuest.name)
+                                                 : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
     };
     load(edited.masterBase.id, false, {UserManager::sessionContext(), merge}, failed);
 }
@@ -238,40 +241,41 @@ bool StayDesk::isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDt
 void StayDesk::reconcileGuests(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
 {
     auto current = now;
-    const auto settle = [&](FMasterDto &guest) {
+    const auto reconcileGuest = [&](FMasterDto &guest) {
         const auto id = guest.masterBase.id;
         auto *former = findGuest(loaded, id);
-        const auto *kept = findGuest(current, id);
+        const auto *serverGuest = findGuest(current, id);
         if (guest.isNew() || !former || !MasterUtil::isGuestReplaced(guest, *former))
             return;
-        if (kept && !MasterUtil::isGuestReplaced(*kept, *former))
-            MasterUtil::copyGuest(*former, *kept);
-        else if (&guest != &edited && (!kept || isGuestReplacedOnServer(guest, *former, *kept)))
+        if (serverGuest && !MasterUtil::isGuestReplaced(*serverGuest, *former))
+            MasterUtil::copyGuest(*former, *serverGuest);
+        else if (&guest != &edited && (!serverGuest || isGuestReplacedOnServer(guest, *former, *serverGuest)))
             guest = guest.cloneEx();
     };
-    settle(edited);
-    std::ranges::for_each(edited.masterLiveList, settle);
+    reconcileGuest(edited);
+    std::ranges::for_each(edited.masterLiveList, reconcileGuest);
 }
 
 FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto loaded)
 {
     reconcileGuests(edited, loaded, now);
-    const auto keep = [&](FMasterDto &received) {
-        const auto *mine = findGuest(edited, received.masterBase.id),
-                   *known = findGuest(loaded, received.masterBase.id);
-        if (!mine || !known)
+    const auto restoreConflicts = [&](FMasterDto &received) {
+        const auto *editedGuest = findGuest(edited, received.masterBase.id),
+                   *loadedGuest = findGuest(loaded, received.masterBase.id);
+        if (!editedGuest || !loadedGuest)
             return;
-        if (isGuestReplacedOnServer(*mine, *known, received) && isGuestEdited(*mine, *known))
-            MasterUtil::copyGuest(received, *known);
+        if (isGuestReplacedOnServer(*editedGuest, *loadedGuest, received) && isGuestEdited(*editedGuest, *loadedGuest))
+            MasterUtil::copyGuest(received, *loadedGuest);
         auto company = companyIds(received.masterBase);
-        const auto myCompany = companyIds(mine->masterBase), knownCompany = companyIds(known->masterBase);
-        if (company != myCompany && company != knownCompany && myCompany != knownCompany)
-            company = knownCompany;
-        resetConflictingFields(received.masterBase, mine->masterBase, known->masterBase);
-        resetConflictingFields(received.masterGuest, mine->masterGuest, known->masterGuest);
+        const auto editedCompany = companyIds(editedGuest->masterBase),
+                   loadedCompany = companyIds(loadedGuest->masterBase);
+        if (company != editedCompany && company != loadedCompany && editedCompany != loadedCompany)
+            company = loadedCompany;
+        resetConflictingFields(received.masterBase, editedGuest->masterBase, loadedGuest->masterBase);
+        resetConflictingFields(received.masterGuest, editedGuest->masterGuest, loadedGuest->masterGuest);
     };
-    keep(now);
-    std::ranges::for_each(now.masterLiveList, keep);
+    restoreConflicts(now);
+    std::ranges::for_each(now.masterLiveList, restoreConflicts);
     return now;
 }
 
@@ -366,9 +370,9 @@ QList<StayDesk::LinkedRoom> StayDesk::linkedRooms(const FMasterDto &stay)
         return rooms;
     for (const auto &other : stay.masterLinkList + QList<FMasterDto>{stay}) {
         const auto &base = other.masterBase;
-        const bool isThere =
+        const bool isListed =
             std::any_of(rooms.begin(), rooms.end(), [&](const LinkedRoom &room) { return room.id == base.masterId; });
-        if (!isThere && !other.isReservation())
+        if (!isListed && !other.isReservation())
             rooms.append({base.rmno, base.sta, base.masterId});
     }
     std::sort(rooms.begin(), rooms.end(), [](const LinkedRoom &a, const LinkedRoom &b) {
@@ -389,48 +393,49 @@ void StayDesk::loadMainStay(const FMasterDto &stay, const Callback<FMasterDto> &
 {
     if (!stay.isCoGuest())
         return loaded(stay);
-    const auto take = [=](const std::optional<FMasterDto> &main) { loaded(main.value_or(stay)); };
-    load(stay.masterBase.masterId, false, {UserManager::sessionContext(), take}, failed);
+    const auto returnMain = [=](const std::optional<FMasterDto> &main) { loaded(main.value_or(stay)); };
+    load(stay.masterBase.masterId, false, {UserManager::sessionContext(), returnMain}, failed);
 }
 
 StayTime StayDesk::roomOccupancyPeriod(const FMasterDto &room)
 {
     StayTime days{room.masterBase.arr, room.masterBase.dep};
     for (const auto &sharer : room.masterLiveList)
-        if (const auto &own = sharer.masterBase; !own.isNew() && isReservedOrInHouse(own)) {
-            days.arr = std::min(days.arr, own.arr);
-            days.dep = std::max(days.dep, own.dep);
+        if (const auto &sharerBase = sharer.masterBase; !sharerBase.isNew() && isReservedOrInHouse(sharerBase)) {
+            days.arr = std::min(days.arr, sharerBase.arr);
+            days.dep = std::max(days.dep, sharerBase.dep);
         }
     return days;
 }
 
 void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
 {
-    const auto &now = stay.masterBase, &was = before.masterBase;
+    const auto &mainNow = stay.masterBase, &mainBefore = before.masterBase;
     if (!stay.isMainGuest()) // changes to a sharer's dates don't affect the main guest
         return;
     for (auto &sharer : stay.masterLiveList) {
-        auto &own = sharer.masterBase;
-        if (!isReservedOrInHouse(own))
+        auto &sharerBase = sharer.masterBase;
+        if (!isReservedOrInHouse(sharerBase))
             continue;
-        const auto follow = [&](const char *which) {
-            for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo(which))
-                if (sameValue(field, &own, &was))
-                    field.setValue(&own, field.value(&now));
+        const auto copyChangedFields = [&](const char *group) {
+            for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo(group))
+                if (sameValue(field, &sharerBase, &mainBefore))
+                    field.setValue(&sharerBase, field.value(&mainNow));
         };
-        follow("room");
-        const auto days = adjustSharerPeriod(own, was, now);
-        own.arr = days.arr;
-        own.dep = days.dep;
+        copyChangedFields("room");
+        const auto days = adjustSharerPeriod(sharerBase, mainBefore, mainNow);
+        sharerBase.arr = days.arr;
+        sharerBase.dep = days.dep;
         // A sharer who stays overnight after the main guest's day use pays for nights.
-        if (own.rsvClass != was.rsvClass || (now.isDayuse() && !was.isDayuse() && own.dep > now.dep))
+        if (sharerBase.rsvClass != mainBefore.rsvClass ||
+            (mainNow.isDayuse() && !mainBefore.isDayuse() && sharerBase.dep > mainNow.dep))
             continue;
-        follow("sale");
+        copyChangedFields("sale");
         // The sharer gets the new price even if the old ones differed, because the night audit only changes the main
         // guest's.
-        if (own.realRate != Money(0) || was.realRate == Money(0)) {
-            own.negoRate = now.negoRate;
-            own.realRate = now.realRate;
+        if (sharerBase.realRate != Money(0) || mainBefore.realRate == Money(0)) {
+            sharerBase.negoRate = mainNow.negoRate;
+            sharerBase.realRate = mainNow.realRate;
         }
     }
 }
@@ -439,12 +444,12 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
                                         QDate today)
 {
     // Rooms that are checked in together get their guests later, and are empty until then.
-    const auto isNobody = [](const FMasterDto &guest) {
+    const auto isEmptyGuest = [](const FMasterDto &guest) {
         return guest.masterGuest.name.isEmpty() && guest.masterGuest.idNo.isEmpty();
     };
     FollowUps todo;
     todo.checkedIn =
-        (loaded.isNew() || isNobody(loaded)) && !isNobody(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
+        (loaded.isNew() || isEmptyGuest(loaded)) && !isEmptyGuest(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
     todo.roomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
     todo.needsDeposit = StayMark::requiresDeposit(saved.masterBase.extraFlag) &&
                         !StayMark::requiresDeposit(loaded.masterBase.extraFlag);
@@ -454,8 +459,8 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
     todo.isBirthday = todo.checkedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
 
     auto before = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded), guests = guestsOf(saved);
-    before.removeIf(isNobody);
-    guests.removeIf(isNobody);
+    before.removeIf(isEmptyGuest);
+    guests.removeIf(isEmptyGuest);
     for (const auto &guest : std::as_const(guests)) {
         const auto known = std::find_if(before.begin(), before.end(), [&](const FMasterDto &other) {
             return other.masterBase.id == guest.masterBase.id;
@@ -469,10 +474,10 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
                 todo.guestsWithNewDocument.append(guest);
         }
         // `isSend` may still be that of the former guest, who was reported after the form was opened.
-        const bool isAnother =
+        const bool isOtherPerson =
             !isNew && !sameDocument(*known, guest) && !MasterUtil::isSameGuest(known->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
-            (guest.masterBase.isSend != u'T' || todo.roomChanged || isAnother))
+            (guest.masterBase.isSend != u'T' || todo.roomChanged || isOtherPerson))
             todo.unreportedGuests.append(guest);
     }
     if (loaded.isNew() && !todo.guestsWithNewDocument.isEmpty())

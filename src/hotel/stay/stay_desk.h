@@ -57,9 +57,9 @@ bool mayBeCheckedInAlready(const FMasterDto &stay);
 
 // Fetches the server's current stay, for operations that send the whole stay. Fails if a colleague has closed the stay,
 // or given its room to another guest.
-void fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &go, const Callback<Fault> &failed);
-// Merges the user's edits into the server's current stay. Calls `go` with the result, and with the current stay.
-void fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &go,
+void fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed);
+// Merges the user's edits into the server's current stay. Calls `done` with the result, and with the current stay.
+void fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &done,
                       const Callback<Fault> &failed);
 
 // Several rooms can be checked in together before their guests are known. This saves the guests of one of them, and

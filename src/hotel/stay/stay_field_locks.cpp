@@ -7,19 +7,19 @@
 StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const auto off = [](const char *catalog, const char *item) { return optionValue(catalog, item) == u"F"; };
-    const bool open = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
-    const bool byCentre = MasterUtil::isCrsOrder(base) && off("reserve", "crs_reserve_type_modify");
-    const bool kept =
+    const auto isOptionOff = [](const char *catalog, const char *item) { return optionValue(catalog, item) == u"F"; };
+    const bool isActive = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
+    const bool isControlledByCentre = MasterUtil::isCrsOrder(base) && isOptionOff("reserve", "crs_reserve_type_modify");
+    const bool isLockedByCentre =
         stay.isReservation() && stay.locked == u"T"; // locked by the booking centre, until a user unlocks it
-    all = kept || stay.isHistory() || !open || base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    all = isLockedByCentre || stay.isHistory() || !isActive || base.rsvClass == StayClass::HOUSE_ACCOUNT;
     shared = stay.isCoGuest();
     arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already
     departure = all || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
-    departureTime = departure || off("reserve", "f_allow_edit_dep_time");
-    rate = all || shared || byCentre;
-    channel = rate || off("reserve", "channel_modify");
-    card = !stay.isNew() && byCentre && !base.memberNo.isEmpty();
+    departureTime = departure || isOptionOff("reserve", "f_allow_edit_dep_time");
+    rate = all || shared || isControlledByCentre;
+    channel = rate || isOptionOff("reserve", "channel_modify");
+    card = !stay.isNew() && isControlledByCentre && !base.memberNo.isEmpty();
 }
 
 QString cancelRefusalReason(const FMasterDto &stay)

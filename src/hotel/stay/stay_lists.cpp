@@ -22,23 +22,23 @@ std::optional<FrontDesk::List> homeListFor(List list)
     return list == LeavesToday ? FrontDesk::DueToLeave : FrontDesk::DueToArrive;
 }
 
-std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &asked, const QDate &businessDate)
+std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate)
 {
-    auto query = toRecord<MasterQueryDto>(asked);
+    auto query = toRecord<MasterQueryDto>(criteria);
     if (list == OpenAccounts)
         query.sta = "S";
     if (list == Reservations)
         query.sta = "R";
-    if (list == Reservations && asked.isEmpty()) {
+    if (list == Reservations && criteria.isEmpty()) {
         query.arr = businessDate.startOfDay();
         query.arrEnd = businessDate.addDays(365).startOfDay();
     }
-    return asked.isEmpty() && list != OpenAccounts && list != Reservations ? std::nullopt : std::optional(query);
+    return criteria.isEmpty() && list != OpenAccounts && list != Reservations ? std::nullopt : std::optional(query);
 }
 
 QVariantList sortByStatus(const QVariantList &rows)
 {
-    struct Place
+    struct SortKey
     {
         int state;
         QDateTime arrival;
@@ -46,21 +46,20 @@ QVariantList sortByStatus(const QVariantList &rows)
         double reservation;
         QVariant row;
     };
-    std::vector<Place> places;
+    std::vector<SortKey> keys;
     for (const auto &row : rows) {
         const auto sta = text(row, "sta");
         const int state = sta.size() == 1 ? int(QStringLiteral("RIOSXWND").indexOf(sta)) : -1;
-        places.push_back(
-            {state, value(row, "arr").toDateTime(), text(row, "rmno"), value(row, "rsvId").toDouble(), row});
+        keys.push_back({state, value(row, "arr").toDateTime(), text(row, "rmno"), value(row, "rsvId").toDouble(), row});
     }
-    std::stable_sort(places.begin(), places.end(), [](const Place &a, const Place &b) {
+    std::stable_sort(keys.begin(), keys.end(), [](const SortKey &a, const SortKey &b) {
         return std::tie(a.state, a.arrival, a.room, b.reservation) <
                std::tie(b.state, b.arrival, b.room, a.reservation);
     });
     QVariantList ordered;
     ordered.reserve(rows.size());
-    for (const auto &place : places)
-        ordered.append(place.row);
+    for (const auto &key : keys)
+        ordered.append(key.row);
     return ordered;
 }
 
@@ -100,25 +99,26 @@ QString reservationBlockId(const QVariant &row) { return Num(value(row, "rsvSrcI
 
 RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms)
 {
-    RoomsToArrange meant;
+    RoomsToArrange result;
     // Rooms without a number come first, because a block only counts those.
-    auto inOrder = rooms;
-    std::stable_partition(inOrder.begin(), inOrder.end(), [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
+    auto sortedRooms = rooms;
+    std::stable_partition(sortedRooms.begin(), sortedRooms.end(),
+                          [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (const auto &line : lines) {
         const auto type = text(line, "rsvType");
         if (type != u"reserve" && type != u"master") {
-            meant.hasUnknown = true;
+            result.hasUnknown = true;
             continue;
         }
-        int left = type == u"master" ? 1 : value(line, "rmnum").toInt();
-        for (const auto &room : std::as_const(inOrder))
-            if (left > 0 && (type == u"master" ? room.id == value(line, "accnt").toDouble()
-                                               : room.masterRsvSrcId == reservationBlockId(line))) {
-                meant.rooms << room;
-                --left;
+        int remaining = type == u"master" ? 1 : value(line, "rmnum").toInt();
+        for (const auto &room : std::as_const(sortedRooms))
+            if (remaining > 0 && (type == u"master" ? room.id == value(line, "accnt").toDouble()
+                                                    : room.masterRsvSrcId == reservationBlockId(line))) {
+                result.rooms << room;
+                --remaining;
             }
     }
-    return meant;
+    return result;
 }
 
 QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
@@ -143,9 +143,9 @@ QList<FMasterDto> depositRecipients(const FMasterDto &reservation)
     const auto &base = reservation.masterBase;
     const auto &stays = reservation.masterLinkList;
     const bool holdsMoney = base.credit > 0 || base.charge != base.pay;
-    const bool cameIn =
+    const bool haveGuestsArrived =
         std::any_of(stays.begin(), stays.end(), [](const FMasterDto &stay) { return stay.masterBase.sta == u"I"; });
-    return base.id == base.rsvId && holdsMoney && cameIn ? stays : QList<FMasterDto>();
+    return base.id == base.rsvId && holdsMoney && haveGuestsArrived ? stays : QList<FMasterDto>();
 }
 
 } // namespace StayLists

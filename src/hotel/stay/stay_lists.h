@@ -28,7 +28,7 @@ std::optional<List> listForNumber(int number);
 // list.
 std::optional<FrontDesk::List> homeListFor(List list);
 // Returns the search criteria of the list, combined with those that the user has entered; empty if there are none.
-std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &asked, const QDate &businessDate);
+std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate);
 
 // Sorts by status, arrival and room, and then newer reservations first.
 QVariantList sortByStatus(const QVariantList &rows);

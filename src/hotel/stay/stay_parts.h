@@ -108,11 +108,11 @@ struct MasterBase : OperationInfo
         memberNo = number;
         innerCardId = inner;
     }
-    // Copies the fields of the group "guest". Used if a guest from another stay takes this place.
+    // Copies the fields of the group "guest". Used if a guest from another stay replaces the guest of this one.
     void copyGuestFields(const MasterBase &from);
 };
 
-// The guest of a stay. All fields are replaced together if another guest takes the place.
+// The guest of a stay. If another guest replaces this one, all fields are replaced together.
 struct MasterGuest : OperationInfo
 {
     Q_GADGET

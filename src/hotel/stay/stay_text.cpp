@@ -38,12 +38,13 @@ void translatePageValues(FMasterDto &stay)
             break;
         }
 
-    const auto &sent = stay.masterDes;
-    for (const auto &[text, better] : {std::pair<QString &, const QString &>{stay.salemanDes, sent.salesManDes},
-                                       {stay.companyDes, sent.companyDes},
-                                       {stay.rsvTypeDes, sent.rsvTypeDes}})
-        if (isNotEmpty(better))
-            text = better;
+    const auto &serverTexts = stay.masterDes;
+    for (const auto &[text, serverText] :
+         {std::pair<QString &, const QString &>{stay.salemanDes, serverTexts.salesManDes},
+          {stay.companyDes, serverTexts.companyDes},
+          {stay.rsvTypeDes, serverTexts.rsvTypeDes}})
+        if (isNotEmpty(serverText))
+            text = serverText;
 }
 
 QString mainGuestNotice(const FMasterDto &stay)
@@ -64,15 +65,15 @@ static Money parseAmount(const QString &text)
 static Money applyScaleRule(Money rate, const QString &rule)
 {
     constexpr int places = 8;
-    constexpr qint64 cent = 100'000'000;
+    constexpr qint64 scale = 100'000'000;
     auto parts = rule.split(u',');
     const auto factor = parseScaledDecimal(parts[0], places);
     if (!factor || !rate.isSet())
         return {};
     if (parts.size() != 3)
         parts = {parts[0], "1", "1"};
-    const qint64 cents = parts[1] == u"0" ? 1000 : parts[1] == u"2" ? 10 : 100;
-    const qint64 unit = cents * cent;
+    const qint64 unitCents = parts[1] == u"0" ? 1000 : parts[1] == u"2" ? 10 : 100;
+    const qint64 unit = unitCents * scale;
     const qint64 exact = rate.cents() * *factor;
     qint64 units = exact / unit, rest = exact % unit;
     if (rest < 0) {
@@ -81,7 +82,7 @@ static Money applyScaleRule(Money rate, const QString &rule)
     }
     if (parts[2] == u"0" ? rest > 0 : parts[2] != u"2" && rest * 2 >= unit)
         ++units;
-    return Money::ofCents(units * cents);
+    return Money::ofCents(units * unitCents);
 }
 
 Money totalDeposit(const FMasterDto &stay)
@@ -95,8 +96,8 @@ Money totalDeposit(const FMasterDto &stay)
 
 QString appendDepositNotice(const QString &question, Money deposit)
 {
-    const auto kept = LanguageUtil::getMessage(Language::text("resrv_cancel_money"), deposit.toString());
-    return deposit == Money(0) ? question : (question + u'\n' + kept).trimmed();
+    const auto notice = LanguageUtil::getMessage(Language::text("resrv_cancel_money"), deposit.toString());
+    return deposit == Money(0) ? question : (question + u'\n' + notice).trimmed();
 }
 
 ActivityRate getRealRateByMarketActivity(const QVariantList &rows)
@@ -109,18 +110,18 @@ ActivityRate getRealRateByMarketActivity(const QVariantList &rows)
             continue;
         const auto type = value(row, "type").toString();
         const auto rule = value(row, "value").toString();
-        const auto add = [&](const QString &text, bool less) {
+        const auto changeRate = [&](const QString &text, bool isDeduction) {
             const auto change = parseAmount(text);
-            rate = !rate.isSet() || !change.isSet() ? Money() : less ? rate - change : rate + change;
+            rate = !rate.isSet() || !change.isSet() ? Money() : isDeduction ? rate - change : rate + change;
         };
         if (type == DIS_RMFEE) {
             rate = Money(value(row, "realRate").toDouble());
             continue;
         }
         if (type == DIS_RMFEE_AD)
-            add(rule.section(u',', 0, 0), true);
+            changeRate(rule.section(u',', 0, 0), true);
         else if (type == DIS_RMFEE_AP)
-            add(rule, false);
+            changeRate(rule, false);
         else if (type == DIS_RMFEE_FIX)
             rate = parseAmount(rule);
         else if (type == DIS_RMFEE_SCALE)

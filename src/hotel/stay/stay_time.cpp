@@ -9,10 +9,10 @@
 
 int StayTime::nights() const { return DateUtils::dayDifference(arr, dep); }
 
-void StayTime::setNights(int nights, QTime usual)
+void StayTime::setNights(int nights, QTime usualTime)
 {
-    if (usual.isValid() && this->nights() == 0)
-        replacePlaceholderDeparture(usual);
+    if (usualTime.isValid() && this->nights() == 0)
+        replacePlaceholderDeparture(usualTime);
     dep = dateTimeAt(arr.date().addDays(nights), dep.isValid() ? dep.time() : QTime(12, 0));
     ensureDepartureAfterArrival();
 }
@@ -32,27 +32,27 @@ void StayTime::ensureDepartureAfterArrival()
         dep.setTime(QTime(23, 59));
 }
 
-void StayTime::replacePlaceholderDeparture(QTime usual)
+void StayTime::replacePlaceholderDeparture(QTime usualTime)
 {
     if (dep.time() == QTime(23, 59))
-        dep = dateTimeAt(dep.date(), usual);
+        dep = dateTimeAt(dep.date(), usualTime);
 }
 
-void StayTime::moveToActualArrival(const QDateTime &now, bool byHour, bool isNightEnding)
+void StayTime::moveToActualArrival(const QDateTime &now, bool isDayUse, bool isNightEnding)
 {
     const bool isLater = arr.date() < now.date();
-    if (byHour && !isLater)
+    if (isDayUse && !isLater)
         return; // the room may open later, or the guest may have arrived before the form was begun
-    const int length = nights();
-    const double exact = exactHours();
+    const int nightCount = nights();
+    const double exactLength = exactHours();
     arr = now;
-    if (byHour)
-        setHours(exact);
+    if (isDayUse)
+        setHours(exactLength);
     else if ((isLater && !isNightEnding) || dep <= now)
-        setNights(std::max(1, length));
+        setNights(std::max(1, nightCount));
 }
 
-void ChosenStayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual)
+void ChosenStayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime)
 {
     if (days.dep.date() == adjustedDeparture)
         days.dep = dateTimeAt(chosenDeparture, days.dep.time());
@@ -60,19 +60,19 @@ void ChosenStayLength::setArrival(StayTime &days, const QDateTime &arrival, cons
     days.setArrival(arrival, now);
     adjustedDeparture = days.dep.date() == chosenDeparture ? QDate() : days.dep.date();
     if (nights)
-        days.setNights(nights, usual);
+        days.setNights(nights, usualTime);
 }
 
 QDateTime currentArrivalTime()
 {
-    const auto now = DateUtils::serverTime(), day = DateUtils::bizDate.value();
-    return day.date() > now.date() ? dateTimeAt(day.date(), now.time()) : now;
+    const auto now = DateUtils::serverTime(), businessDate = DateUtils::bizDate.value();
+    return businessDate.date() > now.date() ? dateTimeAt(businessDate.date(), now.time()) : now;
 }
 
 QDate firstNight(const StayTime &days)
 {
-    const auto day = DateUtils::bizDate.value();
-    return days.nights() > 0 || !day.isValid() ? days.arr.date() : day.date();
+    const auto businessDate = DateUtils::bizDate.value();
+    return days.nights() > 0 || !businessDate.isValid() ? days.arr.date() : businessDate.date();
 }
 
 QString arrivalDateError(const QDate &arrival)
@@ -83,39 +83,40 @@ QString arrivalDateError(const QDate &arrival)
                : QString();
 }
 
-QString departureDateError(const StayTime &days, int mostNights)
+QString departureDateError(const StayTime &days, int maxNights)
 {
-    return days.nights() > mostNights
-               ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(mostNights))
+    return days.nights() > maxNights
+               ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(maxNights))
                : QString();
 }
 
-QString pastDepartureError(const QDateTime &departure, const QDateTime &before)
+QString pastDepartureError(const QDateTime &departure, const QDateTime &loadedDeparture)
 {
     // Before the night audit, yesterday is still the current business date.
-    const auto today = DateUtils::serverTime().date(), day = DateUtils::bizDate.value().date();
-    const auto earliest = day.isValid() ? std::min(day, today) : today;
-    return departure.date() < earliest && departure.date() != before.date()
+    const auto today = DateUtils::serverTime().date(), businessDate = DateUtils::bizDate.value().date();
+    const auto earliest = businessDate.isValid() ? std::min(businessDate, today) : today;
+    return departure.date() < earliest && departure.date() != loadedDeparture.date()
                ? LanguageUtil::getMessage(Language::text("departure_past"), DateUtils::formatDate(departure))
                : QString();
 }
 
-QString pastDepartureQuestion(const MasterBase &now, const MasterBase &before)
+QString pastDepartureQuestion(const MasterBase &edited, const MasterBase &loaded)
 {
-    const auto hour = QStringLiteral("JJ:NN");
-    const bool isNew = before.dep.isValid() && DateUtils::format(now.dep, hour) != DateUtils::format(before.dep, hour);
-    return isNew && now.sta == StaySta::IN_HOUSE && now.dep < DateUtils::serverTime()
+    const auto timeFormat = QStringLiteral("JJ:NN");
+    const bool isTimeChanged =
+        loaded.dep.isValid() && DateUtils::format(edited.dep, timeFormat) != DateUtils::format(loaded.dep, timeFormat);
+    return isTimeChanged && edited.sta == StaySta::IN_HOUSE && edited.dep < DateUtils::serverTime()
                ? LanguageUtil::getMessage(Language::text("departure_over"),
-                                          DateUtils::format(now.dep, "YYYY-MM-DD JJ:NN"))
+                                          DateUtils::format(edited.dep, "YYYY-MM-DD JJ:NN"))
                : QString();
 }
 
-QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &left)
+QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &checkOut)
 {
-    const auto nights = DateUtils::dayDifference(left, DateUtils::bizDate);
+    const auto nights = DateUtils::dayDifference(checkOut, DateUtils::bizDate);
     if (nights < 1 || stay.isDayuse() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
         return {};
-    auto days = DateUtils::formatDate(left);
+    auto days = DateUtils::formatDate(checkOut);
     if (nights > 1)
         days += QStringLiteral(" – ") + DateUtils::formatDate(DateUtils::addDays(DateUtils::bizDate, -1));
     return LanguageUtil::getMessage(Language::text("nights_to_check"), days);
@@ -123,26 +124,26 @@ QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &left)
 
 QString longStayError(int nights)
 {
-    const int least = int(optionValue("walkin", "room_long_min_days").toDouble());
-    return nights < least ? Language::text("room_long_min_days_error") + QString::number(least) : QString();
+    const int minNights = int(optionValue("walkin", "room_long_min_days").toDouble());
+    return nights < minNights ? Language::text("room_long_min_days_error") + QString::number(minNights) : QString();
 }
 
 bool isWithinTimeWindows(const QString &windows, const QTime &time)
 {
-    bool open = true;
+    bool isWithin = true;
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
         const auto times = window.split(u'-');
         const auto from = QTime::fromString(times.value(0).trimmed(), "H:m");
         const auto to = QTime::fromString(times.value(1).trimmed(), "H:m");
         if (times.size() != 2)
-            open = true;
+            isWithin = true;
         else if (from.isValid() && to.isValid()) {
-            open = time >= from && time <= to;
-            if (open)
+            isWithin = time >= from && time <= to;
+            if (isWithin)
                 return true;
         }
     }
-    return open;
+    return isWithin;
 }
 
 QTime parseCheckOutTime(const QString &text)

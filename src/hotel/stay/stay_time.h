@@ -15,9 +15,9 @@ struct StayTime
 
     // Returns the number of nights between the two dates. The time of day doesn't matter.
     int nights() const;
-    // Moves the departure and keeps its time of day. If the stay had no night before, `usual` replaces a placeholder
-    // time.
-    void setNights(int nights, QTime usual = {});
+    // Moves the departure and keeps its time of day. If the stay had no night before, `usualTime` replaces a
+    // placeholder time.
+    void setNights(int nights, QTime usualTime = {});
     // If `arrival` is before today, uses `now` instead. If the departure isn't after the arrival, moves it to the next
     // day.
     void setArrival(const QDateTime &arrival, const QDateTime &now);
@@ -32,22 +32,22 @@ struct StayTime
     // If the departure is before the arrival on the same day, changes its time to the placeholder 23:59.
     void ensureDepartureAfterArrival();
     // Replaces the placeholder 23:59 by the usual time of departure.
-    void replacePlaceholderDeparture(QTime usual);
+    void replacePlaceholderDeparture(QTime usualTime);
     // Sets the arrival to `now` if the guest comes later than planned, and keeps the number of nights or hours.
-    void moveToActualArrival(const QDateTime &now, bool byHour, bool isNightEnding);
+    void moveToActualArrival(const QDateTime &now, bool isDayUse, bool isNightEnding);
 };
 
-// Remembers the length of stay that the user has chosen, so that it is kept if the arrival changes.
+// The length of stay that the user has selected. If the arrival changes, the length stays the same.
 struct ChosenStayLength
 {
-    int nights = 0;          // entered by the user; 0 after a departure was chosen
-    QDate chosenDeparture;   // departure that was chosen or loaded
+    int nights = 0;          // number entered by the user; 0 if the user has selected a departure instead
+    QDate chosenDeparture;   // departure that the user has selected, or that was loaded
     QDate adjustedDeparture; // departure if setArrival() had to move it, otherwise invalid
 
     bool operator==(const ChosenStayLength &) const = default;
     // Like StayTime::setArrival(), but if a wrong arrival has moved the departure, correcting the arrival restores the
     // departure.
-    void setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual);
+    void setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime);
 };
 
 // Returns the time of arrival for a guest who comes now. If the next business date has begun before midnight, the
@@ -58,15 +58,15 @@ QDate firstNight(const StayTime &days);
 
 // Return an error text if a date is so far in the future that it must be a typing error; empty otherwise.
 QString arrivalDateError(const QDate &arrival);
-QString departureDateError(const StayTime &days, int mostNights = 999);
+QString departureDateError(const StayTime &days, int maxNights = 999);
 // Returns an error text if the user has changed the departure to a date before today; empty otherwise.
-QString pastDepartureError(const QDateTime &departure, const QDateTime &before);
+QString pastDepartureError(const QDateTime &departure, const QDateTime &loadedDeparture);
 // Returns a question if the user has entered a time of departure that has already passed, for example 4:00 instead of
 // 16:00.
-QString pastDepartureQuestion(const MasterBase &now, const MasterBase &before);
+QString pastDepartureQuestion(const MasterBase &edited, const MasterBase &loaded);
 // For a guest who is checked in again after the check-out. Returns a notice that lists the nights in between, because
 // only the user knows whether the guest slept here.
-QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &left);
+QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &checkOut);
 QString longStayError(int nights);
 
 // Whether rooms can be rented by the hour at this time. `windows` is, for example, "08:00-12:00,14:00-18:00". Invalid
