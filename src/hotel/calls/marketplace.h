@@ -9,10 +9,10 @@ template <class Request>
 void sendMarketplaceRequest(const Remote<Request(Request)> &method, const Request &request, const Callback<> &accepted,
                             const Callback<Fault> &failed)
 {
-    const auto answered = [=](const Request &answer) {
-        if (answer.success)
+    const auto handleReply = [=](const Request &reply) {
+        if (reply.success)
             return accepted();
-        failed(Fault::businessFault(answer.getErrorMsg()));
+        failed(Fault::businessFault(reply.getErrorMsg()));
     };
-    method(request, {UserManager::sessionContext(), answered}, failed);
+    method(request, {UserManager::sessionContext(), handleReply}, failed);
 }

@@ -19,32 +19,34 @@ RECORDS(PendingRequest)
 
 std::chrono::seconds PendingRequest::maxDeliveryTime = std::chrono::minutes(2);
 
-// Returns the path of the hotel's data in the local store. The ids aren't enough, because two hotels on different
-// servers may have the same ones.
-static QString ofHotel(const QStringList &before, const QStringList &after)
+// Returns the path of the hotel's data in the local store. It contains the hotel's code, because hotels on different
+// servers may have the same ids.
+static QString makeStorePath(const QStringList &prefix, const QStringList &suffix)
 {
-    const auto owner = (before +
-                        QStringList{LoadConfig::isTrain ? "training" : "hotel",
-                                    UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString()} +
-                        after)
-                           .join(u'/');
-    const auto own = owner + u'/' + UserManager::getHotelCode();
-    static QSet<QString> moved; // paths whose data was already moved here from the former path without the hotel's code
-    if (UserManager::getUser() && !moved.contains(owner)) {
-        moved.insert(owner);
-        SealedStore::changeOwner(owner, own);
+    const auto pathWithoutCode =
+        (prefix +
+         QStringList{LoadConfig::isTrain ? "training" : "hotel", UserManager::getHotelGroupId().toString(),
+                     UserManager::getHotelId().toString()} +
+         suffix)
+            .join(u'/');
+    const auto path = pathWithoutCode + u'/' + UserManager::getHotelCode();
+    // Earlier versions of the program used paths without the code. Their data is moved once.
+    static QSet<QString> movedPaths;
+    if (UserManager::getUser() && !movedPaths.contains(pathWithoutCode)) {
+        movedPaths.insert(pathWithoutCode);
+        SealedStore::changeOwner(pathWithoutCode, path);
     }
-    return own;
+    return path;
 }
 
-QString hotelStorePath(const char *what) { return ofHotel({what}, {}); }
-QString userStorePath() { return ofHotel({}, {UserManager::getUserCode()}); }
+QString hotelStorePath(const char *what) { return makeStorePath({what}, {}); }
+QString userStorePath() { return makeStorePath({}, {UserManager::getUserCode()}); }
 
 static QString postingText(const char *text, Money amount, const QString &code)
 {
-    const auto sum = amount.toString();
+    const auto amountText = amount.toString();
     return LanguageUtil::getMessage(Language::text(text),
-                                    code.isEmpty() ? sum : QStringLiteral("%1 (%2)").arg(sum, code));
+                                    code.isEmpty() ? amountText : QStringLiteral("%1 (%2)").arg(amountText, code));
 }
 
 QString PendingRequest::paymentText(Money payment, const QString &way)
@@ -92,7 +94,7 @@ void PendingRequest::save() const
     SealedStore::save(hotelStorePath("underway"), subject, QVariant::fromValue(*this));
 }
 
-void PendingRequest::saveAsSent()
+void PendingRequest::saveBeforeSending()
 {
     sentAt = QDateTime::currentDateTime();
     until = sentAt.addSecs(LoadConfig::requestTimeout + maxDeliveryTime.count());
@@ -102,8 +104,7 @@ void PendingRequest::saveAsSent()
     save();
 }
 
-// Saves the server call, so that resend() can repeat it. That isn't possible if the request needed several calls, or
-// shared one with other requests.
+// If the request needed several calls, or shared one call with other requests, it can't be repeated automatically.
 void PendingRequest::saveCall(const QList<RemoteCall> &recordedCalls)
 {
     if (recordedCalls.size() != 1 || onPhone)
@@ -116,18 +117,19 @@ void PendingRequest::saveCall(const QList<RemoteCall> &recordedCalls)
     save();
 }
 
-// A request that is sent again is booked on the current business date, not on that of the first attempt.
-static QVariant withCurrentBizDate(QVariant what)
+// Replaces the business date in the arguments of a call. A request that is sent again is booked on the current business
+// date, not on that of the first attempt.
+static QVariant withCurrentBizDate(QVariant argument)
 {
-    if (what.typeId() == QMetaType::QVariantList) {
+    if (argument.typeId() == QMetaType::QVariantList) {
         QVariantList all;
-        for (const auto &item : what.toList())
+        for (const auto &item : argument.toList())
             all << withCurrentBizDate(item);
         return all;
     }
-    if (value(what, "bizDate").toDateTime().isValid())
-        setValue(what, "bizDate", DateUtils::bizDate.value());
-    return what;
+    if (value(argument, "bizDate").toDateTime().isValid())
+        setValue(argument, "bizDate", DateUtils::bizDate.value());
+    return argument;
 }
 
 void PendingRequest::resend(const Callback<QVariant> &answered, const Callback<Fault> &failed) const
@@ -143,7 +145,7 @@ void PendingRequest::resend(const Callback<QVariant> &answered, const Callback<F
                    {}});
 }
 
-void PendingRequest::markUnanswered(const Fault &fault) const
+void PendingRequest::handleLostReply(const Fault &fault) const
 {
     if (onUnanswered)
         onUnanswered(*this);
@@ -186,8 +188,8 @@ void PendingRequest::markDone() const
     done.isDone = true;
     done.foundAt = {};
     done.sentAt = QDateTime::currentDateTime();
-    // Completed requests expire after two days. They are only needed to recognise old copies, and there are several for
-    // each guest.
+    // Completed requests expire after two days, because each guest leaves several of them. They are only needed to
+    // recognise old copies of the same request.
     SealedStore::save(hotelStorePath("underway"), subject, QVariant::fromValue(done), done.sentAt.addDays(2));
 }
 
@@ -202,7 +204,8 @@ void PendingRequest::markDoneUnreported() const
 void PendingRequest::archive() const
 {
     auto archived = *this;
-    archived.subject += archiveSeparator + begun.toString(Qt::ISODate); // a subject may have several archived requests
+    // The time makes the new subject unique, because several requests for the same subject may be archived.
+    archived.subject += archiveSeparator + begun.toString(Qt::ISODate);
     archived.save();
 }
 
@@ -217,12 +220,12 @@ void PendingRequest::archiveForSettledLines() const
     done.archive();
 }
 
-Callback<Fault> PendingRequest::withRetry(const Callback<Fault> &failed, const std::function<void()> &again)
+Callback<Fault> PendingRequest::withRetry(const Callback<Fault> &failed, const std::function<void()> &retry)
 {
     auto *login = UserManager::sessionContext();
-    return {login, [=, again = inCallContext(again)](Fault fault) {
+    return {login, [=, retry = inCallContext(retry)](Fault fault) {
                 if (isPendingFault(fault))
-                    fault.retry = {login, again};
+                    fault.retry = {login, retry};
                 failed(fault);
             }};
 }
@@ -263,34 +266,35 @@ QVariantList PendingRequest::newRows(const QVariantList &rows) const
         rows, [&](const QVariant &row) { return value(row, "id").toDouble() > last.orZero() && isCreatedByUser(row); });
 }
 
-Callback<Fault> PendingRequest::ignoreFaultBeforeSend(const Callback<> &list, const Callback<Fault> &failed) const
+Callback<Fault> PendingRequest::ignoreFaultBeforeSend(const Callback<> &proceed, const Callback<Fault> &failed) const
 {
-    return sentAt.isValid() ? failed : Callback<Fault>{list, [list](const Fault &) { list(); }};
+    return sentAt.isValid() ? failed : Callback<Fault>{proceed, [proceed](const Fault &) { proceed(); }};
 }
 
 QString PendingRequest::creatorOf(const QVariant &row)
 {
-    QString maker;
+    QString creator;
     for (const auto *field : {"createUser", "create_user", "masterBase.createUser", "articleReceiptMaster.createUser"})
-        if (maker.isEmpty())
-            maker = value(row, field).toString();
-    return maker;
+        if (creator.isEmpty())
+            creator = value(row, field).toString();
+    return creator;
 }
 
 bool PendingRequest::isCreatedByUser(const QVariant &row) const
 {
-    const auto maker = creatorOf(row);
-    // A phone payment is booked under the name of the user who queries it.
-    return onPhone || maker.isEmpty() ||
-           QStringList{user, UserManager::getUserCode()}.contains(maker, Qt::CaseInsensitive);
+    const auto creator = creatorOf(row);
+    // The creator of a phone payment is the user whose query has booked it, which may be a colleague.
+    return onPhone || creator.isEmpty() ||
+           QStringList{user, UserManager::getUserCode()}.contains(creator, Qt::CaseInsensitive);
 }
 
-// Returns the time until which the request may still arrive. If the process that has sent it has ended, that is sooner.
+// Returns the time until which the request may still arrive on the server. If the process that has sent the request has
+// ended, this time may be earlier, because its connections are closed.
 static QDateTime latestDelivery(const PendingRequest &sent)
 {
-    static const auto started = QDateTime::currentDateTime();
+    static const auto firstCheck = QDateTime::currentDateTime();
     const bool hasEnded = sent.program > 0 && !isMivoProcess(sent.program);
-    const auto afterEnd = std::max(sent.sentAt, started).addSecs(PendingRequest::maxDeliveryTime.count());
+    const auto afterEnd = std::max(sent.sentAt, firstCheck).addSecs(PendingRequest::maxDeliveryTime.count());
     return hasEnded ? std::min(sent.until, afterEnd) : sent.until;
 }
 
@@ -303,10 +307,10 @@ static Fault makeAlreadySentFault(const QString &text)
     return fault;
 }
 
-static QString timeOf(const QDateTime &at)
+static QString formatTimeOrDate(const QDateTime &time)
 {
-    return at.toString(at.date() == QDate::currentDate() ? QStringLiteral("HH:mm:ss")
-                                                         : QStringLiteral("yyyy-MM-dd HH:mm"));
+    return time.toString(time.date() == QDate::currentDate() ? QStringLiteral("HH:mm:ss")
+                                                             : QStringLiteral("yyyy-MM-dd HH:mm"));
 }
 
 static bool isSentByUser(const PendingRequest &sent)
@@ -318,7 +322,7 @@ static bool isSentByUser(const PendingRequest &sent)
 // till.
 static QString sentAtText(const PendingRequest &sent)
 {
-    const auto at = timeOf(sent.sentAt);
+    const auto at = formatTimeOrDate(sent.sentAt);
     return sent.user.isEmpty() || isSentByUser(sent) ? at : QStringLiteral("%1 (%2)").arg(at, sent.user);
 }
 
@@ -329,7 +333,7 @@ Fault PendingRequest::fault() const
     Fault fault;
     fault.kind = Fault::TimedOut;
     fault.faultString = LanguageUtil::getMessage(Language::text(mayBeInTransit() ? "underway_open" : "underway_late"),
-                                                 text, sentAtText(*this), timeOf(latestDelivery(*this)));
+                                                 text, sentAtText(*this), formatTimeOrDate(latestDelivery(*this)));
     if (onPhone && !mayBeInTransit())
         fault.faultString += u'\n' + Language::text("underway_phone");
     fault.extendedData = {{"underway", subject}, {"isLate", !mayBeInTransit()}, {"onPhone", onPhone}};
@@ -338,32 +342,33 @@ Fault PendingRequest::fault() const
 
 Fault PendingRequest::faultForNewerCopy(const PendingRequest &newer) const
 {
-    auto open = fault();
-    if (isSafeToResend(open) && newer.text != text)
-        open.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_instead"), newer.text);
-    return open;
+    auto result = fault();
+    if (isSafeToResend(result) && newer.text != text)
+        result.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_instead"), newer.text);
+    return result;
 }
 
 Fault PendingRequest::faultForNextRequest(const PendingRequest &next) const
 {
-    auto open = fault();
-    const bool isTypedAgain = key == next.key;
-    if (isTypedAgain && amount.isEmpty()) // only payments may be repeated on purpose
-        return open;
-    open.extendedData["isEarlier"] = true;
-    open.extendedData["isTypedAgain"] = isTypedAgain;
-    return open;
+    auto result = fault();
+    const bool hasSameContent = key == next.key;
+    // Only payments and charges may be entered twice on purpose. Any other request with the same content is a retry.
+    if (hasSameContent && amount.isEmpty())
+        return result;
+    result.extendedData["isEarlier"] = true;
+    result.extendedData["isTypedAgain"] = hasSameContent;
+    return result;
 }
 
-// A request with the same content is a duplicate until ten minutes after this one was found on the server. The time
-// since it was sent doesn't matter, because the server may have been unreachable for long.
+// The ten minutes begin when this request was found on the server, not when it was sent. The server may have been
+// unreachable for long.
 Fault PendingRequest::alreadySentFault(const PendingRequest &next) const
 {
-    const bool isSoon = !isFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
+    const bool isRecent = !isFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
     auto fault =
         makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_arrived"), text, sentAtText(*this)));
     fault.extendedData["isEarlier"] = true;
-    fault.extendedData["isTypedAgain"] = key == next.key && isSoon && isSentByUser(*this);
+    fault.extendedData["isTypedAgain"] = key == next.key && isRecent && isSentByUser(*this);
     return fault;
 }
 
@@ -411,25 +416,26 @@ Fault PendingRequest::unverifiedFault(const Fault &fault, bool isEarlier) const
 
 Fault PendingRequest::mergeFaults(const QList<Fault> &faults)
 {
-    auto all = faults.value(0);
+    auto merged = faults.value(0);
     QStringList subjects;
-    std::map<QString, QStringList> requestsByText; // descriptions of requests by fault text
-    const bool isLate = std::all_of(faults.begin(), faults.end(), isSafeToResend);
+    std::map<QString, QStringList> requestsByReason; // descriptions of the requests with the same fault text
+    const bool areSafeToResend = std::all_of(faults.begin(), faults.end(), isSafeToResend);
     for (const auto &fault : faults) {
         const auto sent = find(fault);
-        const auto text = sent.isEmpty() ? QString() : sent.first().text; // the fault text begins with this description
-        auto &texts = requestsByText[fault.faultString.mid(text.size())];
-        if (!text.isEmpty())
-            texts << text;
+        // The fault text begins with the description of the request.
+        const auto description = sent.isEmpty() ? QString() : sent.first().text;
+        auto &descriptions = requestsByReason[fault.faultString.mid(description.size())];
+        if (!description.isEmpty())
+            descriptions << description;
         subjects << subjectsOf(fault);
     }
     QStringList lines;
-    for (const auto &[what, texts] : requestsByText)
-        lines << texts.join(", ") + what;
-    all.faultString = lines.join(u'\n');
+    for (const auto &[reason, descriptions] : requestsByReason)
+        lines << descriptions.join(", ") + reason;
+    merged.faultString = lines.join(u'\n');
     if (!subjects.isEmpty())
-        all.extendedData = {{"underway", subjects}, {"isLate", isLate}};
-    return all;
+        merged.extendedData = {{"underway", subjects}, {"isLate", areSafeToResend}};
+    return merged;
 }
 
 QDateTime newTimestamp()

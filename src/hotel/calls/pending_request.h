@@ -17,57 +17,66 @@ inline constexpr QLatin1String NightAudit{"night_audit "};
 inline constexpr QLatin1String Meal{"meal of "};
 } // namespace SubjectPrefix
 
-// A request that changes data on the server, such as a payment, and may not have arrived yet. It is stored on this
-// computer before it is sent. So it isn't forgotten after a restart, and other processes of the program can see it.
+// A request that changes data on the server, such as a payment, and that must not be processed twice. It is stored on
+// this computer before it is sent. So it isn't forgotten after a restart, and other processes of the program can see
+// it. `isDone` and `foundAt` tell its state:
 //     isDone  foundAt
-//     no      unset    in transit or lost, see saveAsSent()
-//     no      set      found on the server after its reply got lost; the user hasn't been informed yet
-//     yes     unset    completed, see markDone()
-//     yes     set      completed without a reply; a repeated input is still detected, see markDoneUnreported()
-// The next request for the same subject overwrites this one. If it is still needed, archive() saves a copy first.
+//     false   unset    No reply yet: the request is in transit or lost.
+//     false   set      The reply was lost, but a search on the server has found the result. The user doesn't know yet.
+//     true    unset    The request is complete. The user may enter the same content again.
+//     true    set      Complete without a reply. If the user enters the same content again, this may be a mistake.
+// The store keeps one request for each subject, so the next one overwrites it. If it is still needed, archive() saves a
+// copy first. The fields are stored under their names, so these must not change.
 struct PendingRequest : Record
 {
     Q_GADGET
-    FIELD(QString, subject) // what the request changes, such as "stay 123"; has at most one pending request
-    FIELD(QString, key)     // describes the content; two equal payments have the same key
-    FIELD(QDateTime, begun) // start time, which distinguishes requests with the same key
-    FIELD(QString, text)    // description for the user
-    FIELD(QString, amount)
-    FIELD(bool, isCharge)
-    FIELD(QString, settled) // account lines that the payment settles
-    FIELD(QVariant, what)
-    FIELD(QVariant, call)
-    FIELD(QDateTime, sentAt)
+    FIELD(QString, subject) // the record that the request changes, such as "stay 123"
+    FIELD(QString, key)     // identifies the content: two payments of the same kind and amount have the same key
+    // Time when the user opened the form or started the action. If the user tries again in the same form, the time
+    // stays the same. A new request with the same key has another time.
+    FIELD(QDateTime, begun)
+    FIELD(QString, text)      // description for the user, such as "Payment of 100.00"
+    FIELD(QString, amount)    // amount of a payment or charge; empty for other requests
+    FIELD(bool, isCharge)     // the amount is a charge, not a payment
+    FIELD(QString, settled)   // ids of the account lines that the payment settles
+    FIELD(QVariant, what)     // the sent data, such as the stay or the payment; used to find the result on the server
+    FIELD(QVariant, call)     // the server call with its arguments, which resend() repeats
+    FIELD(QDateTime, sentAt)  // time of the last attempt; after the request is complete, the time of its completion
     FIELD(QDateTime, until)   // time after which the request can't arrive on the server any more
     FIELD(qint64, program)    // process id of the sender
     FIELD(QString, user)      // user who sent the request first
-    FIELD(bool, onPhone)      // the guest pays on the phone, and may still confirm it
-    FIELD(bool, isDone)       // completed; still stored, so that old copies aren't sent again
-    FIELD(QDateTime, foundAt) // time when the request was found on the server
-    FIELD(Num, last)          // highest row id on the server before the request was sent
+    FIELD(bool, onPhone)      // the guest pays on the phone, and may still confirm the payment there
+    FIELD(bool, isDone)       // the request is complete; it stays stored, so that old copies of it aren't sent again
+    FIELD(QDateTime, foundAt) // time when a search found the result on the server
+    FIELD(Num, last)          // highest id of the similar records on the server before the request was sent
 
     // Returns a description of a payment, or of a refund if the amount is negative. `way` is the payment method.
     static QString paymentText(Money payment, const QString &way = {});
     static QString chargeText(Money charge, const QString &code);
     static std::optional<PendingRequest> find(const QString &subject);
-    // Returns the last request for the same subject. If the server has already processed that one, an archived request
-    // with the same content takes precedence.
+    // Returns the last stored request for the same subject. If the server has already processed that one, an archived
+    // request with the same content takes precedence.
     std::optional<PendingRequest> findEarlier() const;
+    // Returns the requests that the fault is about.
     static QList<PendingRequest> find(const Fault &fault);
     static QStringList subjectsOf(const Fault &fault) { return fault.extendedData.value("underway").toStringList(); }
     static QList<PendingRequest> all(); // excludes requests that markDone() has completed
     void save() const;
-    void saveAsSent();
+    // Saves the request with the current time and process as its sender. Call right before sending.
+    void saveBeforeSending();
     bool canResend() const { return call.isValid() && !onPhone; }
+    // Saves the server call that was made for this request, so that resend() can repeat it.
     void saveCall(const QList<RemoteCall> &recordedCalls);
     void resend(const Callback<QVariant> &answered, const Callback<Fault> &failed) const;
-    // Called if the sender has stopped waiting for the reply, or can't receive it any more.
-    void markUnanswered(const Fault &fault) const;
+    // Call if the request has failed with a fault that doesn't tell whether the server has processed it. Calls
+    // `onUnanswered`, which starts the background check. As soon as the connection is closed, updates `until`.
+    void handleLostReply(const Fault &fault) const;
     static inline std::function<void(const PendingRequest &sent)> onUnanswered;
+    // Deletes the request from the store. After that, the same content can be sent again.
     void discard() const;
-    // Whether one of the two is a retry of the other, and not a new request with the same content.
+    // Whether `other` is another attempt of this request, and not a new request with the same content.
     bool isSameRequest(const PendingRequest &other) const;
-    // False if the request was processed or sent again after this copy was made.
+    // Compares this copy with the store. Returns false if the request was processed, discarded or sent again since.
     bool isStillPending() const;
     bool isFoundOnServer() const { return foundAt.isValid(); }
     // Whether the server has processed the request, even if the reply was lost.
@@ -75,77 +84,93 @@ struct PendingRequest : Record
     // Marks the request as processed, so that old copies of it aren't sent again. An archived request is deleted
     // instead, because it was only stored until the user was informed.
     void markDone() const;
+    // Marks the request as processed although no reply has arrived. The user may not know that, so the same content
+    // counts as a duplicate if it is entered again.
     void markDoneUnreported() const;
     // Saves a copy under a subject of its own, because the next request for this subject overwrites the original.
     void archive() const;
-    // If this payment was made for certain account lines, archives it. The next payment for these lines only pays the
-    // rest, and the lines are settled by both payments together.
+    // If this payment was made to settle certain account lines, archives it. The next payment for these lines only has
+    // to pay the rest, and both payments together settle them.
     void archiveForSettledLines() const;
-    // Reserves the request for the caller. Until the returned claim is released, the background check for lost requests
-    // ignores this one.
+    // Reserves the request's subject, so that no other window or process sends a request for it. Until the claim is
+    // released, the background check for lost requests waits. Returns nullptr if the subject is already reserved.
     std::shared_ptr<SealedStore::Claim> claim() const;
     bool isClaimed() const;
 
     // A request may still reach the server for this long after its connection was closed.
     static std::chrono::seconds maxDeliveryTime;
+    // Whether the request may still arrive on the server. Until then, it must not be sent again.
     bool mayBeInTransit() const;
-    // These functions find the record that a request has created. excludingRows() stores the highest id that exists
-    // before the request is sent. newRows() returns the rows with higher ids, except for those that colleagues have
-    // created.
+    // Returns a copy whose field `last` is the highest id in `rows`. Call before sending a request that creates a
+    // record, with the similar records that already exist.
     PendingRequest excludingRows(const QVariantList &rows) const;
+    // Returns the rows that were added since the request was sent, except for those that colleagues have created. The
+    // record that this request has created is among them.
     QVariantList newRows(const QVariantList &rows) const;
-    // The server books a phone payment only when it is queried. Returns a handler for faults of this query. Before the
-    // payment is sent there is nothing to book, so the handler ignores the fault and calls `list`.
-    Callback<Fault> ignoreFaultBeforeSend(const Callback<> &list, const Callback<Fault> &failed) const;
-    bool isCreatedByUser(const QVariant &row) const; // also true if the row names no creator
+    // Phone payments only: the server books them when the program queries their status. Returns a fault handler for
+    // this query. If the payment wasn't sent yet, nothing can be booked, so the handler ignores the fault and calls
+    // `proceed`.
+    Callback<Fault> ignoreFaultBeforeSend(const Callback<> &proceed, const Callback<Fault> &failed) const;
+    // Whether the sender of the request or the current user has created the record. Also true if it names no creator.
+    bool isCreatedByUser(const QVariant &row) const;
     static QString creatorOf(const QVariant &row);
     // Returns a warning for the user: the record that was found names no creator, so a colleague may have created it.
     QString unknownCreatorText() const;
+    // Called when such a record was found.
     static inline std::function<void(const PendingRequest &sent)> onUnknownCreator;
 
-    // Returns a fault that tells the user why this request isn't sent again. If it is still pending, isPendingFault()
-    // recognises the fault.
+    // Returns a fault that tells the user the state of this request, and why it isn't sent again. If the request is
+    // still pending, isPendingFault() recognises the fault.
     Fault fault() const;
     static bool isPendingFault(const Fault &fault) { return fault.extendedData.contains("underway"); }
-    // Variants of fault() for a request that can't be sent because this one is still pending. It is either a newer
-    // version of this request, or the next request for the same subject. The next request may be a duplicate.
+    // The same for an attempt to send the request again after the user has edited it. The message also names the new
+    // content.
     Fault faultForNewerCopy(const PendingRequest &newer) const;
+    // The same for the next request for the subject, which has to wait for this one. If both have the same content, the
+    // next one may be a duplicate.
     Fault faultForNextRequest(const PendingRequest &next) const;
+    // Whether the fault is about an earlier request for the same subject, and not about the one that has failed.
     static bool isAboutEarlierRequest(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
+    // Whether the request that has failed has the same content as the earlier one.
     static bool isDuplicate(const Fault &fault) { return fault.extendedData.value("isTypedAgain").toBool(); }
-    // Tells the user that the server already has this request. If the same user enters the same content again within
-    // ten minutes, `next` counts as a duplicate.
+    // Returns a fault for `next`, which tells the user that the server already has this earlier request. `next` counts
+    // as a duplicate if the same user has entered the same content again within ten minutes.
     Fault alreadySentFault(const PendingRequest &next) const;
-    // Tells the user that this request has now been sent again. The next payment stops with this fault, because the
-    // balance has changed.
+    // Returns a fault for the next payment, which tells the user that this earlier one has now been sent again. The
+    // next payment isn't sent, because the balance has changed.
     Fault resentFault() const;
-    // For payments of a balance. If an earlier payment was lost, the user can only send that one again. The new payment
-    // isn't sent right after it, because its amount has to change.
+    // Returns a fault handler for the payment of a balance. If an earlier payment was lost, the message only offers to
+    // send that one again. The new payment isn't sent right after it, because its amount has to change.
     static Callback<Fault> offerResendOfEarlierOnly(const Callback<Fault> &reportFault);
-    // If a fault is about an earlier request, tells the user that this one hasn't been sent yet.
+    // Returns a fault handler for this request. If the fault is about an earlier request, it adds to the message that
+    // this one hasn't been sent yet.
     Callback<Fault> reportAsUnsent(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
     static bool isAlreadySent(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.
     static bool isDuplicateAlreadySent(const Fault &fault) { return isAlreadySent(fault) && isDuplicate(fault); }
-    // Returns a fault for a request if the search for its result has failed. The next request for the subject isn't
-    // sent until the result is known.
+    // Returns a fault that says that the outcome of this request is unknown, because the search for its result has
+    // failed with `fault`. No other request for the subject is sent until the outcome is known. `isEarlier`: the user
+    // was sending another request when this one had to be checked.
     Fault unverifiedFault(const Fault &fault, bool isEarlier = false) const;
-    // Whether the request hasn't reached the server, and can't reach it any more.
+    // Whether the request hasn't reached the server, and can't reach it any more. Only then may it be sent again.
     static bool isSafeToResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }
     static bool isPhonePayment(const Fault &fault) { return fault.extendedData.value("onPhone").toBool(); }
+    // Combines the faults of several requests into one, so that the user sees a single message.
     static Fault mergeFaults(const QList<Fault> &faults);
-    // Adds a retry function to the faults of pending requests. A retry first checks whether the server has the request.
-    static Callback<Fault> withRetry(const Callback<Fault> &failed, const std::function<void()> &again);
-    // Whether the server refused the request or never got it.
+    // Returns a fault handler that adds `retry` to the faults of pending requests, so that the message offers to check
+    // the outcome again. `retry` has to search for the result before it sends anything.
+    static Callback<Fault> withRetry(const Callback<Fault> &failed, const std::function<void()> &retry);
+    // Whether the server certainly hasn't processed the request, because it has refused or never received it.
     static bool isNotProcessed(const Fault &fault);
-    // Whether the server may have processed the request.
+    // Whether the server may have processed the request that has failed.
     static bool isOutcomeUnknown(const Fault &fault)
     {
         return isPendingFault(fault) || !(fault.isReadOnly || isNotProcessed(fault));
     }
+    // Marks the fault of a request that the server certainly doesn't have, so that isNotProcessed() returns true.
     static Fault markNotReceived(Fault fault);
-    // Marks the fault of a query that was needed before the request. The request itself wasn't sent.
+    // The same if a query before the request has failed, so that the request itself wasn't sent.
     static Fault markNotSent(Fault fault);
 };
 

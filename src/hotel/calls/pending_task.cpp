@@ -8,9 +8,9 @@
 struct PendingTask::Entry
 {
     const char *kind;
-    QString owner, key;
-    int version; // version in the store, or 0 if nothing is stored
-    std::shared_ptr<SealedStore::Claim> claimed{};
+    QString owner, key; // where the task is stored
+    int version;        // version in the store, or 0 if nothing is stored
+    std::shared_ptr<SealedStore::Claim> currentClaim{};
 };
 
 PendingTask::PendingTask(const char *kind, const QString &key)
@@ -30,9 +30,9 @@ QList<PendingTask> PendingTask::all(const char *kind)
 
 QVariant PendingTask::data() const { return SealedStore::load(entry->owner, entry->key); }
 
-void PendingTask::save(const QVariant &what) const
+void PendingTask::save(const QVariant &data) const
 {
-    SealedStore::save(entry->owner, entry->key, what);
+    SealedStore::save(entry->owner, entry->key, data);
     entry->version = SealedStore::versions(entry->owner).value(entry->key);
 }
 
@@ -52,10 +52,10 @@ bool PendingTask::isOfCurrentHotel() const { return entry->owner == hotelStorePa
 
 bool PendingTask::claim() const
 {
-    return entry->claimed || (entry->claimed = SealedStore::claim(entry->owner, entry->key));
+    return entry->currentClaim || (entry->currentClaim = SealedStore::claim(entry->owner, entry->key));
 }
 
-void PendingTask::release() const { entry->claimed.reset(); }
+void PendingTask::release() const { entry->currentClaim.reset(); }
 
 void PendingTask::runWhenUnclaimed(const Work &work) const
 {

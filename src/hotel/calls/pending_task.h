@@ -17,15 +17,16 @@ class PendingTask
 public:
     using Work = std::function<void()>;
 
+    // `kind` is the category in the store, such as "police/server". `key` identifies the task in it.
     PendingTask(const char *kind, const QString &key);
-    // Returns the oldest task first.
+    // Returns the stored tasks of this kind, the oldest first.
     static QList<PendingTask> all(const char *kind);
 
     QVariant data() const;
-    void save(const QVariant &what) const;
-    void markDone() const;  // keeps newer data that was saved for the same key
-    bool isPending() const; // false if the task is done, or newer data was saved
-    bool isOfCurrentHotel() const;
+    void save(const QVariant &data) const;
+    void markDone() const;         // keeps newer data that was saved for the same key
+    bool isPending() const;        // false if the task is done, or newer data was saved
+    bool isOfCurrentHotel() const; // false after the user has logged in to another hotel
 
     // Reserves the task until it is done or released, so that no other process works on it. Returns false if another
     // one already does.

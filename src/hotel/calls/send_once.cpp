@@ -9,10 +9,11 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
         return earlier->isDone && canUpdate ? SendDecision::ReportEarlier : SendDecision::FindResult;
     if (earlier->isDone && canUpdate)
         return SendDecision::Send;
-    // If the reply to the earlier request got lost, the user may have entered it again.
+    // The reply to the earlier request got lost, so the user may have entered the same content again by mistake.
     const bool mayBeDuplicate = earlier->isFoundOnServer() && earlier->key == request.key;
     if (earlier->isProcessed() && !mayBeDuplicate && !canUpdate)
         return earlier->isFoundOnServer() ? SendDecision::ArchiveEarlierAndSend : SendDecision::Send;
+    // Without the claim, the earlier request is being sent or checked at this moment.
     if (!earlier->isDone && !hasClaim)
         return SendDecision::ReportEarlier;
     return canUpdate ? SendDecision::FindResult : SendDecision::ResolveEarlier;
@@ -32,7 +33,7 @@ SendOnce<bool> makeSendOnce(const FindSentChange &find)
 {
     return {.findOnServer = [=](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
                                 const Callback<Fault> &failed) {
-        const auto reply = [found](bool isThere) { found(isThere ? std::optional(true) : std::nullopt); };
+        const auto reply = [found](bool isProcessed) { found(isProcessed ? std::optional(true) : std::nullopt); };
         find(sent, {UserManager::sessionContext(), reply}, failed);
     }};
 }
@@ -45,10 +46,10 @@ void sendOnce(const PendingRequest &request, const SendChange &send, const FindS
     runSendOnce(once, send, done, failed);
 }
 
-void createOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &alike,
+void createOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &fetchCandidates,
                 const Callback<> &done, const Callback<Fault> &failed)
 {
-    runSendOnce({.request = request, .fetchCandidates = alike}, send, done, failed);
+    runSendOnce({.request = request, .fetchCandidates = fetchCandidates}, send, done, failed);
 }
 
 QList<const RequestKind *> &RequestKind::all()

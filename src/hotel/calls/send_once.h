@@ -10,86 +10,98 @@
 
 #include <QTimer>
 
-// Fetches server records that may be the result of a request. Each row must contain the record's id.
+// Fetches the server records that are similar to the one that a request creates, such as all cards of the same guest.
+// Each row must contain the record's id.
 using FetchCandidates =
     std::function<void(const PendingRequest &sent, const Callback<QVariantList> &rows, const Callback<Fault> &failed)>;
 
-// What SendOnce does with a request, depending on the last one for the same subject.
+// What SendOnce does with a new request, depending on the earlier request that is stored for the same subject.
 enum class SendDecision {
-    Send,
-    ArchiveEarlierAndSend, // the server has the earlier request, but the user doesn't know that yet
-    ReportEarlier,         // the earlier request is being sent at this moment, or has already completed this one
-    ResolveEarlier,        // the earlier request may be lost, or this one may be a duplicate of it
-    FindResult,            // an earlier attempt may have reached the server
+    Send,                  // the earlier request doesn't matter any more, or there is none
+    ArchiveEarlierAndSend, // the server has the earlier request, but its reply was lost; keeps a copy of it
+    ReportEarlier,         // doesn't send: the subject is in use at this moment, or this same request is complete
+    ResolveEarlier,        // first clarifies the earlier request: it may be lost, or this one may be its duplicate
+    FindResult,            // first searches the result: this may be another attempt of the earlier request
 };
-// `hasClaim`: this request holds the claim of its subject, so no other one is being sent. `canUpdate`: the record that
-// an earlier request has created can be updated with the values of this one.
+// `hasClaim`: the caller has reserved the subject, so no other request for it is being sent. `canUpdate`: if the
+// earlier request has created the record, this one can update it instead of creating another.
 SendDecision decideSending(const PendingRequest &request, const std::optional<PendingRequest> &earlier, bool hasClaim,
                            bool canUpdate);
 
-// Sends a request that the server must process only once, such as a check-in or a payment. If the reply gets lost, or
-// the user repeats the request, its result is first searched on the server. If there is none, the request may still be
-// in transit. Until it can't arrive any more, no other request is sent for the same subject. After that, the user
-// decides whether to send it again.
+// Sends a request that the server must process only once, such as a check-in or a payment.
+// If the reply gets lost, or the user tries again, the program first searches the server for the result:
+// - If the result is found, nothing is sent again.
+// - If not, the request may still be in transit. Until it can't arrive any more, no other request is sent for the same
+//   subject. After that, the user decides whether to send it again.
+// `Answer` is the type of the result, such as the id of the new record. Set `request` and `send`, and either
+// `findOnServer` or `fetchCandidates`. Then call the object to send the request.
 template <class Answer>
 class SendOnce
 {
 public:
     PendingRequest request;
+    // Calls the server. May run again for another attempt.
     std::function<void(Callback<Answer> done, Callback<Fault> failed)> send;
-    // Searches the server for the result of `sent`, which may be an earlier request than `request`. It must compare
-    // data that no other request has, such as the timestamp.
+    // Searches the server for the result of `sent`, which may be an earlier request than `request`. Must compare data
+    // that no other request has, such as the timestamp. Otherwise, a colleague's equal payment is taken for this one.
     std::function<void(const PendingRequest &sent, Callback<std::optional<Answer>> found, Callback<Fault> failed)>
         findOnServer = {};
-    // Called if an earlier attempt has already created the record. Updates it with the changes that the user has made
-    // since.
-    std::function<void(Answer arrived, Callback<Answer> done, Callback<Fault> failed)> updateExisting = {};
-    // Replaces `findOnServer` for requests that create a record. It fetches similar records, once before the request is
-    // sent and once to find the result. The result is a record that is only in the second list and that
-    // `matchCandidate` accepts.
+    // Optional. Called if an earlier attempt has already created the record `existing`. Updates that record with the
+    // changes that the user has made since.
+    std::function<void(Answer existing, Callback<Answer> done, Callback<Fault> failed)> updateExisting = {};
+    // Replaces `findOnServer` for requests that create a record. Called once before the request is sent, and again to
+    // find the result. The result is a record that is only in the second list, and that `matchCandidate` accepts.
     FetchCandidates fetchCandidates = {};
+    // Checks whether `row` is the result of `sent`. If so, passes the result to `found`, otherwise an empty value.
     std::function<void(const PendingRequest &sent, const QVariant &row, Callback<std::optional<Answer>> found,
                        Callback<Fault> failed)>
         matchCandidate = acceptCandidate;
 
+    // Sends `request`, unless the server already has it. `done` receives the reply, or the result of an earlier
+    // attempt.
     void operator()(const Callback<Answer> &done, const Callback<Fault> &reportFault) const
     {
         const auto retry = [=, *this] {
-            // A phone payment that wasn't paid can't be repeated like this, because it needs a new code from the
-            // guest's phone.
+            // If a phone payment was discarded because the guest hasn't paid, a retry must not send it again. That
+            // needs a new code from the guest's phone.
             if (!request.onPhone || PendingRequest::find(request.subject))
                 (*this)(done, reportFault);
         };
         const auto failed = PendingRequest::withRetry(reportFault, retry);
         const auto claim = request.claim();
-        const Callback<Answer> saved{owner(), [=, *this](const Answer &answer) {
-                                         Q_UNUSED(claim)
-                                         done(answer); // comes first, because it stores the tasks that follow
-                                         request.markDone();
-                                     }};
+        const Callback<Answer> finish{owner(), [=, *this](const Answer &answer) {
+                                          Q_UNUSED(claim) // released together with this callback
+                                          // Comes first, because `done` stores the tasks that follow. If the program
+                                          // ends in between, the request is still pending and is checked again.
+                                          done(answer);
+                                          request.markDone();
+                                      }};
         const Callback<> sendAgain{owner(), inCallContext([=, *this] { (*this)(done, reportFault); })};
         const auto earlier = request.findEarlier();
         switch (decideSending(request, earlier, bool(claim), bool(updateExisting))) {
         case SendDecision::Send:
-            return sendNow(saved, failed);
+            return sendNow(finish, failed);
         case SendDecision::ArchiveEarlierAndSend:
             earlier->archive();
-            return sendNow(saved, failed);
+            return sendNow(finish, failed);
         case SendDecision::ReportEarlier:
             return failed(earlier->fault());
         case SendDecision::ResolveEarlier:
             return resolveEarlier(*earlier, sendAgain, reportFault);
         case SendDecision::FindResult:
-            return findResult(*earlier, saved, failed, sendAgain);
+            return findResult(*earlier, finish, failed, sendAgain);
         }
     }
 
-    // Finds out whether the server has processed an earlier request for the same subject whose reply got lost. If it
-    // hasn't, the user decides whether that request is sent first or discarded.
+    // Finds out whether the server has processed an earlier request for the same subject whose reply got lost. Passes a
+    // fault that tells the user the outcome to `reportFault`. If the server doesn't have the earlier request, this
+    // fault lets the user send or discard it. `next` runs once the earlier request is settled. `isResent`: the user has
+    // just sent the earlier request again.
     void resolveEarlier(const PendingRequest &earlier, const Callback<> &next, const Callback<Fault> &reportFault,
                         bool isResent = false) const
     {
-        // A retry first tells the user about the earlier request, even if that was found or sent in the meantime.
+        // Even if the earlier request was found or sent meanwhile, the retry tells the user about it before anything
+        // else.
         const auto retry = [=, *this] {
             const auto current = PendingRequest::find(earlier.subject);
             current && current->isSameRequest(earlier) ? resolveEarlier(*current, next, reportFault, isResent) : next();
@@ -97,42 +109,43 @@ public:
         const auto failed = PendingRequest::withRetry(reportFault, retry);
         const auto reportProcessed = [=, *this](const Answer &answer) {
             earlier.archiveForSettledLines();
-            earlier.markDone(); // the fault below informs the user
+            earlier.markDone(); // the fault below tells the user that the server has it
             auto fault = isResent ? earlier.resentFault() : earlier.alreadySentFault(request);
             if constexpr (std::is_same_v<Answer, Num>)
                 fault.extendedData["arrived"] = answer.toDouble();
             failed(fault);
         };
-        const auto reportUnverified = [=, isAnother = earlier.key != request.key](const Fault &fault) {
-            failed(earlier.unverifiedFault(fault, isAnother));
+        const auto reportUnverified = [=, hasOtherContent = earlier.key != request.key](const Fault &fault) {
+            failed(earlier.unverifiedFault(fault, hasOtherContent));
         };
-        auto missing = earlier.faultForNextRequest(request);
+        auto notFoundFault = earlier.faultForNextRequest(request);
         if (earlier.canResend()) {
-            const auto resolveAgain = [=, *this] { resolveEarlier(earlier, next, reportFault, true); };
-            missing.resendEarlierAndRetry = resendFirst(earlier, next, failed);
-            missing.resendEarlier = resendFirst(earlier, {owner(), resolveAgain}, failed);
+            const auto resolveResent = [=, *this] { resolveEarlier(earlier, next, reportFault, true); };
+            notFoundFault.resendEarlierAndRetry = resendFirst(earlier, next, failed);
+            notFoundFault.resendEarlier = resendFirst(earlier, {owner(), resolveResent}, failed);
         }
-        findOrFail(earlier, {owner(), reportProcessed}, missing,
+        findOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
                    earlier.isProcessed() ? discardAndContinue(earlier, next) : failed, {owner(), reportUnverified});
     }
 
-    // For code that changes the same record with another request. Calls `free` if no request for the subject is
-    // pending. Otherwise that request is resolved first, see resolveEarlier().
-    void ensureNonePending(const QString &subject, const Callback<> &free, const Callback<Fault> &reportFault) const
+    // Call before changing the same record without SendOnce. Calls `proceed` if no request for the subject is pending.
+    // Otherwise that request is resolved first, see resolveEarlier().
+    void ensureNonePending(const QString &subject, const Callback<> &proceed, const Callback<Fault> &reportFault) const
     {
         const auto sent = PendingRequest::find(subject);
         if (!sent || sent->isDone)
-            return free();
-        const auto again = [=, *this] { ensureNonePending(subject, free, reportFault); };
-        resolveEarlier(*sent, {owner(), again}, PendingRequest::offerResendOfEarlierOnly(reportFault));
+            return proceed();
+        const auto checkAgain = [=, *this] { ensureNonePending(subject, proceed, reportFault); };
+        resolveEarlier(*sent, {owner(), checkAgain}, PendingRequest::offerResendOfEarlierOnly(reportFault));
     }
 
-    // Sends a lost request again with the arguments that were saved.
+    // Sends a lost request again with the saved arguments. Call only if the server doesn't have it, and it can't arrive
+    // any more.
     void resend(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed) const
     {
         auto once = *this;
-        once.send = [=, *this](const Callback<Answer> &found, const Callback<Fault> &notFound) {
-            repeatCall(lost, found, notFound);
+        once.send = [=, *this](const Callback<Answer> &requestDone, const Callback<Fault> &requestFailed) {
+            repeatCall(lost, requestDone, requestFailed);
         };
         const auto claim = lost.claim();
         const auto finish = [=](const Answer &) {
@@ -145,14 +158,15 @@ public:
         once.recordAndSend(lost, {owner(), finish}, failed);
     }
 
-    void fetchIsProcessed(const PendingRequest &lost, const Callback<bool> &isThere,
-                          const Callback<Fault> &failed) const
+    // Asks the server whether it has processed the request.
+    void fetchIsProcessed(const PendingRequest &lost, const Callback<bool> &answer, const Callback<Fault> &failed) const
     {
-        findSent(lost, {owner(), [isThere](const std::optional<Answer> &found) { isThere(found.has_value()); }},
-                 failed);
+        findSent(lost, {owner(), [answer](const std::optional<Answer> &found) { answer(found.has_value()); }}, failed);
     }
 
 private:
+    // The default of `matchCandidate`: every new record is the result. Types other than `bool` and `Num` need a
+    // function of their own.
     static void acceptCandidate(const PendingRequest &, const QVariant &row,
                                 const Callback<std::optional<Answer>> &found, const Callback<Fault> &)
     {
@@ -174,23 +188,25 @@ private:
                 }};
     }
 
+    // Sends the request without checking earlier ones.
     void sendNow(const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         if (!fetchCandidates)
             return recordAndSend(request, saved, failed);
-        const auto sendAfterRows = [=, *this](const QVariantList &rows) {
-            recordAndSend(request.excludingRows(rows), saved, failed);
+        const auto sendWithLastId = [=, *this](const QVariantList &existingRows) {
+            recordAndSend(request.excludingRows(existingRows), saved, failed);
         };
-        fetchCandidates(request, {owner(), inCallContext(sendAfterRows)},
+        fetchCandidates(request, {owner(), inCallContext(sendWithLastId)},
                         {owner(), [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
     }
 
-    // Searches the server for the result of an earlier attempt, and applies the user's later edits to it.
+    // Searches the server for the result of an earlier attempt, and applies the user's later edits to it. If an earlier
+    // search had already found the result, but it is gone now, `sendAgain` runs.
     void findResult(const PendingRequest &earlier, const Callback<Answer> &saved, const Callback<Fault> &failed,
                     const Callback<> &sendAgain) const
     {
         const auto finish = [=, *this](const Answer &found) {
-            if (earlier.subject != request.subject) // it was archived
+            if (earlier.subject != request.subject) // an archived copy, which isn't needed any more
                 earlier.discard();
             updateExisting ? updateExisting(found, saved, failed) : saved(found);
         };
@@ -207,29 +223,33 @@ private:
     }
 
     // Repeats the stored call. Its reply doesn't show reliably whether the server has accepted the request, so the
-    // result is then searched on the server.
-    void repeatCall(const PendingRequest &lost, const Callback<Answer> &found, const Callback<Fault> &failed) const
+    // program then searches the server for the result.
+    void repeatCall(const PendingRequest &lost, const Callback<Answer> &done, const Callback<Fault> &failed) const
     {
-        const auto finish = [=](const std::optional<Answer> &answer) {
-            answer ? found(*answer)
-                   : failed(PendingRequest::markNotReceived(Fault::businessFault(lost.fault().faultString)));
+        const auto finish = [=](const std::optional<Answer> &found) {
+            found ? done(*found)
+                  : failed(PendingRequest::markNotReceived(Fault::businessFault(lost.fault().faultString)));
         };
         const auto search = [=, *this](const QVariant &) { findSent(lost, {owner(), finish}, failed); };
-        const auto nameRequest = [=](Fault fault) {
+        const auto addDescription = [=](Fault fault) {
             fault.faultString.prepend(lost.text + ": ");
             failed(fault);
         };
-        lost.resend({owner(), search}, {owner(), nameRequest});
+        lost.resend({owner(), search}, {owner(), addDescription});
     }
 
+    // Stores the request and sends it. The order matters: a request that isn't stored would be forgotten if the program
+    // ended now.
     void recordAndSend(PendingRequest sent, const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
-        sent.saveAsSent();
-        const auto waiting = std::make_shared<Callback<Answer>>(saved); // gets the reply or the search result
+        sent.saveBeforeSending();
+        // Both the reply and a search may bring the result. The first one takes the callback and leaves it empty, so
+        // that it is called only once.
+        const auto waiting = std::make_shared<Callback<Answer>>(saved);
         const auto finish = [waiting](const Answer &answer) { std::exchange(*waiting, Callback<Answer>())(answer); };
         const auto searchOrFail = [=, *this](const Fault &fault) {
-            if (const auto found = std::exchange(*waiting, Callback<Answer>()))
-                findAfterFault(sent, fault, found, failed);
+            if (const auto done = std::exchange(*waiting, Callback<Answer>()))
+                findAfterFault(sent, fault, done, failed);
         };
         if (BackgroundScope::current() && !sent.onPhone)
             pollWhileWaiting(sent, waiting);
@@ -238,7 +258,8 @@ private:
         sent.saveCall(recorder.calls);
     }
 
-    // Searches the server for the result, unless the fault shows that the request wasn't processed.
+    // Call if the request has failed. Searches the server for the result, unless the fault shows that the request
+    // wasn't processed.
     void findAfterFault(const PendingRequest &sent, const Fault &fault, const Callback<Answer> &found,
                         const Callback<Fault> &failed) const
     {
@@ -246,17 +267,17 @@ private:
             sent.discard();
             return failed(fault);
         }
-        sent.markUnanswered(fault);
+        sent.handleLostReply(fault);
         // If the server itself has reported the fault, the request has arrived and isn't in transit any more.
-        const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
+        const bool hasArrived = fault.kind == Fault::Server && !sent.onPhone;
         const auto current = PendingRequest::find(sent.subject).value_or(sent);
         const auto reportUnverified = [=](const Fault &) { failed(current.unverifiedFault(fault)); };
-        findOrFail(current, found, hasEnded ? PendingRequest::markNotReceived(fault) : current.fault(), failed,
+        findOrFail(current, found, hasArrived ? PendingRequest::markNotReceived(fault) : current.fault(), failed,
                    {owner(), reportUnverified}, true);
     }
 
-    // Searches the server for the result at regular intervals, because no user can cancel a request in the background
-    // if its reply gets lost.
+    // For requests in the background: searches the server for the result at regular intervals until the reply arrives.
+    // If the reply gets lost, no user sees the request and could cancel it.
     void pollWhileWaiting(const PendingRequest &sent, const std::shared_ptr<Callback<Answer>> &waiting) const
     {
         QTimer::singleShot(connectionCheckDelay, owner(), [=, *this] {
@@ -270,37 +291,40 @@ private:
         });
     }
 
-    // `tellsUnnamed`: warns the user if the record that was found names no creator, because a colleague may have
-    // created it.
-    void findOrFail(const PendingRequest &sent, const Callback<Answer> &found, const Fault &missing,
-                    const Callback<Fault> &failed, const Callback<Fault> &unknown, bool tellsUnnamed = false) const
+    // Searches the server for the result of `sent`. Calls `found` with it, or `failed` with `notFoundFault` if the
+    // server has no result, or `searchFailed` if the server can't be asked. `warnIfNoCreator`: warns the user if the
+    // record that was found names no creator, because a colleague may have created it.
+    void findOrFail(const PendingRequest &sent, const Callback<Answer> &found, const Fault &notFoundFault,
+                    const Callback<Fault> &failed, const Callback<Fault> &searchFailed,
+                    bool warnIfNoCreator = false) const
     {
         findSent(sent,
                  {owner(),
                   [=](const std::optional<Answer> &answer) {
                       if (answer)
                           return found(*answer);
-                      if (!PendingRequest::isPendingFault(missing))
+                      if (!PendingRequest::isPendingFault(notFoundFault)) // the request can't arrive any more
                           sent.discard();
-                      failed(missing);
+                      failed(notFoundFault);
                   }},
-                 unknown, tellsUnnamed);
+                 searchFailed, warnIfNoCreator);
     }
 
+    // Searches the server for the result of `sent`. If there is none, `found` receives an empty value.
     void findSent(const PendingRequest &sent, const Callback<std::optional<Answer>> &found,
-                  const Callback<Fault> &failed, bool tellsUnnamed = false) const
+                  const Callback<Fault> &failed, bool warnIfNoCreator = false) const
     {
         if (findOnServer)
             return findOnServer(sent, found, failed);
-        const auto look = [=, *this](const QVariantList &rows) {
-            matchFirstCandidate(sent, sent.newRows(rows), found, failed, tellsUnnamed);
+        const auto matchRows = [=, *this](const QVariantList &rows) {
+            findMatch(sent, sent.newRows(rows), found, failed, warnIfNoCreator);
         };
-        fetchCandidates(sent, {owner(), look}, failed);
+        fetchCandidates(sent, {owner(), matchRows}, failed);
     }
 
-    void matchFirstCandidate(const PendingRequest &sent, const QVariantList &rows,
-                             const Callback<std::optional<Answer>> &found, const Callback<Fault> &failed,
-                             bool tellsUnnamed) const
+    // Passes the first row that is the result of `sent` to `found`.
+    void findMatch(const PendingRequest &sent, const QVariantList &rows, const Callback<std::optional<Answer>> &found,
+                   const Callback<Fault> &failed, bool warnIfNoCreator) const
     {
         if (rows.isEmpty())
             return found({});
@@ -308,10 +332,10 @@ private:
             // In some lists the rows don't name the creator, but the full record does.
             const auto record = answer ? QVariant::fromValue(*answer) : QVariant();
             if (!answer || !sent.isCreatedByUser(record))
-                return matchFirstCandidate(sent, rows.mid(1), found, failed, tellsUnnamed);
-            const bool isUnnamed =
+                return findMatch(sent, rows.mid(1), found, failed, warnIfNoCreator);
+            const bool hasNoCreator =
                 PendingRequest::creatorOf(rows.first()).isEmpty() && PendingRequest::creatorOf(record).isEmpty();
-            if (tellsUnnamed && isUnnamed && !sent.onPhone && PendingRequest::onUnknownCreator)
+            if (warnIfNoCreator && hasNoCreator && !sent.onPhone && PendingRequest::onUnknownCreator)
                 PendingRequest::onUnknownCreator(sent);
             found(answer);
         };
@@ -321,37 +345,40 @@ private:
     static const QObject *owner() { return UserManager::sessionContext(); }
 };
 
-// For requests whose reply has no data. `find` returns whether the server has processed the request.
+// Functions for requests whose reply has no data. `find` asks the server whether it has processed the request.
 using SendChange = std::function<void(Callback<> done, Callback<Fault> failed)>;
 using FindSentChange = std::function<void(const PendingRequest &sent, Callback<bool> found, Callback<Fault> failed)>;
 SendOnce<bool> makeSendOnce(const FindSentChange &find);
 void sendOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find, const Callback<> &done,
               const Callback<Fault> &failed);
-// For requests that create a record. `alike` fetches similar records.
-void createOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &alike,
+// The same for requests that create a record, see SendOnce::fetchCandidates.
+void createOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &fetchCandidates,
                 const Callback<> &done, const Callback<Fault> &failed);
 
-// Registers how to find and resend requests whose subject begins with a prefix, such as "reservation ". With it, lost
-// requests can be resolved after a restart.
+// Registers how to find and resend requests whose subject begins with a prefix, such as "reservation ". A lost request
+// can then be checked and sent again after a restart, without the form that has sent it. Define a static object for
+// each prefix.
 struct RequestKind
 {
-    enum AccountType { NoAccount, Guest, Receivable }; // type of the account; the subject ends with its number
+    // Type of the account that the request changes. The subject of the request ends with the account's number.
+    enum AccountType { NoAccount, Guest, Receivable };
     template <class Answer>
-    RequestKind(const char *subject, AccountType whose, const SendOnce<Answer> &once)
+    RequestKind(const char *subject, AccountType type, const SendOnce<Answer> &once)
         : subjectPrefix(QLatin1String(subject))
-        , accountType(whose)
-        , fetchIsProcessed([once](const auto &...how) { once.fetchIsProcessed(how...); })
-        , resend([once](const auto &...how) { once.resend(how...); })
-        , resolveEarlier([once](const auto &...how) { once.resolveEarlier(how...); })
+        , accountType(type)
+        , fetchIsProcessed([once](const auto &...arguments) { once.fetchIsProcessed(arguments...); })
+        , resend([once](const auto &...arguments) { once.resend(arguments...); })
+        , resolveEarlier([once](const auto &...arguments) { once.resolveEarlier(arguments...); })
     {
         all() << this;
     }
     Q_DISABLE_COPY(RequestKind)
+    // Returns nullptr if no prefix matches the request's subject.
     static const RequestKind *find(const PendingRequest &lost);
 
     const QLatin1String subjectPrefix;
     const AccountType accountType;
-    const std::function<void(const PendingRequest &lost, const Callback<bool> &isThere, const Callback<Fault> &failed)>
+    const std::function<void(const PendingRequest &lost, const Callback<bool> &answer, const Callback<Fault> &failed)>
         fetchIsProcessed;
     const std::function<void(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed)> resend;
     const std::function<void(const PendingRequest &lost, const Callback<> &next, const Callback<Fault> &reportFault)>

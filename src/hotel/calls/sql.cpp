@@ -46,15 +46,15 @@ static QString sqlValue(const QVariant &value)
 
 QString bindSqlValues(QStringView text, const QVariantList &values)
 {
-    QString filled;
+    QString result;
     qsizetype next = 0;
     for (const QChar c : text) {
         if (c == u'?' && next < values.size())
-            filled += sqlValue(values[next++]);
+            result += sqlValue(values[next++]);
         else
-            filled += c;
+            result += c;
     }
-    return filled;
+    return result;
 }
 
 QString phoneCondition(const QString &column)

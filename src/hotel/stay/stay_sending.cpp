@@ -21,22 +21,23 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
     return one.name == other.name && one.idCode == other.idCode && one.idNo == other.idNo;
 }
 
-// Copies the id, the creator and the times of the server's record into the edited one.
+// Copies the id, the creator and the times of the server's record into the edited one. A save then updates the existing
+// record instead of creating another.
 void adoptServerRecord(OperationInfo &edited, const OperationInfo &existing) { edited = existing; }
 void adoptServerRecord(FMasterDto &edited, const FMasterDto &existing)
 {
     auto &base = edited.masterBase;
-    const auto &kept = existing.masterBase;
+    const auto &existingBase = existing.masterBase;
     // A guest who has checked in meanwhile must not become reserved again.
-    if (base.sta == StaySta::RESERVED && kept.sta == StaySta::IN_HOUSE) {
-        base.sta = kept.sta;
-        base.arr = kept.arr;
+    if (base.sta == StaySta::RESERVED && existingBase.sta == StaySta::IN_HOUSE) {
+        base.sta = existingBase.sta;
+        base.arr = existingBase.arr;
     }
     if (base.isNew()) {
-        base.masterId = kept.masterId;
-        base.rsvSrcId = kept.rsvSrcId;
-        base.bizDate = kept.bizDate;
-        base.extraFlag = kept.extraFlag;
+        base.masterId = existingBase.masterId;
+        base.rsvSrcId = existingBase.rsvSrcId;
+        base.bizDate = existingBase.bizDate;
+        base.extraFlag = existingBase.extraFlag;
     }
     adoptServerRecord(edited.masterBase, existing.masterBase);
     adoptServerRecord(edited.masterGuest, existing.masterGuest);
@@ -44,28 +45,29 @@ void adoptServerRecord(FMasterDto &edited, const FMasterDto &existing)
     edited.masterStalog = existing.masterStalog;
 }
 
-// Gives the guests in `stay` the ids of the guests that the server already has. A save then updates them instead of
-// creating duplicates.
+// An earlier attempt has already saved the stay. Gives the guests in `stay` the ids of the guests that the server has,
+// so that the next save updates them instead of creating duplicates.
 FMasterDto matchServerGuests(FMasterDto existing, FMasterDto stay)
 {
     adoptServerRecord(stay, existing);
-    auto &unmet = existing.masterLiveList;
-    unmet.removeIf([&](const FMasterDto &known) {
+    auto &unmatched = existing.masterLiveList;
+    unmatched.removeIf([&](const FMasterDto &known) {
         auto *guest = StayDesk::findGuest(stay, known.masterBase.id);
         if (guest)
             adoptServerRecord(*guest, known);
         return guest != nullptr;
     });
-    // Compares names and documents first. If a guest has no match, the user has changed the name since.
+    // First matches guests with the same name and document. If a new guest has no match, the user has changed the name
+    // since the earlier attempt. Such guests are matched with the remaining ones in their order.
     for (const bool byName : {true, false})
         for (auto &sharer : stay.masterLiveList) {
-            const auto same = std::find_if(unmet.begin(), unmet.end(), [&](const FMasterDto &known) {
+            const auto same = std::find_if(unmatched.begin(), unmatched.end(), [&](const FMasterDto &known) {
                 return !byName || isSamePerson(known, sharer);
             });
-            if (!sharer.isNew() || same == unmet.end())
+            if (!sharer.isNew() || same == unmatched.end())
                 continue;
             adoptServerRecord(sharer, *same);
-            unmet.erase(same);
+            unmatched.erase(same);
         }
     return stay;
 }
@@ -87,7 +89,7 @@ PendingRequest makeStayRequest(const QString &subject, const FMasterDto &stay, c
 
 using Found = Callback<std::optional<FMasterDto>>;
 
-// Finds the stay that is now in the room, if `isExpected` accepts it.
+// Finds the stay of the guests who are now in the room. Returns it only if `isExpected` accepts it.
 template <class Test>
 void findStayInRoom(const QString &rmno, Test isExpected, const Found &found, const Callback<Fault> &failed)
 {
@@ -121,22 +123,24 @@ QList<FMasterDto> newSharers(const FMasterDto &stay)
     return sharers;
 }
 
-// The text of the request also names reserved guests who check in with the same save. The request contains their data
-// from before the save. If the reply gets lost, the tasks after a check-in can then be done for these guests, too.
-PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, bool comeIn)
+// The request stores the existing guests with their data from before the save. If the reply gets lost, a comparison
+// with the server's data then shows which guests need the tasks after a check-in, such as a report to the police. If
+// the save also checks in reserved guests (`isCheckIn`), the text of the request names them, too.
+PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, bool isCheckIn)
 {
-    auto kept = stay;
+    auto stored = stay;
     QStringList names;
-    const auto keep = [&](FMasterDto &guest) {
+    const auto restoreGuestData = [&](FMasterDto &guest) {
         const auto name = guest.masterGuest.name;
         if (const auto *known = guest.isNew() ? nullptr : StayDesk::findGuest(before, guest.masterBase.id))
             guest.masterGuest = known->masterGuest;
-        if (guest.isNew() || guest.masterGuest.name.isEmpty() || (comeIn && guest.masterBase.sta == StaySta::RESERVED))
+        if (guest.isNew() || guest.masterGuest.name.isEmpty() ||
+            (isCheckIn && guest.masterBase.sta == StaySta::RESERVED))
             names << name;
     };
-    keep(kept);
-    std::ranges::for_each(kept.masterLiveList, keep);
-    auto request = makeStayRequest(newSharersSubject(stay), kept, stay.masterBase.rmno + u' ' + names.join(u", "));
+    restoreGuestData(stored);
+    std::ranges::for_each(stored.masterLiveList, restoreGuestData);
+    auto request = makeStayRequest(newSharersSubject(stay), stored, stay.masterBase.rmno + u' ' + names.join(u", "));
     for (const auto &sharer : newSharers(stay))
         request.key += ' ' + sharer.serialVersionUID.toString();
     return request;
@@ -145,9 +149,10 @@ PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, 
 using Change =
     std::function<void(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)>;
 
-// Saves a stay with `change`, and makes sure that its new sharers are sent only once, even if a reply gets lost.
-// Changes to existing guests may be repeated. `followUp` is a second step that runs after the change, and also if the
-// server already had the sharers.
+// Saves a stay with `change`, and makes sure that new sharers are created only once, even if a reply gets lost. If
+// there are none, `change` is simply called, because changes to existing guests may be repeated. `followUp` is an
+// optional second request, such as the check-in. It is sent after the change, and also if the server already had the
+// sharers.
 void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const Change &change, const Change &followUp,
                         const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
@@ -187,17 +192,17 @@ void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Cal
     FMasterFacadeService::updateMaster({}, stay, saved, failed);
 }
 
-// If a request for the same record is still pending, returns its subject. The user may have closed the form and filled
-// in a new one.
+// Returns the subject for a request that creates `stay`. If a request for the same record is still pending, returns its
+// subject, so that the record isn't created twice: the user may have closed the form and filled in a new one.
 template <class Test>
-QString subjectOf(const QString &kind, const FMasterDto &stay, Test isSame)
+QString findPendingSubject(const QString &prefix, const FMasterDto &stay, Test isSame)
 {
     for (const auto &sent : PendingRequest::all())
         if (const auto other = toRecord<FMasterDto>(sent.what);
-            !sent.isDone && sent.subject.startsWith(kind) && isSame(other, stay) &&
+            !sent.isDone && sent.subject.startsWith(prefix) && isSame(other, stay) &&
             other.masterBase.arr.date() == stay.masterBase.arr.date())
             return sent.subject;
-    return kind + stay.serialVersionUID.toString();
+    return prefix + stay.serialVersionUID.toString();
 }
 
 bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
@@ -208,13 +213,15 @@ bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
            });
 }
 
+// Fetches the reservations under the same guest name.
 void listReservations(const PendingRequest &sent, const Callback<QVariantList> &reservations,
                       const Callback<Fault> &failed)
 {
     MasterQueryDto query;
     query.sta = StaySta::RESERVED;
     query.gname = toRecord<FMasterDto>(sent.what).masterGuest.name;
-    const auto look = [=](const Container &answer) {
+    const auto returnReservations = [=](const Container &answer) {
+        // The list also contains the rooms of each reservation, which have an id of their own.
         reservations(withId(filterRows(answer.results,
                                        [](const QVariant &row) {
                                            return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
@@ -222,7 +229,7 @@ void listReservations(const PendingRequest &sent, const Callback<QVariantList> &
                             "accnt"));
     };
     FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::serverListNumber(StayLists::Reservations), {},
-                                       {UserManager::sessionContext(), look}, failed);
+                                       {UserManager::sessionContext(), returnReservations}, failed);
 }
 
 void loadReservation(const PendingRequest &sent, const QVariant &row, const Found &found, const Callback<Fault> &failed)
@@ -271,8 +278,8 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
 
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {.request =
-                makeStayRequest(subjectOf("house account ", account, isSameAccount), account, account.displayName()),
+    return {.request = makeStayRequest(findPendingSubject("house account ", account, isSameAccount), account,
+                                       account.displayName()),
             .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
             .updateExisting =
                 [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
@@ -289,28 +296,28 @@ QList<RsvSrc> newBlocks(const FMasterDto &reservation)
     return blocks;
 }
 
-// Returns the blocks that the server has created from the new ones in `sent`; empty if one is missing.
+// Returns the blocks that the server has created from the new blocks in `sent`. Returns nothing if one is missing.
 std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMasterDto &existing)
 {
-    auto unmet = existing.rsvSrcList;
-    unmet.removeIf([&](const RsvSrc &block) {
+    auto unmatched = existing.rsvSrcList;
+    unmatched.removeIf([&](const RsvSrc &block) {
         return std::any_of(sent.rsvSrcList.begin(), sent.rsvSrcList.end(),
                            [&](const RsvSrc &known) { return known.id == block.id; });
     });
-    QList<RsvSrc> arrived;
+    QList<RsvSrc> created;
     for (const auto &block : newBlocks(sent)) {
-        const auto same = std::find_if(unmet.begin(), unmet.end(), [&](const RsvSrc &other) {
+        const auto same = std::find_if(unmatched.begin(), unmatched.end(), [&](const RsvSrc &other) {
             return other.rmtype == block.rmtype && other.ratecode == block.ratecode &&
                    other.rsvArrDate.date() == block.rsvArrDate.date() &&
                    other.rsvDepDate.date() == block.rsvDepDate.date() &&
                    other.rmnum + arrangedRooms(existing, other) == block.rmnum;
         });
-        if (same == unmet.end())
+        if (same == unmatched.end())
             return {};
-        arrived.append(*same);
-        unmet.erase(same);
+        created.append(*same);
+        unmatched.erase(same);
     }
-    return arrived;
+    return created;
 }
 
 void findBlocks(const PendingRequest &sent, const Found &found, const Callback<Fault> &failed)
@@ -331,28 +338,29 @@ const RequestKind reservationRequestKinds[]{
      SendOnce<FMasterDto>{.fetchCandidates = listHouseAccounts, .matchCandidate = loadHouseAccount}},
 };
 
-// Applies the user's edits to the new blocks that the server has already created.
-FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
+// Gives the new blocks of the reservation the ids of those that the server has already created, so that the next save
+// updates them.
+FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> created)
 {
     reservation.rsvSrcList.removeIf([&](const RsvSrc &block) {
-        return std::any_of(arrived.begin(), arrived.end(), [&](const RsvSrc &other) { return other.id == block.id; });
+        return std::any_of(created.begin(), created.end(), [&](const RsvSrc &other) { return other.id == block.id; });
     });
-    // Compares room types first. If a block has no match, the user has changed its room type since.
+    // First matches blocks of the same room type. If a block has no match, the user has changed its room type since.
     for (const bool byType : {true, false})
         for (auto &block : reservation.rsvSrcList) {
-            const auto same = std::find_if(arrived.begin(), arrived.end(), [&](const RsvSrc &other) {
+            const auto same = std::find_if(created.begin(), created.end(), [&](const RsvSrc &other) {
                 return !byType || other.rmtype == block.rmtype;
             });
-            if (!block.isNew() || same == arrived.end())
+            if (!block.isNew() || same == created.end())
                 continue;
             adoptServerRecord(block, *same);
             block.accnt = same->accnt;
-            arrived.erase(same);
+            created.erase(same);
         }
     return reservation;
 }
 
-// Sends new blocks only once; changes to existing ones may be repeated.
+// Makes sure that new blocks are created only once. Changes to existing blocks may be repeated.
 void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     const auto send = std::bind_front(FMasterFacadeService::updateReserve, HotelIds(), stay, QStringLiteral("F"));
@@ -382,10 +390,10 @@ void createReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
     if (!stay.value.isValid())
         return FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), saved, failed);
     QString rooms;
-    const auto chosen = value(stay.value, "rmtypeMap").toMap();
+    const auto selectedRooms = value(stay.value, "rmtypeMap").toMap(); // room numbers by room type
     for (const auto &block : stay.rsvSrcList)
-        if (chosen.contains(block.rmtype))
-            rooms += chosen[block.rmtype].toString() + u',';
+        if (selectedRooms.contains(block.rmtype))
+            rooms += selectedRooms[block.rmtype].toString() + u',';
     FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, saved, failed);
 }
 
@@ -399,17 +407,18 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{
-        .request = makeStayRequest(subjectOf("reservation ", stay, isSameReservation), stay, stay.displayName()),
-        .send = std::bind_front(createReservation, stay),
-        .updateExisting = std::bind_front(updateCreatedReservation, stay),
-        .fetchCandidates = listReservations,
-        .matchCandidate = loadReservation}(saved, failed);
+    SendOnce<FMasterDto>{.request = makeStayRequest(findPendingSubject("reservation ", stay, isSameReservation), stay,
+                                                    stay.displayName()),
+                         .send = std::bind_front(createReservation, stay),
+                         .updateExisting = std::bind_front(updateCreatedReservation, stay),
+                         .fetchCandidates = listReservations,
+                         .matchCandidate = loadReservation}(saved, failed);
 }
 
 } // namespace
 
-// If the reply to a check-in has no stay, a server fault makes SendOnce search for it.
+// Returns a reply handler for a check-in. If the reply contains no stay, calls `failed` with a server fault, which
+// makes SendOnce search the server for the stay.
 static Found makeCheckInReply(const Callback<FMasterDto> &done, const Callback<Fault> &failed)
 {
     return {UserManager::sessionContext(), [=](const std::optional<FMasterDto> &existing) {
@@ -422,9 +431,10 @@ static Found makeCheckInReply(const Callback<FMasterDto> &done, const Callback<F
             }};
 }
 
-// Checks in all new stays with one call. Those that were sent before are first searched on the server, and aren't part
-// of this call. `isWhole`: loads the saved stays; otherwise only their ids are filled in.
-static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhole, const Callback<FMasterDto> &saved,
+// Checks in all new stays with one call. Stays that were already sent aren't part of it, because the program first
+// searches the server for them. `loadsStays`: passes the complete stays from the server to `saved`, not only the sent
+// ones with their new ids.
+static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsStays, const Callback<FMasterDto> &saved,
                          const Callback<Fault> &failed)
 {
     struct Request
@@ -433,6 +443,7 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhol
         Callback<FMasterDto> done;
         Callback<Fault> failed;
     };
+    // Each SendOnce adds its stay here instead of sending it.
     const auto collected = std::make_shared<QList<Request>>();
     for (auto once : walkIns) {
         once.send = [collected, stay = toRecord<FMasterDto>(once.request.what)](const Callback<FMasterDto> &requestDone,
@@ -454,7 +465,7 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhol
             const auto room = std::ranges::find(rooms, stay.masterBase.rmno, &ResrvListDto::rmno);
             if (room == rooms.end()) {
                 reply({});
-            } else if (isWhole) {
+            } else if (loadsStays) {
                 StayDesk::load(room->id, false, reply, request.failed);
             } else {
                 stay.masterBase.id = room->id;
@@ -512,7 +523,7 @@ void StayDesk::assignRoomAndCheckIn(const FMasterDto &guest, const ResrvListDto 
         FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply(requestDone, requestFailed),
                                                 requestFailed);
     };
-    // Compares ids, because the guest may still have the name from the reservation on the server.
+    // Compares ids, not names: on the server, the stay may still have the name of the person who has booked it.
     once.findOnServer = [room](const PendingRequest &, const Found &found, const Callback<Fault> &searchFailed) {
         const auto isExpected = [room](const FMasterDto &existing) {
             const auto &base = existing.masterBase;
@@ -531,17 +542,17 @@ void StayDesk::findSentCheckIn(const PendingRequest &sent, const Callback<std::o
 {
     auto stay = toRecord<FMasterDto>(sent.what);
     if (!stay.isNew()) {
-        const auto allThere = [=](const std::optional<FMasterDto> &existing) mutable {
-            const auto newcomers = newSharers(stay);
-            const auto isThere = [&](const FMasterDto &sharer) {
+        const auto checkAllSaved = [=](const std::optional<FMasterDto> &existing) mutable {
+            const auto sharers = newSharers(stay);
+            const auto isSaved = [&](const FMasterDto &sharer) {
                 return std::ranges::any_of(existing->masterLiveList, [&](const FMasterDto &other) {
                     return isSamePerson(other, sharer) && !findGuest(stay, other.masterBase.id);
                 });
             };
-            found(existing && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? existing : std::nullopt);
+            found(existing && std::all_of(sharers.begin(), sharers.end(), isSaved) ? existing : std::nullopt);
         };
-        return FMasterFacadeService::findByMasterId({}, stay.masterBase.id, {UserManager::sessionContext(), allThere},
-                                                    failed);
+        return FMasterFacadeService::findByMasterId({}, stay.masterBase.id,
+                                                    {UserManager::sessionContext(), checkAllSaved}, failed);
     }
     findStayInRoom(
         stay.masterBase.rmno, [stay](const FMasterDto &existing) { return isSamePerson(existing, stay); }, found,
@@ -555,17 +566,17 @@ void StayDesk::findUnreportedCheckIn(const FMasterDto &edited,
     const auto sent = edited.isNew() ? PendingRequest::find(checkInSubject(edited)) : std::nullopt;
     if (!sent || !sent->isDone || !sent->isFoundOnServer())
         return found({}, edited);
-    const auto take = [=](const std::optional<FMasterDto> &existing) {
+    const auto returnEdits = [=](const std::optional<FMasterDto> &existing) {
         found(existing, existing ? matchServerGuests(*existing, edited) : edited);
     };
-    findSentCheckIn(*sent, {UserManager::sessionContext(), take}, failed);
+    findSentCheckIn(*sent, {UserManager::sessionContext(), returnEdits}, failed);
 }
 
-// Gives new sharers the current room and dates, which may have changed since they were added. A sharer who joins a
-// guest in house arrives now.
+// Gives new sharers the room and the dates of the stay, which may have changed since they were added to the form. If
+// the main guest is already in the house, the arrival of new sharers is now.
 static FMasterDto withSharerDefaults(FMasterDto stay)
 {
-    const bool joins = !stay.isNew() && stay.masterBase.sta == StaySta::IN_HOUSE;
+    const bool joinsGuestInHouse = !stay.isNew() && stay.masterBase.sta == StaySta::IN_HOUSE;
     StayTime days{currentArrivalTime(), stay.masterBase.dep};
     for (const auto &other : std::as_const(stay.masterLiveList))
         if (!other.isNew() && other.masterBase.sta == StaySta::IN_HOUSE)
@@ -574,10 +585,10 @@ static FMasterDto withSharerDefaults(FMasterDto stay)
     for (auto &sharer : stay.masterLiveList) {
         if (!sharer.isNew())
             continue;
-        const auto own = sharer.masterBase;
+        const auto enteredBase = sharer.masterBase;
         sharer.masterBase = StayDesk::newSharer(stay).masterBase;
-        sharer.masterBase.copyGuestFields(own);
-        if (joins) {
+        sharer.masterBase.copyGuestFields(enteredBase);
+        if (joinsGuestInHouse) {
             sharer.masterBase.arr = days.arr;
             sharer.masterBase.dep = days.dep;
         }
@@ -617,21 +628,21 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
         return saved(existing);
     auto *login = UserManager::sessionContext();
     const auto id = existing.masterBase.id;
-    // After the reply the guests are in house, even if the stay can't be loaded. Only sharers may still arrive on a
-    // later day.
+    // Used if the stay can't be loaded after the check-in: all guests are in the house then, except for sharers who
+    // arrive on a later day.
     auto inHouse = existing;
     inHouse.masterBase.sta = StaySta::IN_HOUSE;
     for (auto &sharer : inHouse.masterLiveList)
-        if (auto &own = sharer.masterBase;
-            own.sta == StaySta::RESERVED && own.arr.date() <= inHouse.masterBase.arr.date())
-            own.sta = StaySta::IN_HOUSE;
+        if (auto &base = sharer.masterBase;
+            base.sta == StaySta::RESERVED && base.arr.date() <= inHouse.masterBase.arr.date())
+            base.sta = StaySta::IN_HOUSE;
     const auto reload = [=](const std::optional<FMasterDto> &) {
         StayDesk::load(id, false,
                        {login, [=](const std::optional<FMasterDto> &current) { saved(current.value_or(inHouse)); }},
                        {login, [=](const Fault &) { saved(inHouse); }});
     };
-    // If the reply gets lost, the guests are most likely in house, and still have to be reported to the police. So the
-    // stay is loaded to find out.
+    // If the reply gets lost, the guests are most likely in the house, and must be reported to the police. To find out,
+    // the stay is loaded.
     const auto checkStatus = [=](const Fault &fault) {
         if (PendingRequest::isNotProcessed(fault))
             return failed(fault);
@@ -662,15 +673,15 @@ void StayDesk::saveGuests(const FMasterDto &edited, const FMasterDto &now, const
 
 void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, const Callback<Fault> &failed)
 {
-    const auto look = [=](const std::optional<FMasterDto> &now) {
-        if (!now || isReadOnly(*now))
+    const auto updateDates = [=](const std::optional<FMasterDto> &current) {
+        if (!current || isReadOnly(*current))
             return done();
-        auto left = *now;
-        updateTotalsFromBlocks(left);
-        const auto &newBase = left.masterBase, &oldBase = now->masterBase;
+        auto updated = *current;
+        updateTotalsFromBlocks(updated);
+        const auto &newBase = updated.masterBase, &oldBase = current->masterBase;
         if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
             return done();
-        send(left, *now, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }}, failed);
+        send(updated, *current, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }}, failed);
     };
-    load(reservation, false, {UserManager::sessionContext(), look}, failed);
+    load(reservation, false, {UserManager::sessionContext(), updateDates}, failed);
 }
