@@ -15,7 +15,7 @@
 
 namespace {
 
-// Whether another part of the program checks the result of the request.
+// Whether another part of the program searches the server for the result of the request.
 bool isTrackedElsewhere(const PendingRequest &lost)
 {
     using namespace SubjectPrefix;
@@ -23,7 +23,8 @@ bool isTrackedElsewhere(const PendingRequest &lost)
     return std::ranges::any_of(tracked, [&](QLatin1String prefix) { return lost.subject.startsWith(prefix); });
 }
 
-// Whether this is a payment for which a card was already charged. CardPayments sends it again until the server has it.
+// Whether this is a card payment that the terminal has already charged. CardPayments sends it again until the server
+// has it.
 bool isCardPayment(const PendingRequest &lost)
 {
     const auto payment = value(lost.what, "payment");
@@ -31,25 +32,29 @@ bool isCardPayment(const PendingRequest &lost)
            CardPayments::instance()->hasPendingPayment(value(payment, "accnt").toDouble(), lost.amount.toDouble());
 }
 
-void fetchAccountName(const PendingRequest &lost, const Callback<QString> &named)
+// Fetches the name of the account that the request changes. The name is empty if the request has no account.
+void fetchAccountName(const PendingRequest &lost, const Callback<QString> &answer)
 {
     const auto *kind = RequestKind::find(lost);
     const Num number = lost.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
-    const Callback<Fault> unknown{named, [named](const Fault &) { named({}); }};
+    const Callback<Fault> failed{answer, [answer](const Fault &) { answer({}); }};
     const IgnoreFailures quiet;
     if (kind && kind->accountType == RequestKind::Guest)
         StayDesk::load(
             number, false,
-            {named, [named](const std::optional<FMasterDto> &stay) { named(stay ? stay->displayName() : QString()); }},
-            unknown);
+            {answer,
+             [answer](const std::optional<FMasterDto> &stay) { answer(stay ? stay->displayName() : QString()); }},
+            failed);
     else if (kind && kind->accountType == RequestKind::Receivable)
         ArAccountFacade::findArByArid(
             number.toString(), "0",
-            {named, [named](const QList<ArAccountDto> &accounts) { named(accounts.value(0).name); }}, unknown);
+            {answer, [answer](const QList<ArAccountDto> &accounts) { answer(accounts.value(0).name); }}, failed);
     else
-        named({});
+        answer({});
 }
 
+// Searches the server for the result of the request until it is found. If the request can't arrive any more, shows a
+// notice.
 void checkOutcome(const PendingRequest &lost);
 
 void checkOutcomeLater(const PendingRequest &lost)
@@ -113,16 +118,17 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
     const auto prefix = accountName.isEmpty() ? QString() : accountName + ": ";
     auto *login = UserManager::sessionContext();
     const auto *kind = RequestKind::find(lost);
-    const Callback<> drop{login, [lost] {
-                              if (lost.isStillPending())
-                                  lost.discard();
-                          }};
+    const Callback<> discard{login, [lost] {
+                                 if (lost.isStillPending())
+                                     lost.discard();
+                             }};
     const Callback<> send{login, [=] {
                               const auto current = PendingRequest::find(lost.subject);
                               if (!lost.isStillPending())
                                   return;
                               const auto sent = [lost] {
-                                  lost.markDoneUnreported(); // the program still detects if the user enters it again
+                                  // If the user enters the same content again, this still counts as a duplicate.
+                                  lost.markDoneUnreported();
                                   removeSentForm(lost);
                                   refreshOpenLists();
                                   showToast(lost.text + ": " + Language::text("comm_save_success"));
@@ -140,15 +146,16 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
                           }};
     QList<NoticeBar::Answer> answers;
     if (kind && lost.canResend())
-        for (const auto &[label, way] : MivoUtil::lostRequestActions(lost, send, drop))
-            answers << NoticeBar::Answer{label, way};
+        for (const auto &[label, action] : MivoUtil::lostRequestActions(lost, send, discard))
+            answers << NoticeBar::Answer{label, action};
     else
-        answers << NoticeBar::Answer{lost.onPhone ? "underway_unpaid" : "okLabel", drop};
-    const bool isTracked = kind || isTrackedElsewhere(lost);
+        answers << NoticeBar::Answer{lost.onPhone ? "underway_unpaid" : "okLabel", discard};
+    const bool isOutcomeKnown = kind || isTrackedElsewhere(lost);
     NoticeBar::showNotice(
-        name, prefix + (isTracked ? lost.fault().faultString : lost.text + ": " + Language::text("action_in_doubt")),
+        name,
+        prefix + (isOutcomeKnown ? lost.fault().faultString : lost.text + ": " + Language::text("action_in_doubt")),
         answers, NoticeBar::MoneyOrBusinessDay);
-    // Removes the notice when the request was handled elsewhere, for example by another user.
+    // Removes the notice when the request was sent or discarded in another window, or by another process.
     auto *watch = new QTimer(login);
     QObject::connect(watch, &QTimer::timeout, watch, [=] {
         if (lost.isStillPending() && NoticeBar::hasNotice(name))

@@ -7,6 +7,7 @@
 // shown to other users who log in later.
 namespace UnansweredRequests {
 
+// Call once when the program starts.
 void start();
 // Shows the notice for a lost request until the user sends it again or discards it.
 void showNotice(const PendingRequest &lost, const QString &accountName = {});

@@ -64,26 +64,28 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
                          text("salesman")};
         if (member.person.name != person.name)
             member.person.name2.clear(); // derived from the previous name
-        const auto joinAs = [=](const QString &latinName) {
-            auto named = member;
-            named.person.name2 = latinName;
+        const auto registerWithLatinName = [=](const QString &latinName) {
+            auto completeMember = member;
+            completeMember.person.name2 = latinName;
             const auto returnNumber = [registered](const CardBase &card) { registered(card.cardNo); };
-            const auto refuse = [idNo, handsWait = TypeAhead::pause(idNo)] {
+            const auto rejectIdNo = [idNo, keysWait = TypeAhead::pause(idNo)] {
                 rejectField(idNo, "edit_vip_has_same_idno");
             };
-            named.registerMember(done.after(returnNumber), {idNo, refuse}, done);
+            completeMember.registerMember(done.after(returnNumber), {idNo, rejectIdNo}, done);
         };
-        const auto completeName = [=, person = member.person] {
-            const auto join = [joinAs, handsWait = TypeAhead::pause(idNo)](const QString &latin) { joinAs(latin); };
-            person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, join}) : join(person.name2);
+        const auto addLatinName = [=, person = member.person] {
+            const auto registerWithKeysQueued = [registerWithLatinName, keysWait = TypeAhead::pause(idNo)](
+                                                    const QString &latin) { registerWithLatinName(latin); };
+            person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, registerWithKeysQueued})
+                                   : registerWithKeysQueued(person.name2);
         };
-        const Callback<> join{idNo, completeName};
-        // Without a type of document, no number is required, for example for companies.
+        const Callback<> proceed{idNo, addLatinName};
+        // If no type of document is selected, no number is required. Companies, for example, have none.
         if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
-            return join();
+            return proceed();
         idNo->setFocus();
         auto *question = TheAlert::confirmDefaultNo(
-            LanguageUtil::getMessage(Language::text("member_without_document"), member.person.name), join);
+            LanguageUtil::getMessage(Language::text("member_without_document"), member.person.name), proceed);
         QObject::connect(idNo, &QLineEdit::textChanged, question, &TheAlert::dismiss);
     };
     auto known = toMap(QVariant::fromValue(person));
@@ -119,18 +121,19 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
     });
     if (scanner)
         QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, [=](const ScannedGuest &document) mutable {
-            auto shown = known;
-            fields->writeAllTo(shown);
-            const auto typed = toRecord<MasterGuest>(shown);
+            auto formValues = known;
+            fields->writeAllTo(formValues);
+            const auto typed = toRecord<MasterGuest>(formValues);
             const auto row = MasterUtil::documentToRow(document);
-            const auto holder = MasterUtil::guestFromSource(GuestSource::SelectedRow, row);
-            if (!typed.name.isEmpty() &&
-                (!MasterUtil::isSameName(typed, holder) || MasterUtil::areDifferentPeople(typed, holder)))
+            const auto documentHolder = MasterUtil::guestFromSource(GuestSource::SelectedRow, row);
+            // Ignores the document of another person.
+            if (!typed.name.isEmpty() && (!MasterUtil::isSameName(typed, documentHolder) ||
+                                          MasterUtil::areDifferentPeople(typed, documentHolder)))
                 return;
-            const auto facts = MasterUtil::factsFromSource(GuestSource::SelectedRow, row);
-            for (auto fact = facts.begin(); fact != facts.end(); ++fact)
-                if (!fact->toString().isEmpty())
-                    known[fact.key()] = *fact;
+            const auto values = MasterUtil::factsFromSource(GuestSource::SelectedRow, row);
+            for (auto entry = values.begin(); entry != values.end(); ++entry)
+                if (!entry->toString().isEmpty())
+                    known[entry.key()] = *entry;
             fields->showExternalChanges(known);
         });
     dialog->open();

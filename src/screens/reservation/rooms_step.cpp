@@ -37,26 +37,27 @@
 
 namespace {
 
-// Guests in house and cancelled rooms keep their number and name.
-bool isExpected(const QVariant &room) { return value(room, "sta").toString() == StaySta::RESERVED; }
+// Whether the room is still reserved. Only then can the user edit its number and name.
+bool isReservedRoom(const QVariant &room) { return value(room, "sta").toString() == StaySta::RESERVED; }
 
 QWidget *numberEditor(QWidget *parent, const QVariant &room)
 {
-    return isExpected(room) ? makeFreeRoomEditor(parent, room) : nullptr;
+    return isReservedRoom(room) ? makeFreeRoomEditor(parent, room) : nullptr;
 }
 
 QWidget *nameEditor(QWidget *parent, const QVariant &room)
 {
-    return isExpected(room) ? new QLineEdit(parent) : nullptr;
+    return isReservedRoom(room) ? new QLineEdit(parent) : nullptr;
 }
 
-// Tells why a room can't be filled any more, because a colleague was faster.
-QString takenMessage(const QVariant &room)
+// Returns a message for a room that the user was about to fill in when a colleague has changed it. An invalid `room`
+// was removed from the reservation.
+QString changedByColleagueText(const QVariant &room)
 {
     const auto field = [&room](const char *name) { return value(room, name).toString(); };
     if (!room.isValid())
         return Language::text("stay_gone");
-    if (!isExpected(room))
+    if (!isReservedRoom(room))
         return FrontDesk::notExpectedMessage(field("name"), field("sta"));
     return LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
                                     field("rmno").isEmpty() ? field("rmtype") : field("rmno"), field("name"));
@@ -90,15 +91,15 @@ ResrvList::ResrvList(ShownStay &stay)
                                             [this] { return selectedRooms(); }))
     , lists(new QWidget)
 {
-    board = new ActionBoard(wholeActions, 6); // asks at once what is chosen
+    board = new ActionBoard(wholeActions, 6); // not in the initialiser list, because it calls selectedRooms() at once
     for (auto *list : {dgSumery, dgDetail, freeRooms})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     freeRooms->setIdentity("code");
     dgDetail->setIdentity("line");
     dgDetail->isToFill = [](const QVariant &room, const QByteArray &field) {
         if (field == "name")
-            return isExpected(room) && !value(room, "isNamed").toBool();
-        return field == "rmno" && isExpected(room) && value(room, "rmno").toString().isEmpty();
+            return isReservedRoom(room) && !value(room, "isNamed").toBool();
+        return field == "rmno" && isReservedRoom(room) && value(room, "rmno").toString().isEmpty();
     };
     freeRooms->setFixedWidth(Theme::size(142));
     setLook(count, "muted");
@@ -113,7 +114,8 @@ ResrvList::ResrvList(ShownStay &stay)
 
     allBtnBar->setSelectedIndex(Rooms);
     connect(allBtnBar, &ButtonBar::changed, this, [this](int view) {
-        if (UnsavedChanges::find(board)) // until what was typed there is settled
+        // Shows the previous view until the user has saved or discarded the edits there.
+        if (UnsavedChanges::find(board))
             allBtnBar->setSelectedIndex(WholeReservation);
         UnsavedChanges::confirmLeave(board, {this, [this, view] {
                                                  allBtnBar->setSelectedIndex(view);
@@ -143,7 +145,7 @@ ResrvList::ResrvList(ShownStay &stay)
                 requestedArrangement = {
                     int(selectedRooms().withStatus(StaySta::RESERVED).size() - selectedRooms().arranged().size()),
                     countRooms(rooms).arranged};
-            // A button that is switched off hands the focus on, out of this step.
+            // The button of the action may be disabled now. Qt would then move the focus out of this step.
             focusView();
             Q_EMIT reservationChanged();
         });
@@ -155,7 +157,8 @@ void ResrvList::opened()
     showRows();
     if (!rooms.isEmpty())
         selectFirstCell();
-    typedCell.line = -1; // no line yet, but the user may type at once
+    // Matches no line. Unlike 0, it makes showRooms() protect the current cell, because the user may type at once.
+    typedCell.line = -1;
     load();
     focusView();
 }
@@ -184,7 +187,7 @@ void ResrvList::setPageValues()
     latest.discardPending();
     latestBlocks.discardPending();
     freeRoomsKey.clear();
-    // Nobody takes the rooms of the reservation before for this one's.
+    // Clears the lists, so that the user doesn't mistake the rooms of the previous reservation for those of this one.
     if (std::exchange(shownReservationId, stay->masterBase.id) != stay->masterBase.id) {
         latestFree.discardPending();
         rooms.clear();
@@ -210,27 +213,27 @@ void ResrvList::load()
     const auto &lines = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
                                           : FMasterFacadeService::listDetailResrvListDtoByAccnt;
     blocks({}, id, {openContext(), latestBlocks([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
-    // If the lines can't be loaded, at least typed values that weren't saved don't stay there.
+    // If the rooms can't be loaded, shows the previous ones again. This removes typed values that weren't saved.
     const Callback<Fault> failed{openContext(), [this](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
                                      showRooms();
                                  }};
-    lines({}, id,
-          {openContext(), latest([this](const QList<ResrvListDto> &rows) {
-               rooms = rows;
-               freeRoomsKey.clear();
-               const auto [all, arranged] = countRooms(rooms);
-               if (const auto [most, before] = std::exchange(requestedArrangement, {}); arranged - before < most)
-                   TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), most,
-                                                           std::max(0, arranged - before)));
-               count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
-               showRooms();
-               updateSelection();
-           })},
+    lines({}, id, {openContext(), latest([this](const QList<ResrvListDto> &rows) {
+                       rooms = rows;
+                       freeRoomsKey.clear();
+                       const auto [all, arranged] = countRooms(rooms);
+                       if (const auto [requested, before] = std::exchange(requestedArrangement, {});
+                           arranged - before < requested)
+                           TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), requested,
+                                                                   std::max(0, arranged - before)));
+                       count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
+                       showRooms();
+                       updateSelection();
+                   })},
           failed);
 }
 
-// Starts with the first cell to fill, unless the user has selected a row or was filling another cell.
+// Selects the first empty cell, unless the user has selected a row or is already in an empty cell.
 void ResrvList::selectFirstCell()
 {
     if (!dgDetail->currentIndex().isValid()) {
@@ -246,37 +249,39 @@ void ResrvList::showRooms()
 {
     const auto *model = dgDetail->model();
     const auto cell = dgDetail->editableCell();
-    const bool isFirst = !cell.isValid(), wasToFill = !isFirst && dgDetail->isCellToFill(cell);
-    const int line = isFirst ? 0 : value(model->row(cell.row()), "line").toInt();
+    const bool hasNoCell = !cell.isValid(), wasToFill = !hasNoCell && dgDetail->isCellToFill(cell);
+    const int line = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
     dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomLine>(), rooms, stay->masterGuest.name));
-    if (isFirst)
+    if (hasNoCell)
         return selectFirstCell();
     const auto find = [model](int line, int column) {
         return model->index(model->findKey(QString::number(line)), column);
     };
     const auto typed = std::exchange(typedCell, {});
-    if (const auto refused = find(typed.line, typed.column); refused.isValid() && dgDetail->isCellToFill(refused)) {
-        dgDetail->setCurrentIndex(refused);
+    if (const auto refusedCell = find(typed.line, typed.column);
+        refusedCell.isValid() && dgDetail->isCellToFill(refusedCell)) {
+        dgDetail->setCurrentIndex(refusedCell);
         return dgDetail->setRowChosen(false);
     }
-    const auto now = find(line, cell.column());
-    if (typed.line == 0 || !wasToFill || dgDetail->isCellToFill(now))
+    const auto currentCell = find(line, cell.column());
+    if (typed.line == 0 || !wasToFill || dgDetail->isCellToFill(currentCell))
         return;
-    // The user may be typing already. That was meant for this room, and must not get into the next one.
-    TypeAhead::rejectTyping(takenMessage(now.isValid() ? model->row(now.row()) : QVariant()));
+    // A colleague has filled the cell in which the user may be typing. The rest of the text must not get into the next
+    // cell.
+    TypeAhead::rejectTyping(changedByColleagueText(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
     dgDetail->selectCellToFill();
 }
 
 void ResrvList::showRows()
 {
-    const bool mayName = !StayDesk::isReadOnly(*stay) && UserManager::checkAuth("resrv!fit!edit") == u"1";
-    dgDetail->setEditTriggers(mayName ? QAbstractItemView::DoubleClicked | QAbstractItemView::AnyKeyPressed
+    const bool canEdit = !StayDesk::isReadOnly(*stay) && UserManager::checkAuth("resrv!fit!edit") == u"1";
+    dgDetail->setEditTriggers(canEdit ? QAbstractItemView::DoubleClicked | QAbstractItemView::AnyKeyPressed
                                       : QAbstractItemView::NoEditTriggers);
     const int view = allBtnBar->selectedIndex();
     dgSumery->setVisible(view == Blocks);
     dgDetail->setVisible(view == Rooms);
     lists->setVisible(view != WholeReservation);
-    board->parentWidget()->parentWidget()->setVisible(view == WholeReservation); // with what scrolls it
+    board->parentWidget()->parentWidget()->setVisible(view == WholeReservation); // its scroll area
     updateSelection();
 }
 
@@ -293,9 +298,9 @@ ChosenRooms ResrvList::selectedRooms() const
             if (blocks.contains(room.masterRsvSrcId))
                 chosen.rooms.append(room);
     }
-    const int left = countRooms(rooms).all;
-    chosen.isWholeReservation = chosen.withStatus(StaySta::RESERVED).size() == left;
-    chosen.cancelledCount = int(rooms.size()) - left;
+    const int activeCount = countRooms(rooms).all;
+    chosen.isWholeReservation = chosen.withStatus(StaySta::RESERVED).size() == activeCount;
+    chosen.cancelledCount = int(rooms.size()) - activeCount;
     if (!typedNumber.isEmpty())
         chosen.numbers = {typedNumber};
     else
@@ -311,17 +316,17 @@ void ResrvList::updateSelection()
     wholeActions->refresh();
 }
 
-// Of the type of the first chosen room that can have one.
+// Shows the rooms that are free for the first selected room that is still reserved.
 void ResrvList::fetchFreeRooms()
 {
     const auto reserved = selectedRooms().withStatus(StaySta::RESERVED);
     if (reserved.isEmpty() || !openFlag())
         return;
     const auto &room = reserved.first();
-    const auto wanted = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
-    if (std::exchange(freeRoomsKey, wanted) == wanted)
+    const auto key = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
+    if (std::exchange(freeRoomsKey, key) == key)
         return;
-    freeRooms->setRows({}); // those of another type or other days
+    freeRooms->setRows({}); // the previous rooms are of another type or free on other days
     const IgnoreFailures quiet;
     FRoomFacadeService::listByRoomQuery({}, {}, freeRoomsQuery(room),
                                         {openContext(), latestFree([this](const QVariantList &free) {
@@ -342,14 +347,16 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
         line.name = line.name.simplified();
         model->setValue(row, "name", line.name);
         model->setValue(row, "isNamed", !line.name.isEmpty());
-        if (line.name == before.name) // perhaps the booker, who is now known to stay in this room
+        // The user has confirmed the shown name, which may be the booker's. There is nothing to save.
+        if (line.name == before.name)
             return;
     }
-    // Each room stays where the user sees it, even if they have sorted the list.
+    // Stops sorting, because a sorted list would move the edited row.
     dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
     if (isName ? !line.isNamed : before.rmno.isEmpty())
         typedCell = {line.line, isName ? nameColumn : numberColumn};
-    if (stay.isChanged()) { // a new room would have the type, the days and the price from before
+    // The reservation has unsaved edits. The server would create the room with the previous type, dates and price.
+    if (stay.isChanged()) {
         load();
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {openContext(), [this](TheAlert::Button) { focusView(); }});
@@ -358,7 +365,8 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
     } else {
         dgDetail->selectionModel()->select(model->index(row, 0),
                                            QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-        model->setValue(row, "rmno", before.rmno); // the action asks before it replaces a number
+        // Restores the previous number, because the action asks the user before it replaces a number.
+        model->setValue(row, "rmno", before.rmno);
         typedNumber = line.rmno;
         actions->run(typedNumber.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
         typedNumber.clear();
@@ -368,19 +376,19 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
     }
 }
 
-// Also when the user has gone on to another screen.
-void ResrvList::saveName(const RoomLine &room, const QString &before)
+void ResrvList::saveName(const RoomLine &room, const QString &previousName)
 {
     auto *login = UserManager::sessionContext();
-    const QPointer shown(openContext());
-    const auto goBack = [=, this] {
-        if (shown)
+    const QPointer openStep(openContext()); // null after the step was closed
+    const auto reloadRooms = [=, this] {
+        if (openStep)
             load();
     };
+    // The user has typed a room number into the column for names.
     const auto rejectNumber = [=] {
-        if (shown)
+        if (openStep)
             TypeAhead::rejectTyping(Language::text("simple_r_guestNotNull") + u'\n' + room.name);
-        goBack();
+        reloadRooms();
     };
     const auto has = [&room](auto isKind) { return std::ranges::any_of(room.name, isKind); };
     const bool hasDigits = has([](QChar c) { return c.isDigit(); });
@@ -388,17 +396,17 @@ void ResrvList::saveName(const RoomLine &room, const QString &before)
         return rejectNumber();
     const Callback<Fault> failed{login, [=](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
-                                     goBack();
+                                     reloadRooms();
                                  }};
     const auto save = [=, this](const FMasterDto &guest) {
-        const auto saved = [this, shown](const FMasterDto &) {
-            if (shown)
-                stay.reload(); // They may be the guest of the reservation now.
+        const auto saved = [this, openStep](const FMasterDto &) {
+            if (openStep)
+                stay.reload(); // the reservation itself may show the guest's name, too
         };
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
                                                         {login, saved}, failed);
     };
-    const auto split = [save, login, keysWait = TypeAhead::pause(this)](FMasterDto guest) {
+    const auto addLatinName = [save, login, keysWait = TypeAhead::pause(this)](FMasterDto guest) {
         NameSplitUtil::fetchLatinName(guest.masterGuest.name,
                                       {login, [save, guest, keysWait](const QString &latin) mutable {
                                            guest.masterGuest.name2 = latin;
@@ -407,39 +415,41 @@ void ResrvList::saveName(const RoomLine &room, const QString &before)
     };
     const auto check = [=](const FMasterDto &guest) {
         if (!hasDigits)
-            return split(guest);
-        SuggestLists::fetchRoomExists(room.name, {login, [=](bool isRoom) { isRoom ? rejectNumber() : split(guest); }});
+            return addLatinName(guest);
+        SuggestLists::fetchRoomExists(room.name,
+                                      {login, [=](bool isRoom) { isRoom ? rejectNumber() : addLatinName(guest); }});
     };
-    // Who booked several rooms lives in one of them at most; a slip in their name may be put right there.
+    // Names of people who have booked several rooms. They stay in one room at most, so a new name in another room is
+    // that of another guest. Only a corrected typing error still means the same person.
     const auto &booker = stay->masterGuest.name;
-    const bool isSlip = room.id > 0 && MasterUtil::isTypo(room.name, booker);
-    auto bookers = multiRoomBookers(rooms, isSlip ? QString() : booker);
-    if (!room.isNamed && !isSlip && countRooms(rooms).all > 1)
+    const bool isTypo = room.id > 0 && MasterUtil::isTypo(room.name, booker);
+    auto bookers = multiRoomBookers(rooms, isTypo ? QString() : booker);
+    if (!room.isNamed && !isTypo && countRooms(rooms).all > 1)
         bookers << booker;
-    const auto name = [=](const FMasterDto &former) {
+    const auto rename = [=](const FMasterDto &former) {
         auto renamed = former;
         renamed.masterGuest.name = room.name;
         if (bookers.contains(former.masterGuest.name)) {
             MasterUtil::resetFormerGuest(renamed, former);
             return check(renamed);
         }
-        BookerNames::confirmRename(renamed, former, {login, check}, {login, goBack});
+        BookerNames::confirmRename(renamed, former, {login, check}, {login, reloadRooms});
     };
     if (room.id > 0) {
         const auto compare = [=](const std::optional<FMasterDto> &known) {
             if (!known) {
                 TheAlert::show(Language::text("stay_gone"));
-                return goBack();
+                return reloadRooms();
             }
-            const auto &now = known->masterGuest.name;
-            if (now == before || now == room.name)
-                return name(*known);
-            confirmOverwrite(u'\n' + now, {login, [=] { name(*known); }}, {login, goBack});
+            const auto &currentName = known->masterGuest.name;
+            if (currentName == previousName || currentName == room.name)
+                return rename(*known);
+            confirmOverwrite(u'\n' + currentName, {login, [=] { rename(*known); }}, {login, reloadRooms});
         };
         StayDesk::load(room.id, false, {login, compare}, failed);
         return;
     }
     for (int i = 0; i < stay->rsvSrcList.size(); ++i)
         if (stay->rsvSrcList[i].id.toString() == room.masterRsvSrcId)
-            name(roomOf(*stay, i));
+            rename(roomOf(*stay, i));
 }

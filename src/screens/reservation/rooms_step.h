@@ -9,8 +9,8 @@ class ButtonBar;
 class Grid;
 class QLabel;
 
-// The rooms of a reservation: which are arranged, who comes into them, and what can be done with them. Beside them
-// stand the free rooms of their type. The user types room numbers and guests into the lines of their rooms.
+// The step that lists the rooms of a reservation, with buttons for actions. The user types the room numbers and the
+// guests' names into the list. A second list shows the free rooms of the selected room's type.
 class ResrvList : public StayStep
 {
     Q_OBJECT
@@ -21,13 +21,13 @@ public:
     void opened() override;
     void closed() override;
     void setPageValues() override;
-    // Who changed what
+    // Shows the log of changes.
     void openLog();
 
 Q_SIGNALS:
-    // The reservation is another one now, and has to be read again.
+    // An action has changed the reservation on the server, so it has to be loaded again.
     void reservationChanged();
-    // A charge for the whole group
+    // The user wants to post a charge for the whole reservation.
     void feeRequested();
 
 private:
@@ -39,8 +39,11 @@ private:
     void updateSelection();
     void focusView();
     void fetchFreeRooms();
+    // Called when the user has edited the room number or the name in a row.
     void saveTypedValue(int row, const QByteArray &field);
-    void saveName(const RoomLine &room, const QString &before);
+    // Saves the name that the user has typed for a room. Continues even if the user has left this step. `previousName`
+    // is the name that the list showed before.
+    void saveName(const RoomLine &room, const QString &previousName);
     ChosenRooms selectedRooms() const;
 
     ButtonBar *allBtnBar;
@@ -50,12 +53,14 @@ private:
     ActionBoard *board;
     QWidget *lists;
     QList<ResrvListDto> rooms;
-    RoomCount requestedArrangement; // by those that were to get their numbers, and by all before
-    Num shownReservationId;         // the reservation
-    QString freeRoomsKey;           // type and days
-    QString typedNumber;            // set while it is passed to the action that assigns it
-    // The cell that the user has just filled, until the lines are loaded again. If it is still empty then, they can
-    // type the value again. The cell where they type now may be filled by a colleague meanwhile.
+    // Set after the server was asked to assign room numbers: how many rooms needed one, and how many had one before.
+    // After the reply, the user is told if some rooms got none.
+    RoomCount requestedArrangement;
+    Num shownReservationId;
+    QString freeRoomsKey; // room type and dates for which the free rooms are shown
+    QString typedNumber;  // the typed room number, only while the action that assigns it runs
+    // The cell that the user has just filled, until the list is loaded again. If the cell is still empty then, because
+    // the value was refused, it becomes the current cell again, so that the user can type another value.
     struct
     {
         int line = 0, column = 0;

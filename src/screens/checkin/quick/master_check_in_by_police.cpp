@@ -57,31 +57,31 @@ constexpr FormLayout::Measures measures{.paddingLeft = 0,
                                         .headerWidth = caption,
                                         .bodyWidth = field};
 
-QCheckBox *box(const char *text)
+QCheckBox *makeCheckBox(const char *text)
 {
     auto *box = new QCheckBox;
     setText(box, text);
     return box;
 }
 
-// Adds the names in Latin letters, because the guests may be stored under them.
-void fetchLatinNames(const FMasterDto &typed, const Callback<FMasterDto> &spelled)
+// Adds the guests' names in Latin letters, because the server may have stored the guests under these.
+void fetchLatinNames(const FMasterDto &typed, const Callback<FMasterDto> &done)
 {
     const auto stay = std::make_shared<FMasterDto>(typed);
     QList<MasterGuest *> guests{&stay->masterGuest};
     for (auto &sharer : stay->masterLiveList)
         guests << &sharer.masterGuest;
-    const auto open = std::make_shared<qsizetype>(guests.size());
+    const auto missingReplies = std::make_shared<qsizetype>(guests.size());
     for (auto *guest : std::as_const(guests))
-        NameSplitUtil::fetchLatinName(guest->name, {spelled, [=](const QString &latin) {
+        NameSplitUtil::fetchLatinName(guest->name, {done, [=](const QString &latin) {
                                                         guest->name2 = latin;
-                                                        if (--*open == 0)
-                                                            spelled(*stay);
+                                                        if (--*missingReplies == 0)
+                                                            done(*stay);
                                                     }});
 }
 
-// Saves the guest's data in the stay, which still has the data of the reservation. The guest is already checked in, so
-// `saved` is also called if the user gives up after a failure.
+// Call after a check-in with a reservation, whose stay still has the booker's data. Replaces it by the guest's data. If
+// that fails and the user doesn't try again, `saved` is called nevertheless, because the guest is already checked in.
 void saveRegisteredGuest(const FMasterDto &checkedIn, const FMasterDto &typed, const QString &booker,
                          const Callback<FMasterDto> &saved)
 {
@@ -108,8 +108,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , rmno(rmno)
     , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::ByRatecode)
     , filterRmno(new QLineEdit)
-    , is_done(box("police_done"))
-    , dur(box("police_by_hour"))
+    , is_done(makeCheckBox("police_done"))
+    , dur(makeCheckBox("police_by_hour"))
     , records(new Grid({{"rmno", "room_no", 90},
                         {"name", "name", 150},
                         {"idNo", "id_card_no", 180},
@@ -163,16 +163,16 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
             [this] { payment->isEnabled() ? payment->focusAmount() : okBtn->setFocus(); });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
         setDayUse(byHour);
-        lock();
+        updateEnabledFields();
         rateFields->input("ratecode")->setFocus(Qt::TabFocusReason);
     });
     connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::handleReservationChosen);
     connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::handleEdited);
-    const auto typed = [this] { isEdited = true; };
+    const auto markEdited = [this] { isEdited = true; };
     for (auto *fields : {guestFields, rateFields->rateFields})
-        connect(fields, &FieldTable::edited, this, typed);
-    connect(dur, &QCheckBox::clicked, this, typed);
-    connect(listResrv, &DropField::changed, this, typed);
+        connect(fields, &FieldTable::edited, this, markEdited);
+    connect(dur, &QCheckBox::clicked, this, markEdited);
+    connect(listResrv, &DropField::changed, this, markEdited);
     new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || payment->amount() != Money(0); },
                                     .discard = [this] { showGuest(shownGuest); }});
     connect(&stay, &ShownStay::replaced, this, [this] {
@@ -198,7 +198,7 @@ void MasterCheckInByPolice::makeDetails()
     listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestCallback &answer) {
         const auto &guest = shownGuest;
         const auto today = DateUtils::serverTime().date();
-        const auto ownFirst = [answer, typed = *stay](const QVariantList &reserved) {
+        const auto putGuestFirst = [answer, typed = *stay](const QVariantList &reserved) {
             const auto sort = [=](const FMasterDto &person) {
                 auto rows = reserved;
                 std::stable_partition(rows.begin(), rows.end(), [&](const QVariant &row) {
@@ -215,7 +215,7 @@ void MasterCheckInByPolice::makeDetails()
             guest ? bindSqlValues(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
                                   {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
                   : "1=1",
-            {answer.owner(), ownFirst});
+            {answer.owner(), putGuestFirst});
     });
     auto *rmnoT = new QLineEdit;
     setLocked(rmnoT, "police");
@@ -314,7 +314,7 @@ void MasterCheckInByPolice::handleFailure(const QString &reason)
 
 void MasterCheckInByPolice::fetchMatches()
 {
-    // Guests who have been checked in must not be offered again, even if this request fails.
+    // Clears the list first. If this request fails, it must not offer guests again who are already checked in.
     matched.clear();
     const auto take = [this](const QVariantList &rows) {
         for (const auto &row : rows)
@@ -340,32 +340,33 @@ void MasterCheckInByPolice::showGuestList()
         const QSignalBlocker quiet(records);
         records->setRows(guests);
     }
-    select(shownGuest);
+    selectInList(shownGuest);
     if (!guests.isEmpty() && !records->selectedItem().isValid())
-        select(guests.first());
+        selectInList(guests.first());
     listStatus->setText(guests.isEmpty() ? emptyListText : QString());
     showSelectedGuest();
 }
 
-void MasterCheckInByPolice::select(const std::optional<PoliceGuestLog> &guest)
+void MasterCheckInByPolice::selectInList(const std::optional<PoliceGuestLog> &guest)
 {
     const QSignalBlocker quiet(records);
     records->select(guest ? QVariant::fromValue(*guest) : QVariant());
 }
 
-// If there are unsaved edits, the form keeps showing their guest until the user has saved or discarded them.
+// Shows the guest that is selected in the list. If the form has unsaved edits, it still shows the previous guest until
+// the user has saved or discarded them.
 void MasterCheckInByPolice::showSelectedGuest()
 {
     const auto row = records->selectedItem();
-    const auto chosen = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
+    const auto selected = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
     if (UnsavedChanges::find(detailStep)) {
-        if (!chosen || shownGuest == chosen)
+        if (!selected || shownGuest == selected)
             return;
-        select(shownGuest);
+        selectInList(shownGuest);
     }
     UnsavedChanges::confirmLeave(detailStep, {this, [=, this] {
-                                                  select(chosen);
-                                                  showGuest(chosen);
+                                                  selectInList(selected);
+                                                  showGuest(selected);
                                               }});
 }
 
@@ -387,7 +388,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
         applyCardHolder(guest->cardNo);
     showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
-    lock();
+    updateEnabledFields();
 }
 
 // Applies the card only if it belongs to the registered guest.
@@ -435,14 +436,14 @@ RegisteredGuests::Guests MasterCheckInByPolice::selectedCompanions() const
     return chosen;
 }
 
-void MasterCheckInByPolice::lock()
+void MasterCheckInByPolice::updateEnabledFields()
 {
     const auto &guest = shownGuest;
     const bool joins = guest && RegisteredGuests::joinsOccupiedRoom(*guest),
                reserved = listResrv->selectedItem().isValid();
-    const bool isOver = is_done->isChecked() && !(guest && guest->isDone != u"T");
-    detailStep->setEnabled(!busy && !isOver);
-    okBtn->setEnabled(!isOver); // stays enabled during a save, in order to keep the focus
+    const bool isFinished = is_done->isChecked() && !(guest && guest->isDone != u"T");
+    detailStep->setEnabled(!busy && !isFinished);
+    okBtn->setEnabled(!isFinished); // stays enabled during a save, in order to keep the focus
     cancel->setEnabled(!busy);
     rates->setEnabled(!joins);
     rates->setVisible(!reserved); // the rates of the reservation apply
@@ -484,7 +485,7 @@ void MasterCheckInByPolice::handleEdited(const QByteArray &name)
     if (stay->isDayuse())
         stay->liveHour = days.hours();
     guestFields->showExternalChanges(*stay);
-    // Also updates the date beside a rejected time.
+    // If the user has typed an invalid time of departure, the field keeps it. This updates at least the date.
     if (!name.isEmpty() && name != "masterBase.dep")
         guestFields->set("masterBase.dep", base.dep);
     pricing.applySelection();
@@ -515,7 +516,7 @@ void MasterCheckInByPolice::handleReservationChosen()
         handleEdited({});
     }
     liveG->setVisible(!line.isValid() && !companions.isEmpty());
-    lock();
+    updateEnabledFields();
 }
 
 void MasterCheckInByPolice::checkIdNo()
@@ -553,15 +554,15 @@ void MasterCheckInByPolice::confirm()
     const auto checkIn = [=, this] {
         if (joins)
             return joinOccupiedRoom(*guest);
-        const auto ask = [=, this, keysWait = TypeAhead::pause(this)] {
+        const auto confirmPayment = [=, this, keysWait = TypeAhead::pause(this)] {
             payment->confirm(*stay, {this, [=, this] { reserved ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
         };
         if (reserved)
-            return ask();
-        const auto sell = [=, this] { confirmChangedQuote(quoted, stay->masterBase, {this, ask}); };
+            return confirmPayment();
+        const auto confirmQuote = [=, this] { confirmChangedQuote(quoted, stay->masterBase, {this, confirmPayment}); };
         // Validates the form again, because prices may have arrived from the server meanwhile.
         const auto submit = [=, this] {
-            FieldTable::submit(forms, {this, [=, this] { pricing.validateRatecode({this, sell}); }});
+            FieldTable::submit(forms, {this, [=, this] { pricing.validateRatecode({this, confirmQuote}); }});
         };
         pricing.validatePrice({this, submit});
     };
@@ -599,27 +600,27 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
                                      setBusy(false);
                                      MivoUtil::showFaultMessage(fault);
                                  }};
-    const auto take = [this, guest, failed](const FMasterDto &typed, const std::optional<FMasterDto> &current) {
+    const auto saveInRoom = [this, guest, failed](const FMasterDto &typed, const std::optional<FMasterDto> &current) {
         if (!current || current->masterBase.sta != StaySta::IN_HOUSE) {
             setBusy(false);
             return void(TheAlert::show(Language::text("police_stay_gone")));
         }
-        auto both = *current;
-        const auto joined = RegisteredGuests::addToStay(both, guest, typed).masterBase;
-        const auto save = [this, both, current = *current] {
-            auto *save = new StaySave(both, current);
+        auto sharedStay = *current;
+        const auto joined = RegisteredGuests::addToStay(sharedStay, guest, typed).masterBase;
+        const auto save = [this, sharedStay, current = *current] {
+            auto *save = new StaySave(sharedStay, current);
             save->keepsTrayItem = true;
             startSave(save);
         };
         if (joined.sta != StaySta::RESERVED)
             return save();
-        // The guest may be a co-guest with a reservation, who has to be checked in before the save.
+        // If the guest is a co-guest who was expected in this room, checks the guest in before the save.
         FMasterFacadeService::checkIn({}, {}, {joined.id.toString()}, {this, [save](const auto &) { save(); }}, failed);
     };
     // The guests in the room may be stored under their names in Latin letters.
     const auto load = [=, this](const FMasterDto &typed) {
-        StayDesk::load(guest.hasMasterId.toDouble(), false, {this, [=](const auto &current) { take(typed, current); }},
-                       failed);
+        StayDesk::load(guest.hasMasterId.toDouble(), false,
+                       {this, [=](const auto &current) { saveInRoom(typed, current); }}, failed);
     };
     fetchLatinNames(*stay, {this, load});
 }
@@ -658,22 +659,22 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
         };
         startSave(save);
     };
-    const auto ask = [=, this, keysWait = TypeAhead::pause()](const FMasterDto &spelled) {
-        confirmWalkInDespiteReservation(spelled, {this, [=] { checkIn(spelled); }});
+    const auto checkReservations = [=, this, keysWait = TypeAhead::pause()](const FMasterDto &walkIn) {
+        confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }});
     };
-    fetchLatinNames(typed, {this, ask});
+    fetchLatinNames(typed, {this, checkReservations});
 }
 
 void MasterCheckInByPolice::startSave(StaySave *save)
 {
     save->followUp.isKnownToPolice = true;
     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
-        const auto taken = [this, id = answer.masterBase.id](bool isTaken, const QList<Num> &lines) {
+        const auto handlePayment = [this, id = answer.masterBase.id](bool isPosted, const QList<Num> &lines) {
             for (const auto line : lines)
                 AccountSubFacadeService::updateMasterPayway(id.toString(), line);
-            finish(id, isTaken ? QVariant() : payment->failedPaymentValues());
+            finish(id, isPosted ? QVariant() : payment->failedPaymentValues());
         };
-        payment->submitAtCheckIn(answer, {this, taken});
+        payment->submitAtCheckIn(answer, {this, handlePayment});
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         setBusy(false);
@@ -684,15 +685,15 @@ void MasterCheckInByPolice::startSave(StaySave *save)
     save->start();
 }
 
-void MasterCheckInByPolice::finish(Num id, const QVariant &refused)
+void MasterCheckInByPolice::finish(Num id, const QVariant &refusedPayment)
 {
     payment->startPayment(PaymentForm::Deposit);
     isEdited = false;
     setBusy(false);
-    const auto show = [this, id, refused] {
+    const auto show = [this, id, refusedPayment] {
         close();
-        openStay(id, OpenStay::Any, refused.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
-                 [refused](FMasterDto &stay) { stay.value = refused; });
+        openStay(id, OpenStay::Any, refusedPayment.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
+                 [refusedPayment](FMasterDto &stay) { stay.value = refusedPayment; });
     };
     if (orgPage == u"roomItem")
         return show();
@@ -705,5 +706,5 @@ void MasterCheckInByPolice::finish(Num id, const QVariant &refused)
 void MasterCheckInByPolice::setBusy(bool isBusy)
 {
     busy = isBusy;
-    lock();
+    updateEnabledFields();
 }

@@ -34,13 +34,13 @@ private:
     void handleFailure(const QString &reason);
     void fetchMatches();
     void showGuestList();
-    void select(const std::optional<PoliceGuestLog> &guest);
+    void selectInList(const std::optional<PoliceGuestLog> &guest);
     void showSelectedGuest();
     void showGuest(const std::optional<PoliceGuestLog> &guest);
     void applyCardHolder(const QString &cardNo);
     void showCompanions(const RegisteredGuests::Guests &guests);
     RegisteredGuests::Guests selectedCompanions() const;
-    void lock();
+    void updateEnabledFields();
 
     void handleEdited(const QByteArray &name);
     void setDayUse(bool byHour);
@@ -53,17 +53,18 @@ private:
     void checkInReserved(const PoliceGuestLog &guest);
     void checkInWalkIn(const PoliceGuestLog &guest);
     void startSave(StaySave *save);
-    void finish(Num id, const QVariant &refused);
+    // `refusedPayment` contains the values of a deposit that couldn't be posted. The stay then opens with them.
+    void finish(Num id, const QVariant &refusedPayment);
     void setBusy(bool busy);
 
     const QString orgPage, rmno;
     ShownStay stay;
     Pricing pricing;
-    QVariantList registered;
-    RegisteredGuests::Guests matched;
-    RegisteredGuests::Guests companions;
+    QVariantList registered;             // guests from the police system
+    RegisteredGuests::Guests matched;    // the same guests with the server's data about their rooms and stays
+    RegisteredGuests::Guests companions; // other registered guests for the same room as the shown guest
     QList<QCheckBox *> companionBoxes;
-    QString emptyListText; // shown beside an empty list
+    QString emptyListText; // explains why the list is empty
     QString nightRatecode; // the rate code for nights, restored when the user switches back from a stay by the hour
     std::optional<PoliceGuestLog> shownGuest;
     bool isEdited = false, isArrivalEdited = false;

@@ -48,7 +48,7 @@ QWidget *makeFreeRoomEditor(QWidget *parent, const QVariant &room)
     auto rooms = SuggestRmno;
     rooms.exists = [](const QString &, const Callback<bool> &answer) { answer(true); };
     auto *rmno = new SuggestDataInput(rooms, fetch, parent);
-    rmno->waitsForRecord = true; // the row's room type may change with the room
+    rmno->waitsForRecord = true; // the selected room also determines the room type of the row
     return rmno;
 }
 
@@ -101,7 +101,7 @@ void ArrangeRooms::save()
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
 }
 
-// Saves the room numbers that the user has entered, then lets the server choose the others.
+// Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
 void ArrangeRooms::assignAutomatically()
 {
     auto enteredRooms = toServerFormat(list->rows<ResrvListDto>()), unassignedRooms = enteredRooms;

@@ -15,6 +15,7 @@ class ArrangeRooms : public AbstractWnd
     Q_OBJECT
 
 public:
+    // `lines` are rows of a list of reservations. `proceed` is called when the window is closed.
     static void open(const QVariantList &lines, const Callback<> &proceed);
 
 private:

@@ -36,7 +36,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
 {
     struct Answers
     {
-        qsizetype open;
+        qsizetype missing; // number of replies that haven't arrived yet
         QStringList dirty;
         bool hasFailed = false;
     };
@@ -50,7 +50,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
                                              [=](const QString &dirty) {
                                                  if (!dirty.isEmpty())
                                                      answers->dirty << dirty;
-                                                 if (--answers->open == 0)
+                                                 if (--answers->missing == 0)
                                                      confirmDirtyRooms(answers->dirty.join(", "), proceed, declined);
                                              }},
                                             {login, [=](const Fault &fault) {
@@ -59,9 +59,9 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
                                              }});
 }
 
-void confirmEarlyArrival(const QDateTime &due, const Callback<> &proceed)
+void confirmEarlyArrival(const QDateTime &arrival, const Callback<> &proceed)
 {
-    const auto question = FrontDesk::earlyCheckInQuestion(due.date(), FrontDesk::Days::now());
+    const auto question = FrontDesk::earlyCheckInQuestion(arrival.date(), FrontDesk::Days::now());
     question.isEmpty() ? proceed() : void(TheAlert::confirmDefaultNo(question, proceed));
 }
 
@@ -80,7 +80,8 @@ static QString reservedLine(const QVariant &stay)
         .join(u' ');
 }
 
-// Ids of the walk-in forms in the tray, by the reservation that the user has opened instead.
+// For reservations that the user has opened instead of checking in a walk-in: the id of the walk-in's form in the tray,
+// by the id of the reservation.
 static QHash<qint64, Num> walkInFormsByReservation;
 
 void discardWalkInForm(const FMasterDto &arrived)
@@ -89,9 +90,9 @@ void discardWalkInForm(const FMasterDto &arrived)
     for (const auto &stay : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
         const auto form = walkInFormsByReservation.value(stay.toId());
         const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(form));
-        const bool isTheirs =
+        const bool isSameGuest =
             !FrontDesk::matchingReservations(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
-        if (isTheirs && walkIn.masterLiveList.isEmpty())
+        if (isSameGuest && walkIn.masterLiveList.isEmpty())
             tray.removeTray(form);
     }
 }
@@ -104,10 +105,10 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
     const auto askUser = [walkIn, proceed, beforeOpening](QVariantList stays) {
         if (stays.isEmpty())
             return proceed();
-        const auto isIn = [](const QVariant &stay) { return value(stay, "sta").toString() == StaySta::IN_HOUSE; };
-        const bool isCheckedIn = std::ranges::all_of(stays, isIn);
-        if (!isCheckedIn) // some rooms are still reserved, so only these are offered
-            stays.removeIf(isIn);
+        const auto isInHouse = [](const QVariant &stay) { return value(stay, "sta").toString() == StaySta::IN_HOUSE; };
+        const bool isCheckedIn = std::ranges::all_of(stays, isInHouse);
+        if (!isCheckedIn) // offers only the rooms that are still reserved
+            stays.removeIf(isInHouse);
         QStringList lines;
         for (const auto &stay : std::as_const(stays))
             lines << reservedLine(stay);

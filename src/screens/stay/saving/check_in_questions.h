@@ -12,14 +12,14 @@ void confirmDirtyRooms(const QString &rooms, const Callback<> &proceed, const Ca
 // Asks the server which rooms are dirty, then calls confirmDirtyRooms().
 void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
                      const Callback<Fault> &failed);
-// Asks for confirmation before guests are checked in whose reservation starts on a later day.
-void confirmEarlyArrival(const QDateTime &due, const Callback<> &proceed);
+// Call before a check-in. If the reservation starts on a later day (`arrival`), asks for confirmation.
+void confirmEarlyArrival(const QDateTime &arrival, const Callback<> &proceed);
 // Call before a walk-in is checked in. If the form was filled in on an earlier day, the dates and the price may
 // differ from what the guest was told (`quoted`). In that case, asks for confirmation.
 void confirmChangedQuote(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed);
-// Call before a walk-in is checked in. If the guest has a reservation, asks whether to open that instead, because it
-// would stay open otherwise, and may have another price. Also asks if the guest was already checked in with the
-// reservation. `beforeOpening` runs before the reservation is opened.
+// Call before a walk-in is checked in. If the guest has a reservation, asks whether to open the reservation instead.
+// Otherwise, the hotel would still expect the guest, and the price may differ. Also asks if the guest was already
+// checked in with the reservation. `beforeOpening` runs before the reservation is opened.
 void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,
                                      const Callback<> &beforeOpening = {});
 // Call after a check-in. If the user had started a walk-in form for the guest, and then opened the guest's

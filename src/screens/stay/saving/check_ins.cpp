@@ -15,16 +15,16 @@
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
-// Removes stays that are no longer reserved. A colleague may have checked them in since the list was loaded, and they
-// were already reported to the police then.
+// Passes the stays that are still reserved to `found`, and shows a message about the others. A colleague may have
+// checked them in since the list was loaded. Then they were already reported to the police.
 static void findStillReserved(const QStringList &stays, const Callback<QStringList> &found)
 {
-    struct Looked
+    struct Results
     {
-        qsizetype open;
-        QStringList expected, others;
+        qsizetype missingReplies;
+        QStringList reserved, messages;
     };
-    const auto results = std::make_shared<Looked>(Looked{stays.size(), stays, {}});
+    const auto results = std::make_shared<Results>(Results{stays.size(), stays, {}});
     auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         MasterFacadeService::findMasterBaseByMasterBaseId(
@@ -32,27 +32,27 @@ static void findStillReserved(const QStringList &stays, const Callback<QStringLi
             {login,
              [=](const std::optional<MasterBase> &current) {
                  if (!current || current->sta != StaySta::RESERVED) {
-                     results->expected.removeOne(id);
-                     results->others << (current ? FrontDesk::notExpectedMessage(current->rmno, current->sta)
-                                                 : Language::text("record_gone"));
+                     results->reserved.removeOne(id);
+                     results->messages << (current ? FrontDesk::notExpectedMessage(current->rmno, current->sta)
+                                                   : Language::text("record_gone"));
                  }
-                 if (--results->open > 0)
+                 if (--results->missingReplies > 0)
                      return;
-                 const auto others = results->others.join(u'\n');
+                 const auto message = results->messages.join(u'\n');
                  // If no stay can be checked in, continues after the user has read the reason.
-                 if (results->expected.isEmpty())
-                     return void(TheAlert::show(others, Language::infoAlert(), TheAlert::OK, nullptr,
+                 if (results->reserved.isEmpty())
+                     return void(TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
                                                 {login, [=](TheAlert::Button) { found({}); }}));
-                 if (!others.isEmpty())
-                     TheAlert::show(others);
-                 found(results->expected);
+                 if (!message.isEmpty())
+                     TheAlert::show(message);
+                 found(results->reserved);
              }},
             showFault(login));
 }
 
-// Some sales channels don't allow a check-in before the day of arrival. The lists don't contain the channel, so each
-// stay is loaded.
-static void rejectTooEarly(QStringList stays, const QDateTime &due, const Callback<> &proceed)
+// Some sales channels don't allow a check-in before the reserved day of arrival. If one of the stays was sold by such a
+// channel, shows the reason and stops. The lists don't contain the channel, so each stay is loaded.
+static void rejectEarlyCheckIn(QStringList stays, const QDateTime &due, const Callback<> &proceed)
 {
     if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
         return proceed();
@@ -61,7 +61,7 @@ static void rejectTooEarly(QStringList stays, const QDateTime &due, const Callba
         if (const auto reason = stay ? earlyCheckInRefusalReason(*stay) : QString(); !reason.isEmpty())
             TheAlert::show(stay->displayName() + ": " + Language::text(reason));
         else
-            rejectTooEarly(stays, due, proceed);
+            rejectEarlyCheckIn(stays, due, proceed);
     };
     StayDesk::load(id, false, {UserManager::sessionContext(), next});
 }
@@ -81,11 +81,11 @@ static void send(Num reservation, const QStringList &stays, const Callback<std::
                                    }},
                                   {login, [=](const Fault &fault) {
                                        failed(fault);
-                                       // The server may have checked the
-                                       // guests in although the reply was
-                                       // lost, and the user won't try again.
-                                       // So the outcome is checked in the
-                                       // background.
+                                       // If the reply was lost, the server
+                                       // may have checked the guests in. The
+                                       // program asks for the outcome in the
+                                       // background, because the user may
+                                       // not try again.
                                        PendingRequest::isNotProcessed(fault) ? followUp->markDone()
                                                                              : followUp->checkStays();
                                    }});
@@ -103,26 +103,26 @@ void CheckIns::checkInReserved(Num reservation, const QStringList &stays, const 
                                   }});
     };
     const auto checkRooms = [=] { checkDirtyRooms(rooms, {login, find}, {}, showFault(login)); };
-    rejectTooEarly(stays, due, {login, [=] { confirmEarlyArrival(due, {login, checkRooms}); }});
+    rejectEarlyCheckIn(stays, due, {login, [=] { confirmEarlyArrival(due, {login, checkRooms}); }});
 }
 
 void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)
 {
-    struct Rooms
+    struct Results
     {
-        QHash<QString, std::shared_ptr<PendingFollowUp>> sold;
+        QHash<QString, std::shared_ptr<PendingFollowUp>> followUps; // by room number, for rooms that were checked in
         QList<Fault> faults;
-        QStringList given; // messages about rooms that were given to other guests
+        QStringList otherGuestMessages; // messages about rooms in which other guests were checked in
     };
-    const auto rooms = std::make_shared<Rooms>();
+    const auto results = std::make_shared<Results>();
     auto *login = UserManager::sessionContext();
     const auto proceed = [=] {
-        if (rooms->sold.size() + rooms->faults.size() < stays.size())
+        if (results->followUps.size() + results->faults.size() < stays.size())
             return;
         QList<ResrvListDto> checkedIn;
         QList<FMasterDto> missing;
         for (const auto &stay : stays) {
-            const auto followUp = rooms->sold.value(stay.masterBase.rmno);
+            const auto followUp = results->followUps.value(stay.masterBase.rmno);
             if (!followUp) {
                 missing << stay;
                 continue;
@@ -134,35 +134,36 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
             checkedIn << room;
         }
         done(checkedIn);
-        for (const auto &others : std::as_const(rooms->given))
-            TheAlert::show(others);
+        for (const auto &message : std::as_const(results->otherGuestMessages))
+            TheAlert::show(message);
         for (const auto &room : std::as_const(checkedIn))
-            rooms->sold[room.rmno]->checkStays();
+            results->followUps[room.rmno]->checkStays();
         if (!missing.isEmpty())
             PendingRequest::withRetry({login, UnansweredCheckIns::reportFault}, [=] {
                 checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
-            })(PendingRequest::mergeFaults(rooms->faults));
+            })(PendingRequest::mergeFaults(results->faults));
     };
     StayDesk::quickCheckIn(stays,
                            {login,
-                            [=](const FMasterDto &soldStay) {
-                                const auto &rmno = soldStay.masterBase.rmno, &name = soldStay.masterGuest.name;
-                                // An earlier request may have given the room to
-                                // another guest although its reply was lost. That
+                            [=](const FMasterDto &checkedInStay) {
+                                const auto &rmno = checkedInStay.masterBase.rmno,
+                                           &name = checkedInStay.masterGuest.name;
+                                // An earlier request, whose reply was lost, may
+                                // have checked another guest into the room. That
                                 // guest needs the follow-up, too.
                                 if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
                                         return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
                                     }))
-                                    rooms->given
+                                    results->otherGuestMessages
                                         << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
-                                rooms->sold[soldStay.masterBase.rmno] =
-                                    PendingFollowUp::save({.stays = {soldStay.masterBase.id.toString()},
+                                results->followUps[checkedInStay.masterBase.rmno] =
+                                    PendingFollowUp::save({.stays = {checkedInStay.masterBase.id.toString()},
                                                            .isBatch = stays.size() > 1,
                                                            .isConfirmedByServer = true});
                                 proceed();
                             }},
                            {login, [=](const Fault &fault) {
-                                rooms->faults << fault;
+                                results->faults << fault;
                                 proceed();
                             }});
 }

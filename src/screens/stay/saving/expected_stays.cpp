@@ -21,6 +21,7 @@ bool isExpected(const MasterBase &base)
                : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.businessDate;
 }
 
+// Loads the stays one after the other, and adds those that `isExpected` accepts to `previousRows`.
 void fetchExpectedDetails(StayIds stays, const QVariantList &previousRows, const Callback<QVariantList> &found)
 {
     if (stays.isEmpty())
@@ -40,32 +41,33 @@ void fetchExpectedDetails(StayIds stays, const QVariantList &previousRows, const
 
 } // namespace
 
-// No single source contains everything. The lists contain names, and the server's search finds ID numbers and
-// spellings of Chinese names. The stays that they return are then loaded and compared with the walk-in.
+// Combines two sources, because neither finds everything. The lists of stays are compared by name. The server's search
+// finds ID numbers and Chinese names that the user has typed in Latin letters. Then loads the stays that were found,
+// and compares them with the walk-in.
 void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &found)
 {
-    QStringList searched;
+    QStringList searchTexts;
     for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
         const auto &person = guest.masterGuest;
         if (!person.idNo.isEmpty())
-            searched << person.idNo;
+            searchTexts << person.idNo;
         if (MasterUtil::isLatin(person.name) && person.name.contains(u' '))
-            searched << MasterUtil::normalizedSpellings(person.name);
+            searchTexts << MasterUtil::normalizedSpellings(person.name);
     }
-    searched.removeDuplicates();
+    searchTexts.removeDuplicates();
     struct Answers
     {
-        qsizetype open;
+        qsizetype missing; // number of replies that haven't arrived yet
         StayIds stays{};
     };
-    const auto addIds = [=, answers = std::make_shared<Answers>(Answers{2 + searched.size()})](const StayIds &ids) {
+    const auto addIds = [=, answers = std::make_shared<Answers>(Answers{2 + searchTexts.size()})](const StayIds &ids) {
         for (const auto id : ids)
             if (!answers->stays.contains(id))
                 answers->stays << id;
         const auto filterMatches = [=](const QVariantList &stays) {
             found(FrontDesk::matchingReservations(walkIn, stays));
         };
-        if (--answers->open == 0)
+        if (--answers->missing == 0)
             fetchExpectedDetails(answers->stays, {}, {found, filterMatches});
     };
     const Callback<Fault> failed{found, [addIds](const Fault &) { addIds({}); }};
@@ -75,7 +77,7 @@ void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &
     dueQuery.arrEnd = DateUtils::serverTime().date().endOfDay();
     inHouseQuery.sta = StaySta::IN_HOUSE;
     inHouseQuery.arr = DateUtils::bizDate.value();
-    const auto byName = [=](const Container &list) {
+    const auto addMatchingNames = [=](const Container &list) {
         StayIds ids;
         for (const auto &row : list.results)
             if (!FrontDesk::matchingReservations(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
@@ -85,17 +87,17 @@ void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &
     for (const auto &[list, query] :
          {std::pair(StayLists::Reservations, dueQuery), {StayLists::Registered, inHouseQuery}})
         FMasterFacadeService::listReserve1WithCursor({}, query, 1, 0, StayLists::serverListNumber(list), {},
-                                                     {found, byName}, failed);
-    for (const auto &text : searched) {
+                                                     {found, addMatchingNames}, failed);
+    for (const auto &text : searchTexts) {
         // A guest at the desk must not wait for a slow search.
         const auto handleOnce = withTimeout(4000, Callback<StayIds>(found, addIds));
-        const auto bySearch = [handleOnce](const std::optional<SmartDto> &answer) {
+        const auto addSearchResults = [handleOnce](const std::optional<SmartDto> &answer) {
             StayIds ids;
             for (const auto &row : answer ? answer->lm : QVariantList())
                 ids << value(row, "masterId").toDouble();
             handleOnce(ids);
         };
-        SystemFacadeService::findSearchCondition(text, {found, bySearch},
+        SystemFacadeService::findSearchCondition(text, {found, addSearchResults},
                                                  {found, [handleOnce](const Fault &) { handleOnce({}); }});
     }
 }

@@ -7,29 +7,29 @@ namespace {
 
 struct StayCalls
 {
-    QStringList open;
+    QStringList waitingIds; // stays whose calls haven't been sent yet
     std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> call;
     CompletionHandler done;
-    qsizetype left = open.size();
+    qsizetype missingReplies = waitingIds.size();
     QStringList faults{};
 };
 
 void callNext(const std::shared_ptr<StayCalls> &stays, CallOrder order)
 {
     auto *login = UserManager::sessionContext();
-    const auto answered = [=] {
-        if (--stays->left > 0)
+    const auto handleReply = [=] {
+        if (--stays->missingReplies > 0)
             return order == CallOrder::Sequential ? callNext(stays, order) : void();
         if (!stays->faults.isEmpty())
             TheAlert::show(stays->faults.join(u'\n'), Language::infoAlert());
         stays->done();
     };
-    const auto refused = [=](const Fault &fault) {
+    const auto handleFault = [=](const Fault &fault) {
         if (const auto text = faultText(fault); !stays->faults.contains(text))
             stays->faults.append(text);
-        answered();
+        handleReply();
     };
-    stays->call(stays->open.takeFirst().toDouble(), CompletionHandler(login, answered), {login, refused});
+    stays->call(stays->waitingIds.takeFirst().toDouble(), CompletionHandler(login, handleReply), {login, handleFault});
 }
 
 } // namespace
@@ -40,7 +40,7 @@ void forEachStay(const QStringList &ids,
 {
     if (ids.isEmpty())
         return done();
-    const auto stays = std::make_shared<StayCalls>(StayCalls{.open = ids, .call = call, .done = done});
+    const auto stays = std::make_shared<StayCalls>(StayCalls{.waitingIds = ids, .call = call, .done = done});
     for (qsizetype i = order == CallOrder::Sequential ? 1 : ids.size(); i > 0; --i)
         callNext(stays, order);
 }

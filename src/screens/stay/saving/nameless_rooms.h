@@ -10,7 +10,7 @@ namespace NamelessRooms {
 void track(const FMasterDto &stay);
 // Shows a notice that the guest's name is missing. Call if the user isn't about to enter it.
 void showNotice(const FMasterDto &stay);
-// Call after a login.
+// Call after a login. Shows the notices about rooms whose names weren't entered before the program ended.
 void resume();
 
 } // namespace NamelessRooms

@@ -52,7 +52,7 @@ void PendingFollowUp::checkStays()
         checkStay(id);
 }
 
-// Waits while another process is working on the same task.
+// If another process is working on the same task, waits until that is finished.
 void PendingFollowUp::checkStay(const QString &id)
 {
     task.runWhenUnclaimed([id, self = shared_from_this()] { self->fetchStay(id); });
@@ -63,7 +63,7 @@ void PendingFollowUp::checkStayLater(const QString &id)
     PendingTask::retryLater([id, self = shared_from_this()] { self->checkStay(id); });
 }
 
-static QStringList guestsOf(const FMasterDto &room)
+static QStringList inHouseGuestNames(const FMasterDto &room)
 {
     QStringList names{room.displayName()};
     for (const auto &sharer : room.masterLiveList)
@@ -78,28 +78,29 @@ void PendingFollowUp::fetchStay(const QString &id)
     const auto handleStay = [=, this, self = shared_from_this()](std::optional<FMasterDto> current) {
         if (!task.isPending())
             return;
-        // Co-guests who were added after this change belong to another save.
+        // Ignores co-guests who were added after this change. The save that has added them has its own follow-up.
         if (current && !change.before.isNew())
             current->masterLiveList.removeIf([before = change.before](const FMasterDto &sharer) mutable {
                 return !StayDesk::findGuest(before, sharer.masterBase.id);
             });
         const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
-        const bool isGone = !current || current->masterBase.sta == StaySta::DELETED;
+        const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;
         auto before = change.before;
-        // Ignores changes of the flags, because the deposit is requested when the stay is opened.
+        // Ignores changes of the flags. They would trigger the request for a deposit, which the user gets anyway when
+        // the stay is opened.
         if (current && before.isNew())
             before.masterBase.extraFlag = current->masterBase.extraFlag;
-        // The user has only selected main guests from a list. The message at the end names the co-guests who
-        // were checked in with them.
+        // If main guests were selected in a list, the server has also checked in their co-guests. The message below
+        // names all of them.
         if (isInHouse && current->isMainGuest() && change.isConfirmedByServer && before.isNew()) {
-            const auto names = guestsOf(*current);
+            const auto names = inHouseGuestNames(*current);
             if (names.size() > 1)
                 sharedRooms << names.join(", ");
         }
         if (isInHouse)
             (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showNotice
                                                                : NamelessRooms::track)(*current);
-        if (change.isLeaving && isGone) {
+        if (change.isLeaving && isRemoved) {
             reportDeparture(before);
         } else if (!change.isLeaving && isInHouse &&
                    (change.isConfirmedByServer ||
@@ -138,7 +139,7 @@ void PendingFollowUp::resume()
                             .before = toRecord<FMasterDto>(value(data, "before")),
                             .isLeaving = value(data, "isLeaving").toBool(),
                             .sentAt = value(data, "sentAt").toDateTime()};
-        // Changes since this login are already being handled.
+        // Changes that were sent since this login already have a running follow-up.
         if (change.sentAt < UserManager::getLoginTimeClient())
             std::make_shared<PendingFollowUp>(change, work)->checkStays();
     }

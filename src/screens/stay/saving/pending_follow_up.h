@@ -4,8 +4,8 @@
 #include "hotel/stay/stay.h"
 #include "remote/fault.h"
 
-// Does what has to follow a change of stored stays, mainly the reports to the police. The task is stored before the
-// change is sent, so it is done even if the server's reply is lost or the program ends.
+// Runs the tasks that follow a change of stays that the server already has, mainly the reports to the police. They are
+// stored before the change is sent. So they are done even if the server's reply is lost or the program ends.
 //     const auto followUp = PendingFollowUp::save({.stays = {id}, .before = stay}); // before the change is sent
 //     change(id, {login, [=] { followUp->markDone(); }},
 //            {login, [=](const Fault &fault) { followUp->handleFault(fault); }});
@@ -18,20 +18,21 @@ public:
         FMasterDto before{};    // the stay before the change; a new record if the guests weren't in the house yet
         bool isLeaving = false; // the change removes the guest in `before` from the room
         bool isBatch = true;    // several stays are checked in at once
-        bool isConfirmedByServer = false;
+        bool isConfirmedByServer = false; // the server has replied that it has processed the change
         QDateTime sentAt = QDateTime::currentDateTime();
     };
+    // Stores the follow-up. Call before the change is sent.
     static std::shared_ptr<PendingFollowUp> save(const Change &change);
     PendingFollowUp(const Change &change, const PendingTask &work);
 
     const QStringList &stays() const { return change.stays; }
     // Call if the server has replied and the caller does the follow-up itself.
     void markDone() const { task.markDone(); }
-    // Call if the server has replied. Runs the follow-up.
+    // Call if the server has replied. Loads the changed stays and runs the follow-up for them.
     void runAfterReply();
     // Call if the request has failed. If the server may have processed it anyway, its outcome is checked later.
     void handleFault(const Fault &fault);
-    // Asks the server about each stay until the outcome is known.
+    // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up.
     void checkStays();
 
     // Reports the departure to the police. Guests who were only reserved were never reported.

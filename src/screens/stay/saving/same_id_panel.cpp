@@ -19,7 +19,7 @@
 
 namespace {
 
-QString state(const QVariant &stay)
+QString stayStateText(const QVariant &stay)
 {
     const auto sta = value(stay, "sta").toString();
     return Language::text(sta == StaySta::RESERVED ? "res" : sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
@@ -35,7 +35,7 @@ struct SameIdPanel : CalloutPanel
         auto *list = new Grid({{"rmno", "room_no", 90},
                                {"rmtype", "room_type", 100},
                                {"name", "name", 140},
-                               {.title = "status", .width = 100, .text = state},
+                               {.title = "status", .width = 100, .text = stayStateText},
                                {"arr", "arr_date", 110},
                                {"dep", "dep_date", 130},
                                {"idNo", "id_card_no", 170}});
@@ -94,7 +94,7 @@ void showNotice(const char *title, const QString &idNo, const QVariantList &stay
 {
     QStringList descriptions;
     for (const auto &stay : stays)
-        descriptions += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), state(stay)}
+        descriptions += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), stayStateText(stay)}
                             .join(u' ')
                             .trimmed();
     auto text = Language::text(title) + u' ' + TheAlert::abbreviateList(descriptions).join(", ");

@@ -64,7 +64,8 @@ void StayFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
     }
 }
 
-// Reports the guest to the police, with the photo from the document if that can be uploaded.
+// Reports the guest to the police. First uploads the photo from the scanned document, which is part of the report. If
+// the upload fails, sends the report without the photo.
 void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) const
 {
     const auto id = report.guest.masterBase.id;
@@ -78,7 +79,7 @@ void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) con
     file.realName = id.toString() + "_id.png";
     file.fileType = FileConstant::FILE_TYPE_PHOTO;
     auto *login = UserManager::sessionContext();
-    const auto failed = [send](const QString &reason) { // a notice, because the user may be typing the next guest
+    const auto sendWithoutPhoto = [send](const QString &reason) {
         send();
         NoticeBar::showNotice("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), reason));
     };
@@ -90,9 +91,9 @@ void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) con
                       const LookupScope background(UserManager::sessionContext());
                       MasterGuestFacadeService::updateMasterGuestPicPhoto(
                           id.toString(), photo.toString(), {login, send},
-                          {login, [failed](const Fault &fault) { failed(faultText(fault)); }});
+                          {login, [sendWithoutPhoto](const Fault &fault) { sendWithoutPhoto(faultText(fault)); }});
                   }},
-         .failed = {login, failed}});
+         .failed = {login, sendWithoutPhoto}});
 }
 
 void StayFollowUp::saveDocumentImage(const FMasterDto &after) const
@@ -113,7 +114,7 @@ void StayFollowUp::saveDocumentImage(const FMasterDto &after) const
     InterfacePictureFacadeService::saveOrUpdateInterfacePicture({}, picture);
 }
 
-// Uses notices, because the user is already typing the next guest's name.
+// Shows notices instead of dialogs, because the user may already be typing the next guest's name.
 void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &after,
                                    const StayDesk::FollowUps &todo) const
 {
@@ -159,8 +160,8 @@ void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &a
         notify("birthday", Language::text("today_p_birthday"));
 }
 
-// Whether the user is entering a deposit. The next Enter is meant for it then, and must not answer a question.
-static bool isTakingDeposit()
+// Whether the user is entering a deposit. The next press of Enter then posts it, and must not answer a question.
+static bool isEnteringDeposit()
 {
     const auto *widget = QApplication::focusWidget();
     while (widget && !qobject_cast<const StayStep *>(widget))
@@ -181,13 +182,13 @@ void StayFollowUp::offerDoorCard(const FMasterDto &after)
         const auto askInNotice = [=] {
             NoticeBar::showNotice("doorCard" + name, question, {{"yesLabel", {login, make}}, {"noLabel"}});
         };
-        // Doesn't interrupt a user who is already typing the next guest.
-        const auto isBegun = [](const auto &shown) { return shown && shown->isNew(); };
-        if (TypeAhead::isQueueing() || isTakingDeposit() || isBegun(StaticVar::masterClientData) ||
-            isBegun(StaticVar::resrvDto))
+        // If the user is already typing the next guest, a dialog would interrupt that.
+        const auto isNewRecord = [](const auto &shown) { return shown && shown->isNew(); };
+        if (TypeAhead::isQueueing() || isEnteringDeposit() || isNewRecord(StaticVar::masterClientData) ||
+            isNewRecord(StaticVar::resrvDto))
             return askInNotice();
-        // Otherwise asks in a dialog, which the user can answer with a single key. Keys that were pressed
-        // before it appeared don't count.
+        // Otherwise asks in a dialog, which the user can answer with a single key. The dialog ignores keys that were
+        // pressed before it appeared.
         TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, nullptr,
                        {login,
                         [make](TheAlert::Button pressed) {

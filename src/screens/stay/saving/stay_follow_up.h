@@ -3,21 +3,21 @@
 #include "device/scan.h"
 #include "hotel/stay/stay_desk.h"
 
-// Does what has to follow after a stay was saved: police reports, photos, greetings, the deposit, and a warning about
-// nights without a price.
+// Runs the tasks that follow after a stay was saved: police reports, photos, greetings, the request for a deposit, and
+// a warning about nights without a price.
 //     StayFollowUp{.isUserBusy = true}.run(before, now);
 struct StayFollowUp
 {
     QHash<QString, ScannedGuest> documents{}; // the guests' documents by ID number
-    bool isUserBusy = false;                  // leaves out notices that can wait
-    bool isBatch = false;                     // several stays at once: no greetings, no questions about door cards
+    bool isUserBusy = false;                  // omits notices that can wait
+    bool isBatch = false;                     // several stays were saved at once: omits greetings and door cards
     bool isKnownToPolice = false;             // the guests' data came from the police, so it isn't reported
-    // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is
-    // named in all of them, but stays in only one. The actual guest of this room is reported once the name is
-    // entered.
+    // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is named in
+    // all of them, but stays in only one. The actual guests of the other rooms are reported as soon as the user enters
+    // their names.
     QSet<QString> idNosInOtherRooms{};
-    // Called when the server has changed a guest's record during the follow-up. The form must apply the same
-    // change to its copy, because its next save would undo it otherwise.
+    // Called with a guest's id and a function when the follow-up has changed this guest on the server. The form must
+    // apply the function to its copy of the guest. Otherwise, its next save would undo the change.
     Callback<Num, std::function<void(FMasterDto &guest)>> onServerChange{};
 
     // Starts the follow-up. `before` and `after` are the server's versions of the stay before and after the save.

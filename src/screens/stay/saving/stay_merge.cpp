@@ -56,22 +56,22 @@ struct FieldValue
 // Returns the name of the stay's company, agency or source.
 QString companyName(const MasterBase &base)
 {
-    QStringList names; // only one, unless another program has set several
+    QStringList names; // Mivo sets only one of the three, but other programs may set several
     for (const auto id : {base.companyId, base.agentId, base.sourceId})
         if (id > 0)
             names << MivoUtil::translateToLocalLanguage("company_base", id.toString());
     return names.join(u", ");
 }
 
-QList<FieldValue> factsOf(const FMasterDto &stay)
+QList<FieldValue> editableFieldValues(const FMasterDto &stay)
 {
     QList<FieldValue> all;
     const auto addValue = [&](Num id, QByteArray field, const QString &caption, const QVariant &value) {
         all.append({id.toString().toLatin1() + ' ' + field.replace('.', ' '), caption, value});
     };
-    const auto add = [&](const auto &record, Num id, const FieldCaptions &facts, const QString &prefix = {}) {
+    const auto add = [&](const auto &record, Num id, const FieldCaptions &fields, const QString &prefix = {}) {
         const auto row = QVariant::fromValue(record);
-        for (const auto &[field, caption] : facts)
+        for (const auto &[field, caption] : fields)
             if (const auto fieldValue = value(row, field); fieldValue.isValid())
                 addValue(id, field, prefix + captionText(caption), fieldValue);
     };
@@ -102,12 +102,12 @@ QList<FieldValue> factsOf(const FMasterDto &stay)
 QVariantMap valuesByName(const FMasterDto &stay)
 {
     QVariantMap values;
-    for (const auto &fact : factsOf(stay))
-        values.insert(fact.name, fact.value);
+    for (const auto &entry : editableFieldValues(stay))
+        values.insert(entry.name, entry.value);
     return values;
 }
 
-// Returns an error if the user has edited a guest who was removed or replaced meanwhile.
+// Returns an error message if the user has edited a guest whom a colleague has removed or replaced meanwhile.
 QString removedGuestText(const FMasterDto &typed, FMasterDto loaded, FMasterDto current)
 {
     for (const auto &guest : QList<FMasterDto>{typed} + typed.masterLiveList) {
@@ -141,9 +141,9 @@ FormEdits findEdits(const FMasterDto &typed, const FMasterDto &loaded)
 {
     const auto before = valuesByName(loaded);
     FormEdits changes;
-    for (const auto &fact : factsOf(typed))
-        if (before.contains(fact.name) && fact.value != before[fact.name])
-            changes.edits.append({{}, fact.name, fact.caption, before[fact.name], fact.value, false});
+    for (const auto &entry : editableFieldValues(typed))
+        if (before.contains(entry.name) && entry.value != before[entry.name])
+            changes.edits.append({{}, entry.name, entry.caption, before[entry.name], entry.value, false});
     return changes;
 }
 
@@ -152,13 +152,13 @@ void mergeWithServer(const FMasterDto &typed, const FMasterDto &loaded, const Ca
 {
     const auto merge = [=](const FMasterDto &stay, const FMasterDto &current) {
         auto *login = UserManager::sessionContext();
-        auto mine = typed, received = loaded;
-        StayDesk::reconcileGuests(mine, received, current);
-        if (const auto error = removedGuestText(mine, received, current); !error.isEmpty())
+        auto editedStay = typed, originalStay = loaded;
+        StayDesk::reconcileGuests(editedStay, originalStay, current);
+        if (const auto error = removedGuestText(editedStay, originalStay, current); !error.isEmpty())
             return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
         const auto currentValues = valuesByName(current);
-        auto edits = findEdits(mine, received);
+        auto edits = findEdits(editedStay, originalStay);
         edits.edits.removeIf([&](const FormEdits::Edit &edit) { return !currentValues.contains(edit.name); });
         edits.mergeInto(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
                         {login, [failed] { failed(makeCancelledFault()); }});
@@ -192,7 +192,7 @@ static void confirmOrFail(const QString &question, const Callback<> &proceed, co
         if (pressed == TheAlert::YES)
             return proceed();
         failed(makeCancelledFault());
-        // Otherwise, a user who has dismissed the question unread would think that the stay is saved.
+        // A user who has closed the question without reading it would otherwise think that the stay is saved.
         showNotSavedToast();
     };
     TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
@@ -203,9 +203,10 @@ void confirmDates(const FMasterDto &stay, const FMasterDto &current, const Callb
                   const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto askUser = [=, sold = additionalRoomDemand(stay, current)](const QString &soldOut, bool isRefused) {
+    const auto askUser = [=, additionalRooms = additionalRoomDemand(stay, current)](const QString &soldOut,
+                                                                                    bool isRefused) {
         const auto today = DateUtils::bizDate.value().date();
-        if (std::ranges::any_of(sold, [&](const RoomDemand &rooms) { return rooms.from < today; }))
+        if (std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; }))
             return failed(Fault::businessFault(Language::text("inlive_datetime_not_g_now_datetime")));
         if (isRefused)
             return failed(Fault::businessFault(soldOut));
@@ -213,10 +214,10 @@ void confirmDates(const FMasterDto &stay, const FMasterDto &current, const Callb
                       proceed, failed);
     };
     const auto checkRooms = [=] { checkAvailability(stay, current, {login, askUser}); };
-    const auto typeAnother = [failed](Fault fault) {
+    const auto failAtDeparture = [failed](Fault fault) {
         fault.extendedData["field"] = "dep";
         failed(fault);
     };
     confirmOrFail(pastDepartureQuestion(stay.masterBase, current.masterBase), {login, checkRooms},
-                  {login, typeAnother});
+                  {login, failAtDeparture});
 }

@@ -11,8 +11,8 @@ FormEdits findEdits(const FMasterDto &typed, const FMasterDto &loaded);
 
 // Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
 // merged stay and the server's version. If a colleague has changed the same field, asks which value to keep. Calls
-// `failed` if the user keeps the colleague's value, or has edited a guest who was removed meanwhile. The user knows
-// the reason then, so the fault is marked as reported.
+// `failed` if the user keeps the colleague's value, or has edited a guest who was removed meanwhile. The fault is
+// marked as reported, because the user has already seen the reason.
 void mergeWithServer(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &proceed,
                      const Callback<Fault> &failed);
 

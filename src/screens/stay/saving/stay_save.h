@@ -5,8 +5,8 @@
 
 #include <QObject>
 
-// Saves a stay, then does what has to follow, such as police reports. It doesn't depend on the form, which may show
-// another stay before the reply arrives. It deletes itself when done, at the latest on logout.
+// Saves a stay, then runs the tasks that follow, such as police reports. The save doesn't depend on the form, which may
+// show another stay before the reply arrives. The object deletes itself when done, at the latest on logout.
 //     auto *save = new StaySave(*stay, stay.loaded());
 //     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) { showRecord(answer); });
 //     save->start();
@@ -28,21 +28,21 @@ public:
     void start();
 
 Q_SIGNALS:
-    // The room isn't clean, and the user wants another one.
+    // The room isn't clean, and the user has refused to continue. Nothing was saved.
     void declined();
-    // The user has already seen the error message.
+    // The save has failed, and the user has already seen the error message.
     void failed(const Fault &fault);
     void saved(const FMasterDto &answer);
 
 private:
     bool entersNewRoom() const;
-    // An earlier attempt may have checked the guests in although its reply was lost. In that case, saves the
-    // edits in the existing stay instead of checking the guests in again.
+    // Searches the server for the result of an earlier attempt whose reply was lost. If that has checked the guests in,
+    // saves the edits in the existing stay instead of checking the guests in again.
     void findUnreportedCheckIn();
     void sendNow();
     void fail(const Fault &fault);
-    // Marks the guests who were reported to the police during the save, because the server's reply may not
-    // contain that yet.
+    // Marks the guests who were reported to the police during the save. The server's reply may not contain these marks
+    // yet.
     FMasterDto withPoliceStatus(FMasterDto answer) const;
     // The default of `sendRequest`.
     void sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed);

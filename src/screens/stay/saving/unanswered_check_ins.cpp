@@ -26,17 +26,19 @@ static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 }
 static bool isExpired(const PendingRequest &sent) { return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1; }
 
+// Asks the server whether the check-in has succeeded. If so, runs the tasks that follow. If not, checks again until the
+// request can't arrive any more, and then shows a notice.
 static void checkCheckIn(const PendingRequest &sent);
 
 static void checkCheckInLater(const Fault &fault)
 {
-    static QSet<QString> awaited;
+    static QSet<QString> waitingSubjects; // requests for which a check is already scheduled
     for (const auto &sent : PendingRequest::find(fault)) {
-        if (awaited.contains(sent.subject))
+        if (waitingSubjects.contains(sent.subject))
             continue;
-        awaited.insert(sent.subject);
-        // Removes the subject when the wait ends, even by a logout.
-        std::shared_ptr<void> waitToken(nullptr, [subject = sent.subject](void *) { awaited.remove(subject); });
+        waitingSubjects.insert(sent.subject);
+        // Removes the subject as soon as the last copy of this pointer is deleted: before the check, or on logout.
+        std::shared_ptr<void> waitToken(nullptr, [subject = sent.subject](void *) { waitingSubjects.remove(subject); });
         PendingTask::retryLater([sent, waitToken]() mutable {
             waitToken.reset();
             checkCheckIn(sent);
@@ -44,8 +46,9 @@ static void checkCheckInLater(const Fault &fault)
     }
 }
 
-// If the program that sent the check-in has ended, its form is restored in the tray.
-static void restoreForm(const PendingRequest &sent)
+// If the program has ended since the check-in was sent, puts its form back into the tray, so that the user can try
+// again.
+static void restoreFormInTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
     stay.isTray = true;
@@ -61,33 +64,33 @@ static void restoreForm(const PendingRequest &sent)
 
 static void checkCheckIn(const PendingRequest &sent)
 {
-    const auto isOpen = [sent] {
+    const auto isPending = [sent] {
         const auto request = PendingRequest::find(sent.subject);
         return request && !request->isDone && request->sentAt == sent.sentAt;
     };
-    const bool isStay = isRoomCheckIn(sent);
-    if (!isOpen() || !isCheckIn(sent))
+    const bool isWholeRoom = isRoomCheckIn(sent);
+    if (!isPending() || !isCheckIn(sent))
         return;
     const auto checkAgain = [sent] { checkCheckInLater(sent.fault()); };
     const auto handleStay = [=](const std::optional<FMasterDto> &serverStay) {
-        if (!isOpen())
+        if (!isPending())
             return;
         if (sent.isClaimed()) // the check-in is being sent again right now
             return checkAgain();
         if (!isCheckedIn(serverStay) && sent.mayBeInTransit())
             return checkAgain();
         if (!isCheckedIn(serverStay)) {
-            restoreForm(sent);
+            restoreFormInTray(sent);
             return UnansweredRequests::showNotice(sent);
         }
         NamelessRooms::showNotice(*serverStay);
         const auto stay = toRecord<FMasterDto>(sent.what);
         auto before = stay;
         before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
-        if (isStay)
+        if (isWholeRoom)
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
         // Guests who were only reserved weren't reported to the police yet.
-        const bool isNew = isStay || stay.masterBase.sta == StaySta::RESERVED;
+        const bool isNew = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
         FaceMatch::markMatched(stay, serverStay->masterBase.id);
         StayFollowUp{.isUserBusy = true, .isKnownToPolice = stay.valueMap.contains("pglIdStr")}.run(
             isNew ? FMasterDto() : before, *serverStay);
@@ -126,13 +129,13 @@ void UnansweredCheckIns::resume()
     auto &tray = TrayManager::getInstance();
     const auto trayItems = tray.trayStack();
     for (const auto &item : trayItems) {
-        // Another user may have saved this record.
+        // Another user may have completed the check-in in this tray item.
         const auto sent = PendingRequest::find(SubjectPrefix::CheckIn + item.id.toString());
         if (sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id)
             tray.removeTray(item.id);
     }
     for (const auto &sent : PendingRequest::all()) {
-        // Check-ins since this login are already being handled.
+        // Check-ins that were sent since this login are already being checked.
         if (isCheckIn(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
             checkCheckIn(sent);
         else if (isExpired(sent) && (sent.isDone || sent.isFoundOnServer()))

@@ -2,15 +2,15 @@
 
 #include "remote/fault.h"
 
-// Handles check-ins of new guests for which no reply has arrived. Asks the server whether they have succeeded, and
-// then does what has to follow, such as police reports. For changes of stays that the server already knew, see
+// Handles check-ins of new guests for which no reply has arrived. Asks the server whether they have succeeded. If so,
+// runs the tasks that follow, such as police reports. For changes of stays that the server already had, see
 // PendingFollowUp.
 namespace UnansweredCheckIns {
 
-// Shows the fault. If the server reports that the check-in has succeeded after all, closes the message, and retries
-// the request so that the waiting code continues.
+// Shows the fault of a check-in. While the message is open, asks the server whether the check-in has succeeded after
+// all. If so, closes the message and calls the fault's `retry`, which finds the result and continues the save.
 void reportFault(const Fault &fault);
-// Call after a login: continues what an earlier run of the program didn't finish.
+// Call after a login. Continues with the check-ins of an earlier run of the program.
 void resume();
 
 } // namespace UnansweredCheckIns

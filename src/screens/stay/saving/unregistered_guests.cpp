@@ -12,12 +12,12 @@ namespace {
 struct UnregisteredGuest
 {
     MasterGuest person;
-    Num stayId; // stay of the guest they came with, or the reservation before the check-in
+    Num stayId; // stay of the companion; before the check-in, the reservation
 };
-// People who came with guests of a reservation but aren't part of it, by the name of their notice.
+// People who have come with the guests of a reservation, but aren't part of it. The key is the name of their notice.
 QHash<QString, UnregisteredGuest> unregisteredGuests;
 
-QString noticeOf(const QString &who) { return "unread" + who; }
+QString noticeName(const QString &idNoOrName) { return "unread" + idNoOrName; }
 
 bool isAmong(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
@@ -28,7 +28,7 @@ bool isAmong(const QList<FMasterDto> &guests, const MasterGuest &person)
     return std::ranges::any_of(guests, isSamePerson, &FMasterDto::masterGuest);
 }
 
-void say(const QString &notice, const MasterGuest &person, const QString &rmno)
+void showUnregisteredNotice(const QString &notice, const MasterGuest &person, const QString &rmno)
 {
     const auto text = rmno.isEmpty() ? LanguageUtil::getMessage(Language::text("document_not_reserved"), person.name,
                                                                 Language::text("quick_reg_model"))
@@ -44,7 +44,7 @@ void UnregisteredGuests::showNotice(const ScannedGuest &document)
     const auto showUnlessInHouse = [document](bool isInHouse) {
         if (isInHouse)
             return removeNotice(document.idNo);
-        NoticeBar::showNotice(noticeOf(document.idNo),
+        NoticeBar::showNotice(noticeName(document.idNo),
                               LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
                               NoticeBar::WaitingGuest);
     };
@@ -53,18 +53,18 @@ void UnregisteredGuests::showNotice(const ScannedGuest &document)
 
 void UnregisteredGuests::showNotice(const FMasterDto &walkIn, const FMasterDto &reserved)
 {
-    const auto booked = QList<FMasterDto>{reserved} + reserved.masterLiveList;
+    const auto reservedGuests = QList<FMasterDto>{reserved} + reserved.masterLiveList;
     for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
         const auto &person = guest.masterGuest;
-        if (isAmong(booked, person))
+        if (isAmong(reservedGuests, person))
             continue;
-        const auto notice = noticeOf(person.idNo.isEmpty() ? person.name : person.idNo);
+        const auto notice = noticeName(person.idNo.isEmpty() ? person.name : person.idNo);
         unregisteredGuests[notice] = {person, reserved.masterBase.id};
-        say(notice, person, reserved.masterBase.rmno);
+        showUnregisteredNotice(notice, person, reserved.masterBase.rmno);
     }
 }
 
-void UnregisteredGuests::removeNotice(const QString &idNo) { NoticeBar::removeNotice(noticeOf(idNo)); }
+void UnregisteredGuests::removeNotice(const QString &idNo) { NoticeBar::removeNotice(noticeName(idNo)); }
 
 void UnregisteredGuests::handleCheckIn(const FMasterDto &stay)
 {
@@ -82,7 +82,7 @@ void UnregisteredGuests::handleCheckIn(const FMasterDto &stay)
             unregisteredGuests.remove(notice);
         } else if (stayId == base.id || stayId == base.rsvId) {
             stayId = base.id;
-            say(notice, person, base.rmno);
+            showUnregisteredNotice(notice, person, base.rmno);
         }
     }
 }

@@ -10,12 +10,12 @@ namespace UnregisteredGuests {
 
 // Shows a notice about a person whose document was scanned, but who isn't registered in any room.
 void showNotice(const ScannedGuest &document);
-// The walk-in turned out to have a reservation, which was opened instead. Shows a notice for each guest on the
+// Call if the user has opened a reservation instead of checking in a walk-in. Shows a notice for each guest on the
 // walk-in form who isn't part of this reservation.
 void showNotice(const FMasterDto &walkIn, const FMasterDto &reserved);
 void removeNotice(const QString &idNo);
-// Call after a check-in. Removes the notices about the guests who are registered now. Notices about people who came
-// with them are updated to name the room.
+// Call after a check-in. Removes the notices about the guests who are registered now. If companions of these guests
+// aren't registered yet, their notices now name the room.
 void handleCheckIn(const FMasterDto &stay);
 
 } // namespace UnregisteredGuests
