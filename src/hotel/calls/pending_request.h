@@ -123,11 +123,11 @@ struct PendingRequest : Record
     // still pending, isPendingFault() recognises the fault.
     Fault fault() const;
     static bool isPendingFault(const Fault &fault) { return fault.extendedData.contains("underway"); }
-    // The same for an attempt to send the request again after the user has edited it. The message also names the new
-    // content.
+    // Returns a pending fault for `newer`, an attempt to send this request again after the user has edited it. The
+    // message also names the new content.
     Fault faultForNewerCopy(const PendingRequest &newer) const;
-    // The same for the next request for the subject, which has to wait for this one. If both have the same content, the
-    // next one may be a duplicate.
+    // Returns a pending fault for `next`, a new request for the same subject, which has to wait for this one. If both
+    // have the same content, `next` may be a duplicate.
     Fault faultForNextRequest(const PendingRequest &next) const;
     // Whether the fault is about an earlier request for the same subject, and not about the one that has failed.
     static bool isAboutEarlierRequest(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
@@ -168,9 +168,10 @@ struct PendingRequest : Record
     {
         return isPendingFault(fault) || !(fault.isReadOnly || isNotProcessed(fault));
     }
-    // Marks the fault of a request that the server certainly doesn't have, so that isNotProcessed() returns true.
+    // Marks the fault of a request whose result isn't on the server. isNotProcessed() then returns true.
     static Fault markNotReceived(Fault fault);
-    // The same if a query before the request has failed, so that the request itself wasn't sent.
+    // Marks the fault of a query that was needed before the request. The request itself wasn't sent, so
+    // isNotProcessed() returns true.
     static Fault markNotSent(Fault fault);
 };
 

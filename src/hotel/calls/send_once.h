@@ -351,7 +351,7 @@ using FindSentChange = std::function<void(const PendingRequest &sent, Callback<b
 SendOnce<bool> makeSendOnce(const FindSentChange &find);
 void sendOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find, const Callback<> &done,
               const Callback<Fault> &failed);
-// The same for requests that create a record, see SendOnce::fetchCandidates.
+// Sends a request that creates a record. For `fetchCandidates`, see SendOnce.
 void createOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &fetchCandidates,
                 const Callback<> &done, const Callback<Fault> &failed);
 
