@@ -34,7 +34,7 @@ public:
     void release() const;
     // Runs `work` as soon as no other process holds the claim. Does nothing if the task is done.
     void runWhenUnclaimed(const Work &work) const;
-    // Runs `work` after `retryAfter`, unless the user has logged out.
+    // Runs `work` after a minute, unless the user logs out before.
     static void retryLater(const Work &work);
     static inline std::chrono::milliseconds retryAfter{60000};
 
