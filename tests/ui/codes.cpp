@@ -575,29 +575,38 @@ private Q_SLOTS:
         QCOMPARE(screen.emittedSignals, "!.!!");
     }
 
-    void categoryCannotBeSelected_data()
+    void previousPaymentCodeIsNotRestored_data()
     {
-        QTest::addColumn<QString>("keys"); // pressed after a click on the category
-        QTest::newRow("opened") << "";
-        QTest::newRow("closed by a double click") << "*";
-        QTest::newRow("moved to an entry") << "v";
+        QTest::addColumn<QString>("keys"); // pressed in the list, on the row "Domestic"
+        QTest::addColumn<QString>("error");
+        const auto category = "Bank cards: " + Language::text("pay_choose_entry");
+        const auto notAccepted = ": " + Language::text("code_needs_enter");
+        QTest::newRow("category opened by a click") << "^**" << category;
+        QTest::newRow("category closed by a click") << "^*" << category;
+        QTest::newRow("moved to an entry") << "v"
+                                           << "Foreign" + notAccepted;
+        QTest::newRow("moved out of the category") << "^^"
+                                                   << "Cash" + notAccepted;
+        QTest::newRow("unknown code") << "zz" << LanguageUtil::getMessage(Language::text("code_not_in_list"), "zz");
     }
-    // After a click on a category, the former code must not be saved either, not even at the second attempt.
-    void categoryCannotBeSelected()
+    // Otherwise, a second press of the button would post the payment under the previous code.
+    void previousPaymentCodeIsNotRestored()
     {
         QFETCH(QString, keys);
         Screen screen(SuggestAdvancedPayMent, [] { return payments(); });
-        screen.field->setText("CA");
-        screen.press(">");
-        screen.click(1);
-        screen.press(keys);
+        screen.field->setText("9100");
+        screen.press('>' + keys);
         focusField(screen.after);
-        QCOMPARE(fieldError(screen.field), "Bank cards: " + Language::text("pay_choose_entry"));
+        QTEST(fieldError(screen.field), "error");
         QVERIFY(screen.field->text().isEmpty() && !screen.field->selectedItem().isValid());
         focusField(screen.field, Qt::TabFocusReason);
         screen.click(1);
         screen.click(2);
         QCOMPARE(screen.field->text() + fieldError(screen.field), "9100");
+        screen.field->setText("CA"); // the next payment
+        focusField(screen.field, Qt::PopupFocusReason);
+        focusField(screen.after);
+        QCOMPARE(screen.field->text() + fieldError(screen.field), "CA");
     }
 
     void onlyCategoryOfCurrentCodeIsOpen_data()

@@ -35,6 +35,9 @@ struct CodeList
     bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
     bool hidesCode = false;      // the code is a meaningless number; the field shows the description
     bool acceptsUnlisted = false; // keeps a code that isn't in the list, such as a former employee's
+    // For codes under which money is posted. A rejected code empties the field instead of restoring the previous code,
+    // because a second press of the button would post the money under that one.
+    bool isForPosting = false;
 
     // Returns a copy of this list for a field that also accepts codes that aren't in the list:
     //     new SuggestDataInput(SuggestUserList.acceptingUnlisted(), users);

@@ -158,13 +158,10 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
 
 QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems(); }
 
-QVariant SuggestDataGrid::unfinishedCategory(const QString &code) const
+QVariant SuggestDataGrid::unacceptedRow(const QString &code) const
 {
-    const int row = grid->currentIndex().row();
-    if (!chosenByUser || !list.tree || list.needsOkButton || row < 0 || codesOf(list, selectedItems()) == code)
-        return {};
-    const int category = grid->model()->isBranch(row) ? row : grid->model()->parentRow(row);
-    return category < 0 ? QVariant() : grid->model()->row(category);
+    const auto rows = selectedItems();
+    return chosenByUser && list.isForPosting && codesOf(list, rows) != code ? rows.value(0) : QVariant();
 }
 
 void SuggestDataGrid::clicked(int row)

@@ -27,9 +27,9 @@ public:
     // Whether the user has selected a row with the mouse or the arrow keys. False if a row is only highlighted because
     // it matches the typed text.
     bool isChosenByUser() const { return chosenByUser; }
-    // Returns the category that the user has clicked or moved into, unless they have selected `code` in it. Otherwise
-    // returns an invalid value.
-    QVariant unfinishedCategory(const QString &code) const;
+    // If the user has moved to another row than that of `code`, returns this row. It may be a category. Only for codes
+    // under which money is posted; otherwise returns an invalid value.
+    QVariant unacceptedRow(const QString &code) const;
     // Returns true if the list has handled the key.
     bool transfer_keyDownHandler(QKeyEvent *key);
 

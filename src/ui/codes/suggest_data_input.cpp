@@ -111,7 +111,7 @@ void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
     if (rows.isEmpty() && !text.isEmpty() && list.translate)
         list.translate(text, {this, latestTranslation([this](const QString &name) { textInput->setTranslate(name); })});
     setItems(rows);
-    if (list.multiple)
+    if (list.multiple || list.isForPosting)
         resetTicks();
     finishValidation(true);
 }
@@ -415,12 +415,13 @@ bool SuggestDataInput::commitTypedCode()
     // Rows that the user has ticked are accepted even if they leave the field without Enter.
     if (list.multiple && grid && grid->isChosenByUser())
         acceptSelection();
-    // The user has clicked a category, such as bank cards, but hasn't selected a code in it. The previous code, such as
-    // cash, is removed, because a second press of the button would accept it.
-    if (const auto category = isTyped || !grid ? QVariant() : grid->unfinishedCategory(text()); category.isValid()) {
+    // The user has clicked a category, such as bank cards, or moved to a row without accepting it. They don't want the
+    // previous code, such as cash, any more.
+    if (const auto row = isTyped || !grid ? QVariant() : grid->unacceptedRow(text()); row.isValid()) {
+        const bool isCategory = !value(row, "children").toList().isEmpty();
         clearValue();
-        resetTicks();
-        rejectLeftField(this, descriptionOf(list, {category}) + ": " + Language::text("pay_choose_entry"));
+        rejectLeftField(this, descriptionOf(list, {row}) + ": " +
+                                  Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
         return false;
     }
     if (!isTyped)
@@ -483,7 +484,7 @@ bool SuggestDataInput::commitTypedCode()
         finishValidation(revertsSilently);
     if (!wrong.isEmpty() && rows.isEmpty()) {
         // Restores the last valid code. Its records may have been fetched after it was set.
-        const auto [code, known] = lastValidValue;
+        const auto [code, known] = list.isForPosting ? Value() : lastValidValue;
         unknownCodes.clear();
         showValue(code, known.isEmpty() ? candidates.find(code, nullptr) : known);
         if (isDropDownOpen())

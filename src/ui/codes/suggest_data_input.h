@@ -81,8 +81,8 @@ SuggestSource serverList(const QString &list, const QString &condition = {});
 //     rate = new SuggestDataInput(SuggestRateCode);       // call rate->setSuggestDatas(rates) later
 //
 // If the typed text is itself a code, Enter accepts that code rather than the highlighted row. A code that isn't in the
-// list is rejected when the focus leaves the field, and the last valid code is restored. If the records are still being
-// fetched, the code is validated when they arrive.
+// list is rejected when the focus leaves the field, and the last valid code is restored, except in fields for money (see
+// CodeList::isForPosting). If the records are still being fetched, the code is validated when they arrive.
 class SuggestDataInput : public DropField
 {
     Q_OBJECT

@@ -28,9 +28,9 @@ inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|d
 } // namespace SuggestLists
 
 // Codes with a description in two languages
-inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestTransaction{},
-    SuggestRsvType{.allCodesSource = "code_rsv_type"}, SuggestCmsCode{.allCodesSource = "code_cms"},
-    SuggestDescReason{.allCodesSource = "CodeReason"};
+inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvType{.allCodesSource = "code_rsv_type"},
+    SuggestCmsCode{.allCodesSource = "code_cms"}, SuggestDescReason{.allCodesSource = "CodeReason"};
+inline constexpr CodeList SuggestTransaction{.isForPosting = true};
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true}, SuggestMultRoomType{.multiple = true};
 // Room types with the number of rooms that are free on every night of the stay
 inline constexpr CodeList ResrvSuggestRoomTypeForSimple{.columns = {{SuggestLists::code,
@@ -95,7 +95,8 @@ inline constexpr CodeList SuggestGuestProfie{.key = "id",
 
 // Accounts, and articles that can be charged to them
 inline constexpr CodeList SuggestArticle{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}}};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}},
+    .isForPosting = true};
 inline constexpr CodeList SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
@@ -111,7 +112,8 @@ inline constexpr CodeList SuggestCodeDescriptSta{
                  {"credit", "card_availBalance", 90, SuggestLists::availableBalance}}},
     .hidesCode = true};
 // Payment codes, grouped by category
-inline constexpr CodeList SuggestAdvancedPayMent{.tree = true, .allCodesSource = "CodeTransaction"};
+inline constexpr CodeList SuggestAdvancedPayMent{
+    .tree = true, .isForPosting = true, .allCodesSource = "CodeTransaction"};
 inline constexpr CodeList SuggestSingleTree{.tree = true, .needsOkButton = true};
 
 inline constexpr CodeList SuggestMultWorkStations{.multiple = true, .controls = SuggestLists::workStationFilter};

@@ -31,7 +31,8 @@ constexpr CodeList SuggestAccount{.key = "id",
                                   .match = {"rmno", "name"},
                                   .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
                                   .isServerSearch = true,
-                                  .hidesCode = true};
+                                  .hidesCode = true,
+                                  .isForPosting = true};
 
 struct FolioEntry
 {

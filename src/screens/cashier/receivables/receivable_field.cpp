@@ -20,7 +20,8 @@ static constexpr CodeList receivableAccounts{.key = "id",
                                                           {"credit", "credit_label", 90, creditValue}}},
                                              .hasNames = true,
                                              .isServerSearch = true,
-                                             .hidesCode = true};
+                                             .hidesCode = true,
+                                             .isForPosting = true};
 
 SuggestDataInput *receivableField(const QString &excludedAccount)
 {
