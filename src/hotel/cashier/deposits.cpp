@@ -319,6 +319,12 @@ void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accre
         failed);
 }
 
+bool Deposits::isLastPosted(Num account)
+{
+    const auto sent = PendingRequest::find(paymentSubject(account));
+    return sent && sent->isProcessed();
+}
+
 void Deposits::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed)
 {
     if (accounts.isEmpty())

@@ -59,5 +59,7 @@ void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &lis
 // To be called before one of the accounts is settled or paid in another way. Calls `free` if no earlier payment is
 // pending. Otherwise calls `failed`, because a payment whose reply got lost may have changed the amount due.
 void ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed);
+// Whether the last payment or charge that was sent for this account is known to be posted. Doesn't query the server.
+bool isLastPosted(Num account);
 
 } // namespace Deposits

@@ -135,7 +135,10 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         TypeAhead::acceptScannedCodes(phoneCode, before);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::updateForPayWay);
     // After an edit, this is a new payment, even if the amount is the same: another guest may be paying.
-    connect(monTI, &QLineEdit::textEdited, this, [this] { startedAt = {}; });
+    connect(monTI, &QLineEdit::textEdited, this, [this] {
+        startedAt = {};
+        mayStillArrive = false;
+    });
     connect(CardPayments::instance(), &CardPayments::resolved, this, [this](const CardPayment &card, bool isPosted) {
         if (!isPosted || !card.line)
             return;

@@ -33,12 +33,22 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
         if (inAuth != payment->inAuth()) // setInAuth() would reset the chosen payment method
             payment->setInAuth(inAuth);
     });
+    connect(&stay, &ShownStay::folioChanged, this, [this] {
+        if (isPostedLate())
+            clear(); // so that the user doesn't send it again
+    });
     connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::confirmPayment);
     connect(CardPayments::instance(), &CardPayments::resolved, this, &AdvanceReceipt::handleLatePayment);
 }
 
-// The outcome of a card payment may become known only later. If the payment was successful, clears its amount, so
-// that the user doesn't send it again.
+// Whether the reply to the deposit was lost, and the deposit has been found on the server since. For example, the user
+// was told so when they posted a charge.
+bool AdvanceReceipt::isPostedLate() const
+{
+    return payment->isOutcomeUnknown() && Deposits::isLastPosted(stay->masterBase.id);
+}
+
+// If a card payment succeeds late, clears its amount, so that the user doesn't send it again.
 void AdvanceReceipt::handleLatePayment(const CardPayment &latePayment, bool isPosted)
 {
     if (!isPosted || latePayment.accnt() != stay->masterBase.id ||
@@ -74,6 +84,8 @@ void AdvanceReceipt::clear()
 
 QString AdvanceReceipt::unfinishedInputText() const
 {
+    if (isPostedLate())
+        return {};
     const auto amount = payment->amount();
     const bool mayStillSucceed = payment->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
                                  CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);

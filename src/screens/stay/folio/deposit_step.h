@@ -26,6 +26,7 @@ private:
     void confirmPayment();
     void sendPayment();
     void handlePaymentTaken(const QList<Num> &lines);
+    bool isPostedLate() const;
     void handleLatePayment(const CardPayment &latePayment, bool isPosted);
     void clear();
 
