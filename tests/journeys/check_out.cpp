@@ -426,6 +426,33 @@ private Q_SLOTS:
         QVERIFY(!isRefundShown());
     }
 
+    // The user learns that the deposit has arrived when they post a charge. It must not be sent again.
+    void lostDepositIsClearedWhenFound()
+    {
+        Journey journey("deposit-lost");
+        QVERIFY(journey.openFolio());
+        journey.sendHotelCommand("trouble?call=saveAccount&kind=cut");
+        journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind=cut&times=2");
+        journey.pressKey("Alt+4");
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
+        journey.type("300\n\n");
+        QVERIFY(journey.waitForText(journey.uiText("underway_look")));
+        QVERIFY(journey.click(journey.uiText("close_label")));
+        QVERIFY(journey.waitForTextGone(journey.uiText("underway_look")));
+        journey.pressKey("Alt+6");
+        QVERIFY(journey.waitForText(journey.uiText("folio_post")));
+        journey.pressKey("Alt+E");
+        QVERIFY(journey.focusField(journey.uiText("charge_code_colon")));
+        journey.type("2020\t58\n\n");
+        QVERIFY(journey.click(journey.uiText("okLabel")));
+        QTest::qWait(1100);
+        journey.type("\n");
+        QVERIFY(journey.waitForText("58.00 (1)"));
+        journey.pressKey("Alt+4");
+        QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
+        QVERIFY(!journey.visibleTexts().contains("300.00"));
+    }
+
     // During a refund to a card, the user can't select other rooms or refund the same amount in cash.
     void billIsLockedDuringPayment()
     {
