@@ -137,9 +137,10 @@ IdentityMatch GuestIdentity::matchFound(const GuestFacts &next) const
     const bool isBrother = isNameCorrected && found.birth.isValid() && known.birth.date() != found.birth.date();
 
     // Two people of the same name with different birthdays and documents. For a guest in house, the birthday may have
-    // been entered wrongly.
-    const bool isNamesake = isNameFromBooking() && !known.idNo.isEmpty() && !isSameIdNo(known.idNo, found.idNo) &&
-                            known.birth.isValid() && found.birth.isValid() && known.birth.date() != found.birth.date();
+    // been entered wrongly. The booked guest's ID number may be missing: the server removes it if the room is checked
+    // in for a guest whose name is written differently, and some profiles have none.
+    const bool isNamesake = isNameFromBooking() && !isSameIdNo(known.idNo, found.idNo) && known.birth.isValid() &&
+                            found.birth.isValid() && known.birth.date() != found.birth.date();
 
     if (!next.hasName())
         return areDifferentPeople(known, found) || isBrother ? IdentityMatch::Different : IdentityMatch::Same;

@@ -90,6 +90,8 @@ private Q_SLOTS:
             {Stay, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1970, 0, Same}, // corrected birthday
             {Booking, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1980, 0, Same},
             {Booking, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1970, 0, Different},
+            {Booking, "", 31, ReportDocument, "Zhang San", "G7777777", 1980, 0, Same},
+            {Booking, "", 31, ReportDocument, "Zhang San", OtherId, 1988, 0, Different}, // the profile has no ID number
             {Stay, Id, 31, ReportDocument, "Zhang San", OtherId, 1988, 0, Different},
             {Stay, Passport, 31, ReportDocument, "Zhang San", "G7777777", 1980, 32, Different},
             {Stay, Passport, 31, ReportDocument, "Zhang San Feng", "G7777777", 1980, 0, Same},
