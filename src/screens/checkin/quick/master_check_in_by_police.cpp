@@ -86,11 +86,18 @@ void saveRegisteredGuest(const FMasterDto &checkedIn, const FMasterDto &typed, c
                          const Callback<FMasterDto> &saved)
 {
     auto *login = UserManager::sessionContext();
-    const auto retry = [=] { saveRegisteredGuest(checkedIn, typed, booker, saved); };
-    const auto offerRetry = [=](Fault fault) {
-        if (fault.kind != Fault::Business)
-            fault.retry = {login, retry};
-        MivoUtil::showFaultMessage(fault, nullptr, {login, [=](TheAlert::Button) { saved(checkedIn); }});
+    const auto retryOrGiveUp = [=](TheAlert::Button pressed) {
+        pressed == TheAlert::YES ? saveRegisteredGuest(checkedIn, typed, booker, saved) : saved(checkedIn);
+    };
+    const auto offerRetry = [=](const Fault &fault) {
+        auto text = LanguageUtil::getMessage(Language::text("police_guest_not_saved"), checkedIn.masterBase.rmno,
+                                             typed.masterGuest.name);
+        if (fault.kind == Fault::Business)
+            text += u'\n' + faultText(fault);
+        TheAlert::show(text, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr, {login, retryOrGiveUp},
+                       {.defaultButtonFlag = TheAlert::YES,
+                        .cancelLabel = Language::text("close_label"),
+                        .yesLabel = Language::text("try_again")});
     };
     const Callback<Fault> failed{login, offerRetry};
     const auto update = [=](const std::optional<FMasterDto> &current) {
