@@ -229,6 +229,7 @@ ResrvListDto RegisteredGuests::makeReservedRoom(const QVariant &line, const Poli
 
 FMasterDto RegisteredGuests::withGuestData(FMasterDto stay, const FMasterDto &edited, const QString &booker)
 {
+    // The check-in has already entered the guest's name, but the other data is still that of the reservation.
     auto booked = stay;
     booked.masterBase.sta = StaySta::RESERVED;
     booked.masterGuest.name = booker;

@@ -43,6 +43,22 @@ FieldRules requiredCodeRules(const char *missing, const char *unknown)
     return {.check = required(missing), .unknownCodeError = unknown};
 }
 
+// Registers the member, after fetching the Latin name if it is missing. `idNo` is the field that shows an error if the
+// ID number already belongs to another member.
+void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<QString> &registered,
+                      const CompletionHandler &done)
+{
+    const auto send = [=, keysWait = TypeAhead::pause(idNo)](const QString &latinName) {
+        auto named = member;
+        named.person.name2 = latinName;
+        const auto returnNumber = [registered](const CardBase &card) { registered(card.cardNo); };
+        const auto refuse = [idNo, keysWait] { rejectField(idNo, "edit_vip_has_same_idno"); };
+        named.registerMember(done.after(returnNumber), {idNo, refuse}, done);
+    };
+    const auto &person = member.person;
+    person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, send}) : send(person.name2);
+}
+
 } // namespace
 
 void registerMember(const MasterGuest &person, const QString &salesman, const Callback<QString> &registered,
@@ -64,23 +80,8 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
                          text("salesman")};
         if (member.person.name != person.name)
             member.person.name2.clear(); // derived from the previous name
-        const auto registerWithLatinName = [=](const QString &latinName) {
-            auto completeMember = member;
-            completeMember.person.name2 = latinName;
-            const auto returnNumber = [registered](const CardBase &card) { registered(card.cardNo); };
-            const auto rejectIdNo = [idNo, keysWait = TypeAhead::pause(idNo)] {
-                rejectField(idNo, "edit_vip_has_same_idno");
-            };
-            completeMember.registerMember(done.after(returnNumber), {idNo, rejectIdNo}, done);
-        };
-        const auto addLatinName = [=, person = member.person] {
-            const auto registerWithKeysQueued = [registerWithLatinName, keysWait = TypeAhead::pause(idNo)](
-                                                    const QString &latin) { registerWithLatinName(latin); };
-            person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, registerWithKeysQueued})
-                                   : registerWithKeysQueued(person.name2);
-        };
-        const Callback<> proceed{idNo, addLatinName};
-        // If no type of document is selected, no number is required. Companies, for example, have none.
+        const Callback<> proceed{idNo, [=] { sendRegistration(member, idNo, registered, done); }};
+        // Without a type of document, no number is required, for example for companies.
         if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
             return proceed();
         idNo->setFocus();
@@ -125,10 +126,10 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
             fields->writeAllTo(formValues);
             const auto typed = toRecord<MasterGuest>(formValues);
             const auto row = MasterUtil::documentToRow(document);
-            const auto documentHolder = MasterUtil::guestFromSource(GuestSource::SelectedRow, row);
-            // Ignores the document of another person.
-            if (!typed.name.isEmpty() && (!MasterUtil::isSameName(typed, documentHolder) ||
-                                          MasterUtil::areDifferentPeople(typed, documentHolder)))
+            const auto holder = MasterUtil::guestFromSource(GuestSource::SelectedRow, row);
+            const bool isOther =
+                !MasterUtil::isSameName(typed, holder) || MasterUtil::areDifferentPeople(typed, holder);
+            if (!typed.name.isEmpty() && isOther)
                 return;
             const auto values = MasterUtil::factsFromSource(GuestSource::SelectedRow, row);
             for (auto entry = values.begin(); entry != values.end(); ++entry)
