@@ -118,6 +118,13 @@ bool containsNameWords(const QString &name, const QString &part)
     });
 }
 
+// Whether `part` may be the family name in a name without spaces: 王 in 王晓明, or 欧阳 in 欧阳娜娜. 郭明 is a whole
+// name, and another person than 郭明辉.
+bool isFamilyName(const QString &part, const QString &whole)
+{
+    return whole.startsWith(part) && (part.size() < 2 || whole.size() > part.size() + 1);
+}
+
 } // namespace
 
 QVariant MasterUtil::guestField(const FMasterDto &guest, QByteArrayView name)
@@ -177,7 +184,7 @@ bool MasterUtil::isPartialName(const QString &name, const QString &whole)
                                           QRegularExpression::CaseInsensitiveOption);
     const auto part = QString(name).remove(title).simplified();
     const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
-    return (!hasWords && whole.startsWith(part)) || isSameName(part, whole) || containsNameWords(whole, part) ||
+    return (!hasWords && isFamilyName(part, whole)) || isSameName(part, whole) || containsNameWords(whole, part) ||
            containsNameWords(transcribeUmlauts(whole), transcribeUmlauts(part));
 }
 

@@ -235,6 +235,7 @@ private Q_SLOTS:
     {
         for (const auto &[part, whole] : {std::pair("王", "王晓明"),
                                           {"王先生", "王晓明"},
+                                          {"欧阳", "欧阳娜娜"},
                                           {"Mr. Wang", "WANG XIAOMING"},
                                           {"smith", "John Smith"},
                                           {"John Smith", "SMITH, JOHN PAUL"},
@@ -244,6 +245,7 @@ private Q_SLOTS:
                                           {"Mr J. Smith", "SMITH JOHN"}})
             QVERIFY2(MasterUtil::isPartialName(part, whole), part);
         for (const auto &[part, whole] : {std::pair("王先生", "李晓明"),
+                                          {"郭明", "郭明辉"},
                                           {"Mr. Wang", "John Smith"},
                                           {"Mr Li", "Linda Lim"},
                                           {"Drew", "Ewan Berg"},
