@@ -122,19 +122,24 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
     });
     if (scanner)
         QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, [=](const ScannedGuest &document) mutable {
-            auto formValues = known;
-            fields->writeAllTo(formValues);
-            const auto typed = toRecord<MasterGuest>(formValues);
+            auto member = toRecord<MasterGuest>(known);
+            if (const auto name = fields->text("name"); name != member.name) {
+                member = {}; // the other data belongs to the previous name
+                member.name = name;
+            }
             const auto row = MasterUtil::documentToRow(document);
             const auto holder = MasterUtil::guestFromSource(GuestSource::SelectedRow, row);
             const bool isOther =
-                !MasterUtil::isSameName(typed, holder) || MasterUtil::areDifferentPeople(typed, holder);
-            if (!typed.name.isEmpty() && isOther)
+                !MasterUtil::isSameName(member, holder) || MasterUtil::areDifferentPeople(member, holder);
+            if (!member.name.isEmpty() && isOther)
                 return;
-            const auto values = MasterUtil::factsFromSource(GuestSource::SelectedRow, row);
-            for (auto entry = values.begin(); entry != values.end(); ++entry)
-                if (!entry->toString().isEmpty())
-                    known[entry.key()] = *entry;
+            // Also replaces what the user has typed, such as a wrong ID number.
+            const auto facts = MasterUtil::factsFromSource(GuestSource::SelectedRow, row);
+            for (const auto &[field, fact] : facts.asKeyValueRange())
+                if (!fact.toString().isEmpty()) {
+                    known[field] = fact;
+                    fields->set(field, fact);
+                }
             fields->showExternalChanges(known);
         });
     dialog->open();
