@@ -13,7 +13,7 @@ QWidget *buttons()
     const auto addPushButton = [&](const char *styleClass, const char *key, bool checked = false) {
         pushButtonTable->add<QPushButton, QStyleOptionButton>(styleClass, [=](QPushButton *button) {
             setText(button, key);
-            setLook(button, styleClass);
+            setStyleClass(button, styleClass);
             button->setCheckable(checked);
             button->setChecked(checked);
         });
@@ -37,7 +37,7 @@ QWidget *buttons()
             if (!key)
                 return;
             setText(button, key);
-            setLook(button, "tile");
+            setStyleClass(button, "tile");
         });
     };
     addToolButton("", "print", nullptr);

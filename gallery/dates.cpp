@@ -45,7 +45,7 @@ QWidget *dates()
     auto *clock = new TimeChooser;
     clock->setTime({14, 30});
     auto *prices = new DayGrid;
-    prices->setHeads(weekdayHeaders());
+    prices->setHeaders(weekdayHeaders());
     auto cells = dayRangeCells(today.date(), 14);
     for (auto &cell : cells) {
         cell.price = cell.date.isValid() ? QString::number(488 + 10 * cell.date.day()) : QString();

@@ -37,7 +37,7 @@ QWidget *fields()
     table->add<QComboBox, QStyleOptionComboBox>("list", [](QComboBox *box) { box->addItems({"Deluxe King", "Twin"}); });
     table->add<QComboBox, QStyleOptionComboBox>("flat", [](QComboBox *box) {
         box->addItems({"English", "简体中文"});
-        setLook(box, "flat");
+        setStyleClass(box, "flat");
     });
     table->add<QSpinBox, QStyleOptionSpinBox>("number", [](QSpinBox *box) { box->setValue(2); });
     table->add<QDateEdit, QStyleOptionSpinBox>("date", [](QDateEdit *edit) {

@@ -16,7 +16,7 @@ struct CalloutWidget : QWidget
     {
         auto *save = new QPushButton;
         setText(save, "save");
-        setLook(save, "primary");
+        setStyleClass(save, "primary");
         Column{new QLabel(QString("Arrow: %1").arg(side)), Row{stretch, save}}.attachTo(this);
         setContentsMargins(frame.margins());
     }
@@ -30,7 +30,7 @@ QWidget *frames()
     auto *texts = new QVBoxLayout;
     for (const char *styleClass : {"title", "figure", "", "muted", "good", "warning", "error"}) {
         auto *label = new QLabel(QString("1,280.00 %1").arg(styleClass));
-        setLook(label, styleClass);
+        setStyleClass(label, styleClass);
         texts->addWidget(label);
     }
     auto *message = new QToolButton;

@@ -24,9 +24,9 @@ constexpr struct
 QWidget *card(const char *title, QLayout *content)
 {
     auto *frame = new QFrame;
-    setLook(frame, "card");
+    setStyleClass(frame, "card");
     auto *caption = new QLabel(title);
-    setLook(caption, "title");
+    setStyleClass(caption, "title");
     caption->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     Column{caption, {content, 1}}.attachTo(frame);
     return frame;
@@ -59,7 +59,7 @@ int main(int argc, char **argv)
         window.addTab(area, title);
     }
     auto *languages = new QComboBox;
-    setLook(languages, "flat");
+    setStyleClass(languages, "flat");
     for (const Locale &locale : LocaleFiles::locales())
         languages->addItem(locale.label, locale.code);
     languages->setCurrentIndex(languages->findData(Language::locale()));

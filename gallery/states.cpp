@@ -20,6 +20,6 @@ StateTable::StateTable()
 QLabel *StateTable::captionLabel(const char *text)
 {
     auto *label = new QLabel(text);
-    setLook(label, "muted");
+    setStyleClass(label, "muted");
     return label;
 }

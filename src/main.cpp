@@ -19,7 +19,7 @@ int main(int argc, char **argv)
     application.setApplicationVersion(MIVO_VERSION);
 
     const auto error = ApplicationWindow::initialize();
-    Theme::setScale(Theme::scaleFor(application.primaryScreen()->availableSize()));
+    Theme::setScale(Theme::scaleForWindow(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
     LoginManager::getInstance().loadInfos(arguments, true);

@@ -66,7 +66,7 @@ static QByteArray initialDataSql()
     return sql + reportDefinitions();
 }
 
-QString setAsideOutdatedFile(const QString &file)
+QString renameOutdatedDatabase(const QString &file)
 {
     if (!QFile::exists(file) || HotelDatabase(file).cell("pragma user_version") == qChecksum(initialDataSql()))
         return file;

@@ -7,7 +7,7 @@ inline const auto defaultPassword = "mivo";
 
 // Renames the database if another version of the program has created it, because its tables may differ. Returns `file`,
 // under which a new database can be created.
-QString setAsideOutdatedFile(const QString &file);
+QString renameOutdatedDatabase(const QString &file);
 
 // Creates or updates the tables. A new hotel gets its rooms, codes, users and guests, with today as its business date.
 void prepareDatabase(PracticeHotel &hotel, int extraCodes);

@@ -2,17 +2,17 @@
 
 #include <QRegularExpression>
 
-void Method::requireText(const Call &call, size_t index)
+void Method::rejectNullArgument(const Call &call, size_t index)
 {
     if (index < size_t(call.arguments.size()) && call.arguments[qsizetype(index)].isNull())
         throw std::runtime_error("Argument " + std::to_string(index + 1) + " is null");
 }
 
-void Method::requireTexts(const QVariant &value)
+void Method::rejectNullFields(const QVariant &value)
 {
     if (value.metaType() == QMetaType::fromType<QVariantList>())
         for (const auto &element : value.toList())
-            requireTexts(element);
+            rejectNullFields(element);
     const auto *type = RecordType::of(value.metaType());
     if (!type || type->type != value.metaType())
         return;
@@ -23,9 +23,9 @@ void Method::requireTexts(const QVariant &value)
             !field.value(defaults.constData()).toString().isNull())
             throw std::runtime_error((type->name + '.' + field.name + " is null").toStdString());
         if (field.kind == RecordField::Nested || field.kind == RecordField::Part)
-            requireTexts(fieldValue);
+            rejectNullFields(fieldValue);
         else if (field.kind == RecordField::List && field.recordType())
-            requireTexts(fieldValue.value<QVariantList>());
+            rejectNullFields(fieldValue.value<QVariantList>());
     }
 }
 
@@ -35,7 +35,7 @@ static QString checkNullArguments(const Call &call, const QString &sql)
     for (int i = 0; i < call.arguments.size(); ++i) {
         const QRegularExpression usedArgument(QStringLiteral("(?<!coalesce\\()\\?%1(?!\\d)").arg(i + 1));
         if (call.arguments[i].isNull() && usedArgument.match(sql).hasMatch())
-            Method::requireText(call, size_t(i));
+            Method::rejectNullArgument(call, size_t(i));
     }
     return sql;
 }

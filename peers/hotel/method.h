@@ -48,8 +48,8 @@ public:
     QVariant operator()(Call &call) const { return handler(call); }
     // Both functions throw an exception if a text is null. The first one checks the argument with this index. The
     // second one checks the fields of a record that are empty, but not null, in a new record.
-    static void requireText(const Call &call, size_t index);
-    static void requireTexts(const QVariant &record);
+    static void rejectNullArgument(const Call &call, size_t index);
+    static void rejectNullFields(const QVariant &record);
 
 private:
     template <class Result, class... Arguments>
@@ -70,9 +70,9 @@ private:
     static T readArgument(const Call &call, size_t index)
     {
         const auto value = call.arguments.value(qsizetype(index));
-        requireTexts(value);
+        rejectNullFields(value);
         if constexpr (std::is_same_v<T, QString>)
-            requireText(call, index);
+            rejectNullArgument(call, index);
         if constexpr (IsRecord<T>)
             return toRecord<T>(value);
         else if constexpr (std::is_same_v<T, QVariantMap>)

@@ -84,7 +84,7 @@ HttpResponse withSimulatedFailure(const QString &failure, HttpResponse answer)
 } // namespace
 
 PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
-    : store(setAsideOutdatedFile(file))
+    : store(renameOutdatedDatabase(file))
     , databaseFile(file)
     , http([this](const HttpRequest &request) { return handleRequest(request); })
 {

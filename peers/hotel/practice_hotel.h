@@ -89,7 +89,7 @@ QString scanPaymentCode(Call &call, const QVariant &scan);
 
 // Posts a line to a folio and returns its id. Missing fields are filled in from the transaction code and the stay. If a
 // company pays later, the amount is also added to its receivable account.
-double post(Call &call, QVariantMap line);
+double postFolioLine(Call &call, QVariantMap line);
 // Moves all lines and pre-authorisations of an account to another account.
 void moveFolio(Call &call, double from, double to);
 std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &value);
@@ -108,7 +108,7 @@ int nextSettlementNumber(Call &call);
 // Linked stays or accounts have the same `link_id`, the id of one of them. After one of them was unlinked, gives the
 // remaining ones another `link_id`. If only one remains, it is unlinked, too. `number` is the previous `link_id`, and
 // `members` an SQL condition for the rows of `table` to count.
-void renumberParty(Call &call, const QString &table, const QString &members, const QVariant &number);
+void updateLinkIds(Call &call, const QString &table, const QString &members, const QVariant &number);
 QString appendRemark(const QString &existing, const QString &remark);
 // Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge.
 void postDueCharges(Call &call, const QString &charges = "1");
@@ -148,7 +148,7 @@ inline constexpr auto isVacatedInTimeSql =
 
 // Whether room `code` can be used on all nights from ?2 to ?3, because it isn't closed. A current repair doesn't
 // prevent stays that begin after its end.
-inline constexpr auto isInUse =
+inline constexpr auto isUsableSql =
     "((room_sta in ('R', 'D') or (date(?2) > date('now', 'localtime') and code in (select rmno from room_out))) and "
     "not exists (select 1 from room_out o where o.rmno = code and date(o.end_date) >= date(?2) and date(o.begin_date) "
     "< max(date(?3), date(?2, '+1 day'))))";

@@ -6,15 +6,15 @@
 
 // Returns a stay with the guests who share its room and, if `links` is true, the linked rooms. A reservation includes
 // its blocks, and the stays for which a room of a block was used.
-std::optional<FMasterDto> stayOf(HotelDatabase &store, double id, bool links = true);
+std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links = true);
 // Saves a stay, then the stays of the guests who share its room. Returns the id.
 double saveStay(Call &call, FMasterDto stay, Num main = {});
 // Returns the stay of the main guest in the room of this stay. Its dates are changed to the first arrival and the last
 // departure of all guests in the room.
-MasterBase mainStayOf(Call &call, double id);
+MasterBase loadMainStay(Call &call, double id);
 // Selects the main guest of a room again, after the status of one of its guests has changed. Guests in house take
 // precedence over expected guests. The prices of the nights and the fixed charges move to the new main guest.
-void chooseMainGuest(Call &call, double id);
+void updateMainGuest(Call &call, double id);
 // Sets the price of each night of a room or block that has none: the price of the rate code, or the agreed one. The
 // other nights keep theirs until the rate code or the price of the stay changes.
 void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed = {});

@@ -134,7 +134,7 @@ void ApplicationWindow::closeEvent(QCloseEvent *event)
 
 bool ApplicationWindow::focusNextPrevChild(bool next)
 {
-    goToNextField(this, next);
+    focusNextField(this, next);
     return true;
 }
 

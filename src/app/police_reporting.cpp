@@ -107,7 +107,7 @@ void PoliceReporting::start()
     });
 }
 
-std::function<void()> PoliceReporting::queueReport(const QString &point, Num stay)
+std::function<void()> PoliceReporting::storeReport(const QString &point, Num stay)
 {
     serverReportTask(point, stay).save(QVariantMap{{"point", point}, {"stay", stay.toDouble()}});
     return [=] { sendServerReport(point, stay); };

@@ -128,7 +128,7 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
                                   return;
                               const auto sent = [lost] {
                                   // If the user enters the same content again, this still counts as a duplicate.
-                                  lost.markDoneUnreported();
+                                  lost.markDoneWithoutReply();
                                   removeSentForm(lost);
                                   refreshOpenLists();
                                   showToast(lost.text + ": " + Language::text("comm_save_success"));
@@ -151,10 +151,10 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
     else
         answers << NoticeBar::Answer{lost.onPhone ? "underway_unpaid" : "okLabel", discard};
     const bool isOutcomeKnown = kind || isTrackedElsewhere(lost);
-    NoticeBar::showNotice(
-        name,
-        prefix + (isOutcomeKnown ? lost.fault().faultString : lost.text + ": " + Language::text("action_in_doubt")),
-        answers, NoticeBar::MoneyOrBusinessDay);
+    NoticeBar::showNotice(name,
+                          prefix + (isOutcomeKnown ? lost.pendingFault().faultString
+                                                   : lost.text + ": " + Language::text("action_in_doubt")),
+                          answers, NoticeBar::MoneyOrBusinessDay);
     // Removes the notice when the request was sent or discarded in another window, or by another process.
     auto *watch = new QTimer(login);
     QObject::connect(watch, &QTimer::timeout, watch, [=] {

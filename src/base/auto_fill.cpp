@@ -17,7 +17,7 @@ void AutoFill::revert(const QByteArray &source)
             updateField(field, source, {});
 }
 
-void AutoFill::keepCurrentValues(const QList<QByteArray> &names)
+void AutoFill::setCurrentValuesAsOriginal(const QList<QByteArray> &names)
 {
     if (names.isEmpty())
         states.clear();

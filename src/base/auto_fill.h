@@ -34,7 +34,7 @@ public:
     void revert(const QByteArray &source);
     // Makes the current values of the named fields their original ones, to which revert() returns. By default, this
     // applies to all fields.
-    void keepCurrentValues(const QList<QByteArray> &names = {});
+    void setCurrentValuesAsOriginal(const QList<QByteArray> &names = {});
 
 private:
     struct FieldState

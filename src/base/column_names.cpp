@@ -16,7 +16,7 @@ QString columnToFieldName(const QString &column)
     return name;
 }
 
-QVariantMap withFieldNames(const QVariant &row)
+QVariantMap convertColumnNames(const QVariant &row)
 {
     QVariantMap fields;
     const auto columns = toMap(row);

@@ -1,6 +1,6 @@
 #include "base/merge.h"
 
-bool sameValue(const RecordField &field, const void *a, const void *b)
+bool hasSameValue(const RecordField &field, const void *a, const void *b)
 {
     const auto left = field.value(a), right = field.value(b);
     if (field.kind == RecordField::Text)

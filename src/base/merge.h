@@ -3,7 +3,7 @@
 #include "base/record.h"
 
 // Null and empty texts are equal. Times are compared to the second.
-bool sameValue(const RecordField &field, const void *a, const void *b);
+bool hasSameValue(const RecordField &field, const void *a, const void *b);
 
 // Which value wins if both the user and a colleague have changed a field.
 enum class Prefer { Mine, Theirs };
@@ -13,7 +13,8 @@ template <IsRecord T>
 void merge(T &edited, const T &loaded, const T &current, Prefer prefer = Prefer::Mine)
 {
     for (const auto &field : RecordType::of<T>().fields)
-        if (sameValue(field, &edited, &loaded) || (prefer == Prefer::Theirs && !sameValue(field, &current, &loaded)))
+        if (hasSameValue(field, &edited, &loaded) ||
+            (prefer == Prefer::Theirs && !hasSameValue(field, &current, &loaded)))
             field.setValue(&edited, field.value(&current));
 }
 
@@ -23,7 +24,7 @@ template <IsRecord T>
 void resetConflictingFields(T &received, const T &edited, const T &loaded)
 {
     for (const auto &field : RecordType::of<T>().fields)
-        if (!sameValue(field, &edited, &loaded) && !sameValue(field, &received, &loaded) &&
-            !sameValue(field, &received, &edited))
+        if (!hasSameValue(field, &edited, &loaded) && !hasSameValue(field, &received, &loaded) &&
+            !hasSameValue(field, &received, &edited))
             field.setValue(&received, field.value(&loaded));
 }

@@ -124,7 +124,7 @@ Transfer handleReply(QNetworkReply *reply, Done done, const Options &options, co
         Response response;
         response.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         response.body = reply->isOpen() ? reply->readAll() : QByteArray();
-        response.mayHaveArrived = !posted || posted->pos() > 0;
+        response.mayHaveReachedServer = !posted || posted->pos() > 0;
         response.timedOut = *timedOut;
         response.networkError = reply->error();
         if (response.networkError != QNetworkReply::NoError) {

@@ -11,8 +11,8 @@ namespace Http {
 
 struct Response
 {
-    int status = 0;             // the HTTP status, or 0 if the server hasn't responded
-    bool mayHaveArrived = true; // whether the server may have received the posted body
+    int status = 0;                   // the HTTP status, or 0 if the server hasn't responded
+    bool mayHaveReachedServer = true; // whether the server may have received the posted body
     QByteArray body;
     bool timedOut = false;
     QNetworkReply::NetworkError networkError = QNetworkReply::NoError;

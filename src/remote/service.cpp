@@ -90,7 +90,7 @@ Fault connectionFault(const char *code, const QString &detail, Fault::Kind kind 
 
 Fault transportFault(const Http::Response &answer)
 {
-    if (!answer.mayHaveArrived)
+    if (!answer.mayHaveReachedServer)
         return connectionFault("Client.Error.MessageSend", answer.error);
     if (answer.timedOut)
         return connectionFault("Client.Error.RequestTimeout", answer.error, Fault::TimedOut);
@@ -289,7 +289,7 @@ void startCall(const std::shared_ptr<PendingCall> &pending)
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(pending->call.destination);
     const auto &message = pending->message;
     if (pending->blocksWindow())
-        pending->busy = Service::showBusy();
+        pending->busy = Service::blockWindow();
     pending->packet = amf::packRequest(QVariant::fromValue(message));
     pending->timeout =
         std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
@@ -432,7 +432,7 @@ void Service::clearChannelSet()
     }
 }
 
-BusyToken Service::showBusy(const Callback<> &cancelled)
+BusyToken Service::blockWindow(const Callback<> &cancelled)
 {
     static int last = 0;
     const int number = ++last;
@@ -449,13 +449,13 @@ BusyToken Service::showBusy(const Callback<> &cancelled)
             }};
 }
 
-bool Service::hasAwaitedCalls()
+bool Service::hasBlockingCalls()
 {
     return !cancelCallbacks.isEmpty() || std::any_of(pendingCalls.begin(), pendingCalls.end(),
                                                      [](const auto &pending) { return pending->blocksWindow(); });
 }
 
-void Service::cancelAwaitedCalls()
+void Service::cancelBlockingCalls()
 {
     for (const auto callbacks = std::exchange(cancelCallbacks, {}); const auto &cancelled : callbacks)
         cancelled();
@@ -466,7 +466,7 @@ void Service::cancelAwaitedCalls()
         }
 }
 
-void Service::notifyWhenEnded(const QString &messageId, const Callback<> &ended)
+void Service::notifyWhenCallEnded(const QString &messageId, const Callback<> &ended)
 {
     if (const auto call = abandonedCalls.find(messageId); call != abandonedCalls.end())
         call->append(ended);

@@ -137,15 +137,15 @@ public:
     static void clearChannelSet();
 
     // Blocks the window with the busy mask. `cancelled` is called if the user cancels the wait.
-    [[nodiscard]] static BusyToken showBusy(const Callback<> &cancelled = {});
+    [[nodiscard]] static BusyToken blockWindow(const Callback<> &cancelled = {});
     // Whether pending calls block the window. The next function makes these calls fail as if they had timed out.
-    static bool hasAwaitedCalls();
-    static void cancelAwaitedCalls();
+    static bool hasBlockingCalls();
+    static void cancelBlockingCalls();
     // Returns the number of tokens that block the window.
     static int num();
     // Calls `ended` when the connection of a cancelled call is closed. Until then, the server may still execute the
     // call.
-    static void notifyWhenEnded(const QString &messageId, const Callback<> &ended);
+    static void notifyWhenCallEnded(const QString &messageId, const Callback<> &ended);
 
     // These functions are set by the login session (hotel/staff/session.cpp). They return the user's data for the
     // header "userDtoBytes", and the ids of the hotel.

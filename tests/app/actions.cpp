@@ -237,7 +237,7 @@ private Q_SLOTS:
 
         // An Enter that was pressed during a request is delivered after the action. It must not run the action again.
         TypeAhead::typingPause = std::chrono::milliseconds(10);
-        auto busy = TypeAhead::pause();
+        auto busy = TypeAhead::pauseInput();
         QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_Return, QString("\r"), Qt::NoModifier);
         actions->run("Pay");
         QTest::qWait(20);

@@ -131,13 +131,13 @@ private Q_SLOTS:
         // Another process has claimed the report, and ends without sending it.
         OtherProcess other;
         other.claimPendingTasks("police/machine");
-        const auto usualDelay = std::exchange(PendingTask::retryAfter, std::chrono::milliseconds(50));
+        const auto usualDelay = std::exchange(PendingTask::retryDelay, std::chrono::milliseconds(50));
         logIn(9);
         QTest::qWait(200);
         QCOMPARE(devices.receivedCommands, QStringList());
         other.terminate();
         QTRY_COMPARE(devices.receivedCommands.size(), 1);
-        PendingTask::retryAfter = usualDelay;
+        PendingTask::retryDelay = usualDelay;
     }
 
     void reportsToServerAreSentAfterNextLogin()
@@ -157,7 +157,7 @@ private Q_SLOTS:
         Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=cut"), {},
                        {this, [&](const Http::Response &) { isBroken = true; }});
         QTRY_VERIFY(isBroken);
-        PoliceReporting::queueReport("CHECKIN", 1001)();
+        PoliceReporting::storeReport("CHECKIN", 1001)();
         const auto notice = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
         const auto isNoticeShown = [&] {
             const auto labels = window.findChildren<QLabel *>();
@@ -170,7 +170,7 @@ private Q_SLOTS:
         // Reports are also kept when the session expires.
         hotel.sessions.clear();
         QSignalSpy lost(Service::dispatcher(), &Service::serviceError);
-        PoliceReporting::queueReport("GUESTCHGIN", 1001)();
+        PoliceReporting::storeReport("GUESTCHGIN", 1001)();
         QTRY_VERIFY(!lost.isEmpty());
         QCOMPARE(pendingCount(), 2);
 
@@ -192,13 +192,13 @@ private Q_SLOTS:
             Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=slow"), {},
                            {this, [&](const Http::Response &) { isSlow = true; }});
             QTRY_VERIFY(isSlow);
-            PoliceReporting::queueReport("GUESTCHGIN", stay)();
+            PoliceReporting::storeReport("GUESTCHGIN", stay)();
             QTRY_COMPARE(reports(stay), 1);
         }
         UserManager::clearUserManager();
         logInToHotel();
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
-        PoliceReporting::queueReport("GUESTCHGIN", 1003)();
+        PoliceReporting::storeReport("GUESTCHGIN", 1003)();
         QTRY_COMPARE(pendingCount(), 0);
         QCOMPARE(reports(1002), 1);
         QCOMPARE(reports(1003), 2);

@@ -70,7 +70,7 @@ private Q_SLOTS:
         // Cash gets a second code for another stage of the stay.
         hotel->store.run("update code_transaction set code_tag = '2000' where code = '9310'");
         QVERIFY(fetchCodes());
-        PendingTask::retryAfter = std::chrono::milliseconds(50);
+        PendingTask::retryDelay = std::chrono::milliseconds(50);
         PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
         guest = hotel->store.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
         lastLineBefore = hotel->store.cell("select max(id) from account");
@@ -235,8 +235,8 @@ private Q_SLOTS:
     {
         const Num minibar = 7, beer = 8;
         const auto acceptedPayments = [&](const QList<Num> &selectedLines) {
-            return Deposits::acceptUnreportedPayments(selectedLines,
-                                                      hotel->store.find<Account>("accnt = ?", {guest.toDouble()}));
+            return Deposits::recoverLostPayments(selectedLines,
+                                                 hotel->store.find<Account>("accnt = ?", {guest.toDouble()}));
         };
         const auto lineOf = [&](double amount) {
             return Num(hotel->store.cell("select id from account where pay = ?", {amount}).toDouble());
@@ -278,7 +278,7 @@ private Q_SLOTS:
         const auto sent = PendingRequest::find(*lost).value(0);
         bool isSent = false;
         const auto markSent = [&] {
-            sent.markDoneUnreported();
+            sent.markDoneWithoutReply();
             isSent = true;
         };
         RequestKind::find(sent)->resend(sent, {this, markSent}, {});
@@ -316,7 +316,7 @@ private Q_SLOTS:
                 QVERIFY(lostReply);
                 QTRY_VERIFY(PendingRequest::find(*lostReply).value(0).isFoundOnServer());
                 if (wasSentAgain) // resent from the notice bar
-                    PendingRequest::find(*lostReply).value(0).markDoneUnreported();
+                    PendingRequest::find(*lostReply).value(0).markDoneWithoutReply();
                 if (change)
                     change(amount);
                 const auto paid = [&] {

@@ -78,7 +78,7 @@ private Q_SLOTS:
         prepareCards(cards, {}, at(1, 16));
         QCOMPARE(kinds(cards), "101new 101copy 102new 11copy 1new");
         cards[1].cardType = true;
-        chooseNewCard(cards, 1, {}, at(1, 16));
+        ensureOneNewCardPerRoom(cards, 1, {}, at(1, 16));
         QCOMPARE(kinds(cards), "101copy 101new 102new 11copy 1new");
 
         DoorCardRules singleRowRules;

@@ -110,10 +110,10 @@ private Q_SLOTS:
         const auto sum = FolioTotals::of(lines);
         QCOMPARE(sum.payments, 1);
         QCOMPARE(sum.balance(), Money(288));
-        const auto rooms = folioByRoom(lines);
+        const auto rooms = groupLinesByRoom(lines);
         QCOMPARE(rooms.size(), 3);
         QCOMPARE(value(rooms[0], "rmno").toString(), "#12");
-        QCOMPARE(value(folioByCode(lines)[0], "children").toList().size(), 2);
+        QCOMPARE(value(groupLinesByCode(lines)[0], "children").toList().size(), 2);
     }
 
     void cardNumbersAreHidden()
@@ -160,11 +160,11 @@ private Q_SLOTS:
                 ids.append(int(line.id.toId()));
             return ids;
         };
-        const auto byCode = folioByCode(lines);
+        const auto byCode = groupLinesByCode(lines);
         const auto group = byCode[0];
         QCOMPARE(ids({group}), QList({78, 79}));
         QCOMPARE(ids(value(group, "children").toList() + QVariantList{group}), QList({78, 79}));
-        QCOMPARE(ids({folioByRoom(lines)[0]}), QList({77}));
+        QCOMPARE(ids({groupLinesByRoom(lines)[0]}), QList({77}));
         QCOMPARE(ids({}), QList<int>());
     }
 };

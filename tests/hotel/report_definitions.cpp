@@ -57,7 +57,7 @@ private Q_SLOTS:
     void definitionSurvivesExportAndImport()
     {
         const auto report = definitionOf("<d a=\"&lt;\">x &amp; y\n</d>", "EditMonthDialog");
-        const auto read = ReportUtil::readDefinitionFile(ReportUtil::definitionFile(report).toUtf8());
+        const auto read = ReportUtil::readDefinitionFile(ReportUtil::writeDefinitionFile(report).toUtf8());
         QVERIFY(read);
         QCOMPARE(read->repDefine, report.repDefine);
         QCOMPARE(read->descript, report.descript);

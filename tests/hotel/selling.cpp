@@ -1,7 +1,7 @@
 #include "base/rows.h"
 #include "hotel/sales/activity_quota.h"
 #include "hotel/sales/allotment.h"
-#include "hotel/sales/budget_figures.h"
+#include "hotel/sales/budget_tables.h"
 #include "hotel/sales/online_product.h"
 
 #include <QtTest>
@@ -57,9 +57,9 @@ private Q_SLOTS:
 
     void datesAreParsedOrRejected()
     {
-        QCOMPARE(quotaDates("2026-5-1 | 2026/05/04"), (QList<QDate>{{2026, 5, 1}, {2026, 5, 4}}));
+        QCOMPARE(parseQuotaDates("2026-5-1 | 2026/05/04"), (QList<QDate>{{2026, 5, 1}, {2026, 5, 4}}));
         for (const auto *wrong : {"", "2026-05-01|", "tomorrow"})
-            QVERIFY2(!quotaDates(wrong), wrong);
+            QVERIFY2(!parseQuotaDates(wrong), wrong);
     }
 
     void typedQuotaIsShownAgain()
@@ -76,7 +76,7 @@ private Q_SLOTS:
             toRecord<MarketActivityHotelLimit>(typed.toRecords("activityBeginDatetime", "activityEndDatetime")[0]);
         QVERIFY(!ofHotel.w2.isNull() && !ofHotel.w2Value.isNull() && ofHotel.w5.isNull());
         const auto quota = QVariant::fromValue(ofHotel);
-        QCOMPARE(QuotaInput::weekdaysOf(quota)["w1"], "*|0.9");
+        QCOMPARE(QuotaInput::toWeekdays(quota)["w1"], "*|0.9");
         QVERIFY(quotaText(quota, 1).startsWith("*0.9\n") && quotaText(quota, 5).isEmpty());
         QVERIFY(QuotaInput({"SK", typed.periods, {}}).toRecords("beginDatetime", "endDatetime").isEmpty());
     }

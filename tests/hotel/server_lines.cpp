@@ -38,12 +38,12 @@ private Q_SLOTS:
     {
         const QString vendorUrl = "https://h1.mivo.example/", hotelUrl = "http://10.0.0.1/";
         using Selected = std::pair<QString, double>;
-        using ServerUrlUtil::fastest;
-        QCOMPARE(fastest({line(vendorUrl, 800), line(hotelUrl, 20)}, {}, true), Selected(hotelUrl, 20));
-        QCOMPARE(fastest({line(vendorUrl, 800), line(hotelUrl, 20)}, {}, false), Selected(vendorUrl, 800));
-        QCOMPARE(fastest({line(vendorUrl, 800), line(hotelUrl, 0)}, {}, true), Selected(vendorUrl, 800));
-        QCOMPARE(fastest({line("http://a/", 7), line("http://b/", 7)}, {}, false), Selected("http://a/", 7));
-        QCOMPARE(fastest({line("http://a/", 0), line("http://b/", 0)}, "a,b", true), Selected("a", 0));
+        using ServerUrlUtil::findFastestLine;
+        QCOMPARE(findFastestLine({line(vendorUrl, 800), line(hotelUrl, 20)}, {}, true), Selected(hotelUrl, 20));
+        QCOMPARE(findFastestLine({line(vendorUrl, 800), line(hotelUrl, 20)}, {}, false), Selected(vendorUrl, 800));
+        QCOMPARE(findFastestLine({line(vendorUrl, 800), line(hotelUrl, 0)}, {}, true), Selected(vendorUrl, 800));
+        QCOMPARE(findFastestLine({line("http://a/", 7), line("http://b/", 7)}, {}, false), Selected("http://a/", 7));
+        QCOMPARE(findFastestLine({line("http://a/", 0), line("http://b/", 0)}, "a,b", true), Selected("a", 0));
         QCOMPARE(ServerUrlUtil::speedText(line(vendorUrl, 900)), "256KB/S");
         QCOMPARE(ServerUrlUtil::speedText(line(hotelUrl, 900)), "900KB/S");
     }

@@ -169,9 +169,9 @@ private Q_SLOTS:
 
     void hotelTextsAreUpdated()
     {
-        QCOMPARE(HotelResourceUtil::read("noupdate\n")->size(), 0);
-        QVERIFY(!HotelResourceUtil::read("<t><zh_CN.xml>"));
-        const auto texts = HotelResourceUtil::read("<t><Chinese.xml><save>存</save></Chinese.xml></t>");
+        QCOMPARE(HotelResourceUtil::parseReply("noupdate\n")->size(), 0);
+        QVERIFY(!HotelResourceUtil::parseReply("<t><zh_CN.xml>"));
+        const auto texts = HotelResourceUtil::parseReply("<t><Chinese.xml><save>存</save></Chinese.xml></t>");
         QCOMPARE(texts->value("zh_CN.xml"), HotelResourceUtil::Texts({{"save", "存"}}));
     }
 };

@@ -7,7 +7,7 @@ class GuestStaysJourney : public QObject
 
     static bool openStay(Journey &journey, const QString &typed)
     {
-        if (!journey.searchFinds(typed))
+        if (!journey.waitForSearchResult(typed))
             return false;
         journey.pressKey("Return");
         if (!journey.waitForText(journey.uiText("account_info_6")))

@@ -40,7 +40,7 @@ private Q_SLOTS:
         journey.type("\t\t807\n");
         QVERIFY(journey.waitForText(name));
         journey.takeScreenshot("list");
-        QVERIFY(journey.searchFinds("807"));
+        QVERIFY(journey.waitForSearchResult("807"));
         journey.takeScreenshot("search");
         journey.pressKey("Esc");
         journey.pressKey("F6");

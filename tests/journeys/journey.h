@@ -290,7 +290,7 @@ public:
     }
     // Types into the quick search and waits for a result that contains the text. Other places that show the text don't
     // count.
-    bool searchFinds(const QString &typed)
+    bool waitForSearchResult(const QString &typed)
     {
         pressKey("F1");
         const auto before = visibleTexts().filter(typed).size();

@@ -64,7 +64,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("User name"));
         journey.type("lin\nmivo\n");
         QVERIFY(journey.waitForText("R10108"));
-        QVERIFY(journey.searchFinds("201"));
+        QVERIFY(journey.waitForSearchResult("201"));
         journey.takeScreenshot("found");
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone("Due in, not arrived"));

@@ -167,7 +167,7 @@ private Q_SLOTS:
                 .toString();
         };
         const auto openStay = [&] {
-            if (!journey.searchFinds("306"))
+            if (!journey.waitForSearchResult("306"))
                 return false;
             journey.pressKey("Return");
             const bool isOpen = journey.waitForText("2. Guest");

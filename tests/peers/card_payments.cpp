@@ -274,7 +274,7 @@ private Q_SLOTS:
         Deposits::post(cashPayment, nullptr,
                        {this, [&](const Fault &fault) { failed = PendingRequest::isPendingFault(fault); }});
         QTest::qWait(500);
-        Service::cancelAwaitedCalls();
+        Service::cancelBlockingCalls();
         QTRY_VERIFY(failed);
         QVERIFY(!payByCard(90));
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 90., 20000);
@@ -323,10 +323,10 @@ private Q_SLOTS:
         hold.accnt = guest;
         hold.taCode = "9120";
         hold.amount = 70;
-        QVERIFY2(payByCard(CardPayment::placeHold(hold)), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         const auto savedHold = hotel->store.find<Accredit>("amount = 70").value(0);
         delayReplies(300);
-        CardPayments::instance()->execute(CardPayment::captureHold(savedHold, makePayment(45)), {}, {});
+        CardPayments::instance()->execute(CardPayment::makeCapture(savedHold, makePayment(45)), {}, {});
         QTRY_COMPARE(cell("select amount_use from accredit where amount = 70"), "45");
         logInToHotel(10);
         QTest::qWait(1000);
@@ -349,10 +349,10 @@ private Q_SLOTS:
         QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 70.);
         QCOMPARE(chargeCount(), 1);
-        CardPayments::instance()->acknowledge(resolved[0][0].value<CardPayment>());
+        CardPayments::instance()->markAsReported(resolved[0][0].value<CardPayment>());
         QVERIFY(!findsSimilarPayment(70));
         // A later settlement that contains this line finds the payment.
-        QCOMPARE(Deposits::acceptUnreportedPayments({7}, hotel->store.find<Account>("pay = 70")).size(), 1);
+        QCOMPARE(Deposits::recoverLostPayments({7}, hotel->store.find<Account>("pay = 70")).size(), 1);
 
         // The reply to the posting is lost. The background retry finds the payment, gives it a voucher number, and
         // marks the request as done.
@@ -373,13 +373,13 @@ private Q_SLOTS:
         hold.accntType = "F";
         hold.taCode = "9120";
         hold.amount = 500;
-        QVERIFY2(payByCard(CardPayment::placeHold(hold)), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         QCOMPARE(cell("select amount || tag || card_no || date(expiry_date) from accredit where auth_no <> ''"),
                  "500R62220000111122222029-12-01");
 
         const auto savedHold = hotel->store.find<Accredit>("auth_no <> ''").value(0);
         devices->receivedCommands.clear();
-        QVERIFY2(payByCard(CardPayment::captureHold(savedHold, makePayment(300))), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::makeCapture(savedHold, makePayment(300))), qPrintable(errorText));
         QVERIFY(devices->receivedCommands.value(0).contains("Finish") &&
                 devices->receivedCommands[0].contains(savedHold.authNo));
         QCOMPARE(cell("select amount_use || tag from accredit where auth_no <> ''"), "300O");
@@ -406,11 +406,11 @@ private Q_SLOTS:
         hold.accntType = "F";
         hold.taCode = "9120";
         hold.amount = 90;
-        QVERIFY2(payByCard(CardPayment::placeHold(hold)), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         QCOMPARE(cell("select count(*) from accredit where amount = 90"), "1");
 
         simulateFailure(*hotel, "updateAccredit", "stall");
-        QVERIFY(!payByCard(CardPayment::releaseHold(hotel->store.find<Accredit>("amount = 90").value(0))));
+        QVERIFY(!payByCard(CardPayment::makeRelease(hotel->store.find<Accredit>("amount = 90").value(0))));
         changeHeldAmount("amount = 90");
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0); // no pending payment blocks the next one
     }
@@ -421,11 +421,11 @@ private Q_SLOTS:
         hold.accnt = guest;
         hold.taCode = "9120";
         hold.amount = 80;
-        QVERIFY2(payByCard(CardPayment::placeHold(hold)), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         const auto savedHold = hotel->store.find<Accredit>("amount = 80").value(0);
         devices->receivedCommands.clear();
         changeHeldAmount("amount = 80");
-        QVERIFY(!payByCard(CardPayment::releaseHold(savedHold)));
+        QVERIFY(!payByCard(CardPayment::makeRelease(savedHold)));
         QTRY_COMPARE(cell("select tag || amount from accredit where amount = 80"), "X80");
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(devices->receivedCommands.filter("AuthorizationCancel|").size(), 1);
@@ -475,7 +475,7 @@ private Q_SLOTS:
         QVERIFY(payByCard(70) && payByCard(100));
         const auto folio = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});
         devices->receivedCommands.clear();
-        QVERIFY2(payByCard(CardPayment::refund(makePayment(-80), folio)), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::makeRefund(makePayment(-80), folio)), qPrintable(errorText));
         QVERIFY2(devices->receivedCommands.value(0).contains("consumeCancel") &&
                      devices->receivedCommands[0].contains("80.00|6222000011112222|") &&
                      devices->receivedCommands[0].contains('|' + folio.value(1).taRemark.section(';', 2, 2) + '|'),
@@ -488,7 +488,7 @@ private Q_SLOTS:
             const auto lines = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});
             const auto &originalPayment = folio.value(refundedAmount == QString("20.00"));
             devices->receivedCommands.clear();
-            QVERIFY2(payByCard(CardPayment::refund(makePayment(-requestedAmount), lines)), qPrintable(errorText));
+            QVERIFY2(payByCard(CardPayment::makeRefund(makePayment(-requestedAmount), lines)), qPrintable(errorText));
             const auto command = devices->receivedCommands.value(0);
             QVERIFY2(command.contains(QString("|%1|6222").arg(refundedAmount)) &&
                          command.contains('|' + originalPayment.taRemark.section(';', 2, 2) + '|'),
@@ -509,7 +509,7 @@ private Q_SLOTS:
         const std::pair<QString, CardPayment> payments[] = {
             {"6222000011111111", CardPayment::of(makePayment(90))},
             {"6222000022222222", CardPayment::of(makePayment(100))},
-            {"6222000033333333", CardPayment::captureHold(manualHold, makePayment(300))}};
+            {"6222000033333333", CardPayment::makeCapture(manualHold, makePayment(300))}};
         for (const auto &[card, payment] : payments) {
             devices->setSimulatedState("301", "card," + card);
             QVERIFY2(payByCard(payment), qPrintable(errorText));
@@ -528,7 +528,7 @@ private Q_SLOTS:
               {1, 100., "100.00|6222000022222222"}}) {
             devices->receivedCommands.clear();
             QVERIFY(payByCard(
-                CardPayment::refund(makePayment(-requestedAmount), folio(), {folio().value(selectedLine).id})));
+                CardPayment::makeRefund(makePayment(-requestedAmount), folio(), {folio().value(selectedLine).id})));
             QVERIFY2(devices->receivedCommands.value(0).contains(expectedRefund),
                      qPrintable(devices->receivedCommands.value(0)));
         }
@@ -558,8 +558,8 @@ private Q_SLOTS:
         hold.amount = 90;
         for (const auto &[payment, kind] : {std::pair(CardPayment::of(makePayment(90)), "payment_of"),
                                             {CardPayment::of(makePayment(-90)), "refund_of"},
-                                            {CardPayment::placeHold(hold), "hold_of"},
-                                            {CardPayment::releaseHold(hold), "release_of"}}) {
+                                            {CardPayment::makeHold(hold), "hold_of"},
+                                            {CardPayment::makeRelease(hold), "release_of"}}) {
             const auto text = LanguageUtil::getMessage(Language::text(kind), "90.00");
             devices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
@@ -576,7 +576,7 @@ private Q_SLOTS:
     void paymentIsRefundedOnce()
     {
         simulateFailure(*hotel, "updateCancelAccount");
-        const auto refund = CardPayment::reverseTransaction(
+        const auto refund = CardPayment::makeReversal(
             QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}},
             78);
         QVERIFY(!payByCard(refund));
@@ -595,8 +595,7 @@ private Q_SLOTS:
         QTimer retryTimer;
         connect(&retryTimer, &QTimer::timeout, [] { CardPayments::instance()->retryPending(); });
         retryTimer.start(50);
-        QVERIFY(
-            payByCard(CardPayment::reverseTransaction(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
+        QVERIFY(payByCard(CardPayment::makeReversal(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
         QCOMPARE(resolved.size(), 0);
         retryTimer.stop();
 

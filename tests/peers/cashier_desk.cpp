@@ -187,11 +187,11 @@ private Q_SLOTS:
         line.pay = 30;
         line.quantity = 1;
         line.taRemark = "late";
-        if (isMemberPayment(kindOf(paymentCode)))
-            applyMemberCard(line, kindOf(paymentCode), card);
+        if (isMemberPayment(paymentKindOf(paymentCode)))
+            applyMemberCard(line, paymentKindOf(paymentCode), card);
         QTEST(line.taRemark, "remark");
         QTEST(line.quantity.toDouble(), "quantity");
-        QTEST(ArticleSale::hasCardNumber(paymentCode), "hasCardNumber");
+        QTEST(ArticleSale::requiresCardNumber(paymentCode), "hasCardNumber");
         QCOMPARE(line.cardId.orZero() == 1001, catPosting == "RCV");
     }
 
@@ -300,7 +300,7 @@ private Q_SLOTS:
             AccountFacadeService::findByCondition(FolioQuery::condition(filter, "a"), "compositeAccoutQuery_f", 0, 30,
                                                   {this, [&](const Container &page) { listed = page.totalRows; }});
             AccountDto statement;
-            statement.accnt = FolioQuery::sums(filter);
+            statement.accnt = FolioQuery::sumsStatement(filter);
             AccountSubFacadeService::listByCode(statement, {}, {this, [&](const QVariantList &rows) {
                                                                     counted = rows.value(0).toList().value(0).toInt();
                                                                 }});
@@ -319,7 +319,7 @@ private Q_SLOTS:
         QVERIFY(!ScanLog::periodError(first, first.addDays(8)).isEmpty());
         QVERIFY(!ScanLog::periodError(first, first.addDays(-1)).isEmpty());
         const auto status = [](const char *status, const char *kind) {
-            return ScanLog::status(QVariantMap{{"status", status}, {"logType", kind}});
+            return ScanLog::statusText(QVariantMap{{"status", status}, {"logType", kind}});
         };
         QCOMPARE(status("FAIL", "NOT_IN_PMS"), status("FAIL", "REFUND"));
         QVERIFY(status("FAIL", "FREEZE") != status("FAIL", "UNFREEZE"));

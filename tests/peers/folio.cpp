@@ -662,7 +662,7 @@ private Q_SLOTS:
             const auto approvedCommissions =
                 callAndWait(CmsCoodeFacadeService::listCmsList, filter, QDateTime(), QDateTime(), 0, 1).results;
             const auto records = toRecords<CmsList>(approvedCommissions);
-            auto payment = *paymentOf(records);
+            auto payment = *createCommissionPayment(records);
             payment.payNo = "P1";
             payCommissions(records, payment, done, failed);
         };
@@ -854,7 +854,7 @@ private Q_SLOTS:
             QTRY_VERIFY(fault);
             retries << fault->retry;
         }
-        PendingRequest::find(*std::exchange(fault, {})).value(0).markDoneUnreported();
+        PendingRequest::find(*std::exchange(fault, {})).value(0).markDoneWithoutReply();
         retries[1]();
         QTRY_VERIFY(fault);
         QVERIFY(PendingRequest::isAlreadySent(*fault));

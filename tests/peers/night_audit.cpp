@@ -75,12 +75,12 @@ private Q_SLOTS:
         auto *close = DayClose::instance();
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
-        QVERIFY(!close->reason().isEmpty());
+        QVERIFY(!close->errorText().isEmpty());
         QCOMPARE(cell("select biz_date from business_day"), day);
         QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT'").toInt(), 0);
         // The message disappears when a colleague has closed the day.
         BusinessDay::setCurrent(hotel->businessDate().addDays(1));
-        QCOMPARE(close->reason(), "");
+        QCOMPARE(close->errorText(), "");
         BusinessDay::setCurrent(hotel->businessDate());
     }
 
@@ -177,7 +177,7 @@ private Q_SLOTS:
         auto *close = DayClose::instance();
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
-        QVERIFY(close->reason().contains("Mark no-shows"));
+        QVERIFY(close->errorText().contains("Mark no-shows"));
         QCOMPARE(cell("select count(*) from audit_process where is_done = 'T' and exec_type = 'A'").toInt(), 0);
         close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Idle);

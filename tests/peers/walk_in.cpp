@@ -203,14 +203,14 @@ private Q_SLOTS:
         FaceMatch::savePendingScan(scan, guest);
         auto stranger = guest;
         stranger.masterGuest.name = "Somebody Else";
-        FaceMatch::markMatched(stranger, 20203);
-        FaceMatch::markMatched(guest, 20201);
+        FaceMatch::linkScanToStay(stranger, 20203);
+        FaceMatch::linkScanToStay(guest, 20201);
         QVERIFY(!state().toString().endsWith("20201") && !state().toString().endsWith("20203"));
 
         FaceMatch::savePendingScan(scan, guest);
-        FaceMatch::markMatched(other, 20202);
+        FaceMatch::linkScanToStay(other, 20202);
         simulateFailures("taobaoFacescanFacade.update", "fail");
-        FaceMatch::markMatched(guest, 20201);
+        FaceMatch::linkScanToStay(guest, 20201);
         int refreshed = 0;
         const auto refresh = [&] { FaceMatch::retryUnsentMatches({this, [&] { ++refreshed; }}); };
         refresh();

@@ -304,7 +304,7 @@ private Q_SLOTS:
             BedFacade::countQuietly();
         }
         QTRY_COMPARE(server.requestCount, 12);
-        Service::cancelAwaitedCalls();
+        Service::cancelBlockingCalls();
         QCOMPARE(failedCount, 6);
         server.answer = answer;
         QVERIFY(!listBeds());

@@ -438,7 +438,7 @@ private Q_SLOTS:
         // Leaving a new form must close its question.
         open(DataUtil::generateInitFMasterDto());
         scanDocument(document("KIM YUNA", "M12045678"));
-        auto busy = TypeAhead::pause(form.get());
+        auto busy = TypeAhead::pauseInput(form.get());
         Q_EMIT scanner->documentScanned(document("BERG BEN", "P200"));
         Q_EMIT stay->screenClosed();
         busy.reset();
@@ -536,7 +536,7 @@ private Q_SLOTS:
             open(knownStay(StaySta::RESERVED.data(), "Lake Tours", ""), ways);
             auto *question = TheAlert::show("Under this name?");
             Q_EMIT scanner->documentScanned(document(name, "P200"));
-            auto busy = TypeAhead::pause(form.get());
+            auto busy = TypeAhead::pauseInput(form.get());
             question->dismiss();
             guests->keepNamedGuests();
             QVERIFY(trySave(*answer ? answer : nullptr));
@@ -618,7 +618,7 @@ private Q_SLOTS:
         open(knownStay(StaySta::RESERVED.data(), "KIM YUNA", ""),
              {.isSaving = [] { return true; }, .isSequentialScan = true});
         scanDocument(document("KIM YUNA", "M12045678"));
-        auto busy = TypeAhead::pause(form.get());
+        auto busy = TypeAhead::pauseInput(form.get());
         Q_EMIT scanner->documentScanned(document("BERG BEN", "P200"));
         auto *refusal = TheAlert::show("The connection was lost.");
         Q_EMIT scanner->documentScanned(document("KIM MINA", "M300"));

@@ -584,7 +584,7 @@ private Q_SLOTS:
             document.idNo = idNo;
             Q_EMIT tiles->findChild<DocumentScanner *>()->documentScanned(document);
         }
-        auto busy = TypeAhead::pause(tiles); // the save is still running
+        auto busy = TypeAhead::pauseInput(tiles); // the save is still running
         QVERIFY(press("noLabel"));
         FMasterDto saved = **stay;
         saved.masterBase.id = 8;

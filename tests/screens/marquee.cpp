@@ -40,7 +40,7 @@ private Q_SLOTS:
     void textScrollsThroughMarquee()
     {
         QFETCH(QSize, text);
-        const auto pass = MarqueeClient::movementFor(QTest::currentDataTag(), 25'000, {1000, 26}, text);
+        const auto pass = MarqueeClient::computeMovement(QTest::currentDataTag(), 25'000, {1000, 26}, text);
         QTEST(pass.from, "from");
         QTEST(pass.to, "to");
         QTEST(pass.duration, "duration");

@@ -111,7 +111,7 @@ private Q_SLOTS:
         });
         panel.startChange(*RoomChanges::find("C"));
         QStringList last;
-        connect(&panel, &RoomChangePanel::roomNumbersTyped, this, [&](const QStringList &rooms) { last = rooms; });
+        connect(&panel, &RoomChangePanel::roomNumbersEdited, this, [&](const QStringList &rooms) { last = rooms; });
         QTest::keyClicks(panel.findChild<QLineEdit *>(), "101 b 12 B 13, 101 900 901");
         QCOMPARE(last.join(u'|'), "101|B 12|B 13|900|901");
     }

@@ -113,7 +113,7 @@ private Q_SLOTS:
         room.sta = "R";
         room.pay = 20;
         const auto asks = [&](const QString &caption, bool isAll) {
-            const ChosenRooms chosen{std::make_shared<FMasterDto>(reservation), {room}, {}, false, false, isAll};
+            const SelectedRooms chosen{std::make_shared<FMasterDto>(reservation), {room}, {}, false, false, isAll};
             ShownStay shown;
             for (const auto &action : roomActions() + reservationActions(shown, {}))
                 if (caption == QLatin1String(action.caption))

@@ -36,7 +36,7 @@ class StaySaveTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        PendingTask::retryAfter = std::chrono::milliseconds(200);
+        PendingTask::retryDelay = std::chrono::milliseconds(200);
         DeviceChannel::commandInterval = std::chrono::milliseconds(5);
         QVERIFY(hotel = startHotelAndLogIn(folder.path()));
     }
@@ -476,7 +476,7 @@ private Q_SLOTS:
             auto now = before;
             now.masterBase.dep = before.masterBase.dep.addDays(days);
             now.masterBase.rmno = room;
-            OutdatedCards::checkAfterChange(std::exchange(last, now), now);
+            OutdatedCards::checkCardsAfterChange(std::exchange(last, now), now);
         };
         const auto isQuiet = [&] {
             QTest::qWait(200);

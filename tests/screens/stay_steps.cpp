@@ -612,7 +612,7 @@ private Q_SLOTS:
         reservation.replace(record);
         for (const auto *name : {"", "Lin Xiao"}) {
             names->guestName->setText(name);
-            names->splitName();
+            names->fetchLatinName();
         }
         QCOMPARE(reservation->masterGuest.idNo, "");
 
@@ -622,7 +622,7 @@ private Q_SLOTS:
         record.masterGuest.nation = "CN";
         reservation.replace(record);
         names->guestName->setText("Lin Xiao");
-        names->splitName();
+        names->fetchLatinName();
         QCOMPARE(reservation->masterGuest.sex + reservation->masterGuest.nation, "1CN");
     }
 

@@ -304,7 +304,7 @@ private Q_SLOTS:
         QTest::qWait(250);
 
         // Keys that were typed while the program was busy go to the fields that they were meant for.
-        auto wait = TypeAhead::pause();
+        auto wait = TypeAhead::pauseInput();
         for (const auto key : {Qt::Key_Z, Qt::Key_Tab, Qt::Key_X})
             QTest::keyClick(screen.windowHandle(), key);
         wait.reset();

@@ -443,7 +443,7 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         connect(category, &QLineEdit::editingFinished, company,
-                [company] { afterFocusChange(company, [company] { company->setFocus(Qt::TabFocusReason); }); });
+                [company] { runAfterFocusChange(company, [company] { company->setFocus(Qt::TabFocusReason); }); });
         int saved = 0;
         connect(save, &QPushButton::clicked, [&] { ++saved; });
         const auto begin = [&] {
@@ -453,7 +453,7 @@ private Q_SLOTS:
         };
         for (const bool waits : {false, true})
             for (auto *clicked : std::initializer_list<QWidget *>{rooms, save}) {
-                auto busy = waits ? TypeAhead::pause() : nullptr;
+                auto busy = waits ? TypeAhead::pauseInput() : nullptr;
                 begin();
                 const auto place = clicked->mapTo(&window, QPoint(5, clicked->height() / 2));
                 QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, place);
@@ -691,7 +691,7 @@ private Q_SLOTS:
                                                      QVERIFY(saved.isEmpty());
                                                      saved = typed;
                                                  }});
-            QVERIFY(saved.isEmpty() && Service::hasAwaitedCalls());
+            QVERIFY(saved.isEmpty() && Service::hasBlockingCalls());
         };
         const auto typeSeller = [&](const char *typed) {
             seller->setFocus(Qt::TabFocusReason);
@@ -699,7 +699,7 @@ private Q_SLOTS:
             idNo->setFocus(Qt::TabFocusReason);
             submit();
             (*list)(QVariantList{QVariantMap{{"code", "LI"}}});
-            QTRY_VERIFY(!Service::hasAwaitedCalls());
+            QTRY_VERIFY(!Service::hasBlockingCalls());
         };
         fields.show(QVariantMap{{"id", 1}});
         typeSeller("zz");
@@ -713,7 +713,7 @@ private Q_SLOTS:
         fields.show(QVariantMap{{"id", 1}, {"seller", "LI"}});
         submit();
         (*list)(QVariantList{QVariantMap{{"code", "LI"}}});
-        QTRY_VERIFY(!Service::hasAwaitedCalls());
+        QTRY_VERIFY(!Service::hasBlockingCalls());
         QVERIFY(!std::exchange(saved, {}).isEmpty());
         fields.show(QVariantMap{{"id", 1}});
 
@@ -732,7 +732,7 @@ private Q_SLOTS:
             submit();
             answer();
             lookUp.reset();
-            QTRY_VERIFY(!Service::hasAwaitedCalls());
+            QTRY_VERIFY(!Service::hasBlockingCalls());
             QCOMPARE(saved["sex"], QByteArrayView(typed) == "1985" ? QVariant("F") : QVariant());
             saved.clear();
         }
@@ -790,7 +790,7 @@ private Q_SLOTS:
             QTest::keyClicks(card, "8");
             FieldTable::submit(&window, {&window, [&] { saved = true; }});
             QVERIFY(!saved);
-            QTRY_VERIFY(!Service::hasAwaitedCalls());
+            QTRY_VERIFY(!Service::hasBlockingCalls());
             QCOMPARE(saved, isSaved);
             delete window.findChild<TheAlert *>();
         }
@@ -984,7 +984,7 @@ private Q_SLOTS:
         {
             bool focusNextPrevChild(bool next) override
             {
-                goToNextField(this, next);
+                focusNextField(this, next);
                 return true;
             }
         } window;

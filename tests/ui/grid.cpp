@@ -628,7 +628,7 @@ private Q_SLOTS:
             }
             // A correction doesn't go on to another row.
             grid.setCurrentIndex(grid.model()->index(1, 2));
-            grid.setRowChosen(true);
+            grid.setRowSelectedByUser(true);
             for (const char letter : {'y', 'z'}) {
                 QTest::keyClick(QApplication::focusWidget(), letter);
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);

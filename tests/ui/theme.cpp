@@ -215,7 +215,7 @@ void ThemeTest::calloutArrowPointsToAnchor()
     QFETCH(QMarginsF, strip);
     const CalloutArrow arrow = calloutArrow(side, {300, 200}, anchor);
     QCOMPARE(arrow.triangle.value(2), tip);
-    QCOMPARE(arrow.strip, strip);
+    QCOMPARE(arrow.margins, strip);
     QVERIFY(calloutArrow("none", {300, 200}, anchor).triangle.isEmpty());
 }
 

@@ -104,7 +104,7 @@ private Q_SLOTS:
         int entered = 0;
         connect(&code, &QLineEdit::returnPressed, &window, [&] { ++entered; });
         connect(&amount, &QLineEdit::returnPressed, &window, [&] { entered += 10; });
-        auto busy = waits ? TypeAhead::pause() : nullptr;
+        auto busy = waits ? TypeAhead::pauseInput() : nullptr;
         for (const auto key : typed)
             QTest::keyClick(window.windowHandle(), key == '\n' ? Qt::Key_Return : Qt::Key(key.unicode()));
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
@@ -173,7 +173,7 @@ private Q_SLOTS:
         QWidget window;
         QLineEdit number;
         QVERIFY(showWithFocus(window, number));
-        auto busy = TypeAhead::pause();
+        auto busy = TypeAhead::pauseInput();
         for (const char key : QByteArrayView("99010119920630044X"))
             QTest::keyClick(window.windowHandle(), key);
         busy.reset();
@@ -192,7 +192,7 @@ private Q_SLOTS:
                 QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
         };
         type("Bo");
-        auto busy = TypeAhead::pause();
+        auto busy = TypeAhead::pauseInput();
         type(" Baker");
         busy.reset();
         QTRY_COMPARE(name.text(), "Bo Baker");
@@ -208,7 +208,7 @@ private Q_SLOTS:
         std::shared_ptr<void> busy;
         bindShortcut(&window, Qt::ALT | Qt::Key_S, [&] {
             ++runCount;
-            busy = TypeAhead::pause();
+            busy = TypeAhead::pauseInput();
         });
         const auto press = [&](const char *keys) {
             for (const char key : QByteArrayView(keys))
@@ -249,7 +249,7 @@ private Q_SLOTS:
         int pressed = 0;
         connect(&ok, &QPushButton::clicked, &form, [&] { ++pressed; });
         std::shared_ptr<void> busy;
-        connect(&choice, &QComboBox::activated, &form, [&] { busy = TypeAhead::pause(); });
+        connect(&choice, &QComboBox::activated, &form, [&] { busy = TypeAhead::pauseInput(); });
         choice.showPopup();
         for (const auto key : {Qt::Key_Down, Qt::Key_Return})
             QTest::keyClick(QGuiApplication::focusWindow(), key);
@@ -278,7 +278,7 @@ private Q_SLOTS:
             TheAlert::confirm("Sure?", {&window, [&] { isAnswered = true; }});
         });
         const auto press = [&](Qt::Key order, Qt::Key next) {
-            const auto busy = TypeAhead::pause();
+            const auto busy = TypeAhead::pauseInput();
             QTest::keyClick(window.windowHandle(), order, Qt::AltModifier);
             QTest::keyClick(window.windowHandle(), next);
         };
@@ -299,7 +299,7 @@ private Q_SLOTS:
         auto *form = new QLineEdit, *amount = new QLineEdit;
         auto *charge = new QPushButton("Post charge");
         TypeAhead::start();
-        TypeAhead::guardAmountField(amount);
+        TypeAhead::protectAmountField(amount);
         Column{form, amount, charge}.attachTo(&window);
         window.show();
         form->setFocus();
@@ -518,10 +518,10 @@ private Q_SLOTS:
         QTest::qWait(10); // waits for the layout
 
         const auto middle = [&window](const QWidget &part) { return part.mapTo(&window, QPoint(8, 8)); };
-        auto busy = inputs.contains(u'|') ? nullptr : TypeAhead::pause();
+        auto busy = inputs.contains(u'|') ? nullptr : TypeAhead::pauseInput();
         for (const auto input : std::as_const(inputs)) {
             if (input == u'|') {
-                busy = TypeAhead::pause();
+                busy = TypeAhead::pauseInput();
             } else if (input == u'&') {
                 QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, middle(id));
                 QTest::mousePress(window.windowHandle(), Qt::RightButton, {}, middle(step));
@@ -569,7 +569,7 @@ private Q_SLOTS:
         int opened = 0;
         connect(&rooms, &QPushButton::clicked, &window, [&] { ++opened; });
         rooms.setEnabled(false);
-        auto busy = TypeAhead::pause(&window);
+        auto busy = TypeAhead::pauseInput(&window);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, rooms.geometry().center());
         rooms.setEnabled(true);
         busy.reset();
@@ -599,7 +599,7 @@ private Q_SLOTS:
               std::tuple(TypeAhead::QueueClick, static_cast<QWidget *>(&cancel), false),
               std::tuple(TypeAhead::DiscardKeys, static_cast<QWidget *>(&next), false)}) {
             code.setFocus();
-            auto lookedUp = TypeAhead::pause(&code, tab, kind);
+            auto lookedUp = TypeAhead::pauseInput(&code, tab, kind);
             QTest::keyClick(window.windowHandle(), Qt::Key_Return);
             click(*place);
             QCOMPARE(TypeAhead::isQueueing(), waits);
@@ -608,7 +608,7 @@ private Q_SLOTS:
         }
         QVERIFY(next.hasFocus());
         QCOMPARE(std::pair(entered, cancelled), std::pair(1, 1));
-        auto busy = TypeAhead::pause();
+        auto busy = TypeAhead::pauseInput();
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
         click(cancel);
         busy.reset();
@@ -623,9 +623,9 @@ private Q_SLOTS:
         QLineEdit name;
         QVERIFY(showWithFocus(window, name));
         const auto type = [&](char key) { QTest::keyClick(window.windowHandle(), key); };
-        auto saving = TypeAhead::pause();
+        auto saving = TypeAhead::pauseInput();
         type('l');
-        TypeAhead::discardQueue(&name);
+        TypeAhead::discardQueuedInput(&name);
         saving.reset();
         type('u');
         QCOMPARE(name.text(), "");
@@ -642,14 +642,14 @@ private Q_SLOTS:
         QVERIFY(showWithFocus(window, amount));
         TypeAhead::protectPaymentForm(&window);
         const auto type = [&] { QTest::keyClick(window.windowHandle(), Qt::Key_5); };
-        auto busy = TypeAhead::pause();
+        auto busy = TypeAhead::pauseInput();
         type();
         QTest::qWait(20);
         TypeAhead::protectPaymentForm(&window); // the next amount
         busy.reset();
         waitForTypingPause();
         QCOMPARE(amount.text(), "");
-        busy = TypeAhead::pause();
+        busy = TypeAhead::pauseInput();
         type();
         busy.reset();
         QTRY_COMPARE(amount.text(), "5");
@@ -772,7 +772,7 @@ private Q_SLOTS:
         for (const int seen : {0, int(TypeAhead::shortTypingPause.count()) + 50}) {
             TheAlert::show("A door card?", {}, TheAlert::YES | TheAlert::NO, nullptr,
                            {&window, [&](TheAlert::Button) { ++answered; }},
-                           {.defaultButtonFlag = TheAlert::YES, .onDeferred = {&window, [&] { ++waits; }}});
+                           {.defaultButtonFlag = TheAlert::YES, .onPostponed = {&window, [&] { ++waits; }}});
             QTest::qWait(seen);
             press(Qt::Key_5);
         }
@@ -786,7 +786,7 @@ private Q_SLOTS:
         QWidget window;
         QLineEdit name;
         QVERIFY(showWithFocus(window, name));
-        auto busy = TypeAhead::pause();
+        auto busy = TypeAhead::pauseInput();
         const auto type = [&](QChar letter) {
             QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
         };
@@ -807,8 +807,8 @@ private Q_SLOTS:
         QLineEdit name;
         QVERIFY(showWithFocus(window, name));
         QStringList done;
-        const auto busy = TypeAhead::pause(&window);
-        TypeAhead::runInOrder([&] { done << "read"; }, [&] { done << "kept"; });
+        const auto busy = TypeAhead::pauseInput(&window);
+        TypeAhead::runAfterQueuedInput([&] { done << "read"; }, [&] { done << "kept"; });
         TheAlert::confirm("Sure?", {&window, [&] { done << "answered"; }});
         waitForTypingPause();
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);

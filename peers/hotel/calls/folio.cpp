@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "hotel/folio/folio.h"
 
-double post(Call &call, QVariantMap line)
+double postFolioLine(Call &call, QVariantMap line)
 {
     auto completeLine = toMap(
         call.store
@@ -64,7 +64,7 @@ double saveAccount(Call &call, QVariantMap line)
                                    : call.localized("该账户不能入账", "Nothing can be posted to this account")};
     }
     payFromCard(call, line);
-    return post(call, line);
+    return postFolioLine(call, line);
 }
 
 // Returns the folio lines of a stay, and those of the linked rooms unless `thisRoom` is true.
@@ -156,10 +156,10 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
                 .value(0);
         if (!stay.isValid())
             return call.localized("客人不在店", "The guest is not in house");
-        post(call, {{"accnt", value(stay, "id")},
-                    {"taCode", code},
-                    {"rmpostMode", isHalfDay ? "H" : "D"},
-                    {"charge", dayUsePrice(stay, isHalfDay).toDouble()}});
+        postFolioLine(call, {{"accnt", value(stay, "id")},
+                             {"taCode", code},
+                             {"rmpostMode", isHalfDay ? "H" : "D"},
+                             {"charge", dayUsePrice(stay, isHalfDay).toDouble()}});
     }
     return "SUCCESS";
 }

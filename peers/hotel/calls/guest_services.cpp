@@ -19,7 +19,7 @@ void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double o
 {
     const auto party = call.store.cell("select link_id from master_base where id = ?", {other});
     call.store.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {other});
-    renumberParty(call, "master_base", "master_id = id", party);
+    updateLinkIds(call, "master_base", "master_id = id", party);
 }
 
 // Changes a stay from nights to hours, or back.
@@ -73,7 +73,7 @@ QVariantMap staySummary(HotelDatabase &store, double stay)
         .toMap();
 }
 
-void renumberParty(Call &call, const QString &table, const QString &members, const QVariant &number)
+void updateLinkIds(Call &call, const QString &table, const QString &members, const QVariant &number)
 {
     if (number.toDouble() > 0)
         call.store.run(QStringLiteral("update %1 set link_id = rest.number from (select iif(count(*) > 1, min(id), 0) "

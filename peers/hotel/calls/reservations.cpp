@@ -94,7 +94,7 @@ void updateReservedRooms(Call &call, const FMasterDto &savedReservation, const F
 
 std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
 {
-    const auto savedReservation = stayOf(call.store, reservation.masterBase.id.orZero(), false);
+    const auto savedReservation = loadStay(call.store, reservation.masterBase.id.orZero(), false);
     const auto savedBase = savedReservation ? std::optional(savedReservation->masterBase) : std::nullopt;
     if (!savedBase && !reservation.rsvSrcList.isEmpty()) { // A reservation displays the data of its first block.
         reservation.masterBase.rmtype = reservation.rsvSrcList[0].rmtype;
@@ -124,7 +124,7 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
         requireSellableNights(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate, sold[i]);
     }
     countRooms(call, id);
-    return stayOf(call.store, id);
+    return loadStay(call.store, id);
 }
 
 std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
@@ -158,7 +158,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     const auto block = call.store.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
         throw CallRejected{call.localized("该预留已没有房间", "This block has no room left")};
-    auto stay = *stayOf(call.store, block->accnt.toDouble(), false);
+    auto stay = *loadStay(call.store, block->accnt.toDouble(), false);
     stay.rsvSrcList.clear();
     auto &base = stay.masterBase;
     base.rsvId = block->accnt;
@@ -256,7 +256,7 @@ void returnRoomToBlock(Call &call, double id)
 double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno)
 {
     const auto id = createStayForBlockRoom(call, row);
-    const auto room = mainStayOf(call, id);
+    const auto room = loadMainStay(call, id);
     if (room.rmno == rmno)
         return id;
     if (room.sta != StaySta::RESERVED)
@@ -284,7 +284,7 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
         checkInReserved(call, id);
         markPoliceRecordsDone(call, row.valueMap);
     }
-    return stayOf(call.store, id);
+    return loadStay(call.store, id);
 }
 
 void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
@@ -301,7 +301,7 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
         const auto free = call.store.cell(
-            "select code from room_now r where " + QString(isVacatedInTimeSql) + " and " + isInUse +
+            "select code from room_now r where " + QString(isVacatedInTimeSql) + " and " + isUsableSql +
                 " and rmtype = ?1 "
                 "and not exists (" +
                 QString(arrivalConflictSql).arg("r.code") + ") order by room_sta <> 'R', room_sta, code limit 1",
@@ -368,7 +368,7 @@ std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVari
         throw CallRejected{call.localized("该预留已排房", "Rooms of this block are arranged already")};
     call.store.run("delete from rsv_src where id = ?", {id});
     countRooms(call, accnt);
-    return stayOf(call.store, accnt);
+    return loadStay(call.store, accnt);
 }
 
 std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &, const QVariant &, FMasterDto stay,
@@ -377,12 +377,12 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     if (stay.isNew()) {
         ResrvListDto row;
         row.masterRsvSrcId = block;
-        auto roomStay = *stayOf(call.store, createStayForBlockRoom(call, row), false);
+        auto roomStay = *loadStay(call.store, createStayForBlockRoom(call, row), false);
         roomStay.masterGuest = stay.masterGuest;
         roomStay.masterGuest.modifyDatetime = {}; // this timestamp was copied from the reservation
         const auto id = saveStay(call, roomStay);
         copyGuestToReservation(call, id);
-        return stayOf(call.store, id);
+        return loadStay(call.store, id);
     }
     if (call.store.cell("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
             .toBool())
@@ -390,7 +390,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     const auto id = saveStay(call, stay);
     setNightPrices(call, id);
     copyGuestToReservation(call, id);
-    return stayOf(call.store, id);
+    return loadStay(call.store, id);
 }
 
 } // namespace
@@ -423,7 +423,7 @@ void markNoShow(Call &call, double id)
     const auto rooms = call.store.rows("select id from master_base where " + missingStaysSql, {id});
     cancelRooms(call, id, "N", missingStaysSql);
     for (const auto &stay : rooms)
-        chooseMainGuest(call, value(stay, "id").toDouble());
+        updateMainGuest(call, value(stay, "id").toDouble());
     countRoomsOfSameReservation(call, id);
 }
 
@@ -435,16 +435,16 @@ Methods reservationMethods()
         if (!stay)
             return;
         call.store.run("update master_base set sta = 'R' where id = ?", {id});
-        chooseMainGuest(call, id);
+        updateMainGuest(call, id);
         // The main guest may have moved to another room since the cancellation.
         call.store.run("update master_base set (rmno, rmtype, up_rmtype) = (select rmno, rmtype, up_rmtype from "
                        "master_base r where r.id = master_base.master_id) where id = ?",
                        {id});
         try {
-            if (!mainStayOf(call, id).rmno.isEmpty())
+            if (!loadMainStay(call, id).rmno.isEmpty())
                 requireFreeRoom(call, id);
         } catch (const CallRejected &) { // another guest has the room now
-            if (mainStayOf(call, id).sta == StaySta::IN_HOUSE)
+            if (loadMainStay(call, id).sta == StaySta::IN_HOUSE)
                 throw;
             call.store.run("update master_base set rmno = '' where sta = 'R' and master_id = (select master_id from "
                            "master_base where id = ?)",
@@ -473,7 +473,7 @@ Methods reservationMethods()
                          .toString();
                  assignRoomNumber(call, row, room);
              }
-             return stayOf(call.store, saved->masterBase.id.toDouble());
+             return loadStay(call.store, saved->masterBase.id.toDouble());
          }},
         {"fMasterFacadeService.updateReserve", updateReserve},
         {"fMasterFacadeService.deleteRsvSrc", deleteRsvSrc},
@@ -510,9 +510,9 @@ Methods reservationMethods()
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {
              call.store.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
-             chooseMainGuest(call, id);
+             updateMainGuest(call, id);
              countRoomsOfSameReservation(call, id);
-             return stayOf(call.store, id);
+             return loadStay(call.store, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
          [restoreStay](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {

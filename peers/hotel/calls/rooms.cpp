@@ -151,7 +151,7 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
     return call.store.rowsWithFieldNames(
         "select code, rmtype, floor, building, feature, iif(room_sta = 'R', 'VC', 'VD') as flag, "
         "type_descript as descript, type_short_en as descript_en from room_now where " +
-            QString(isVacatedInTimeSql) + " and " + isInUse +
+            QString(isVacatedInTimeSql) + " and " + isUsableSql +
             " and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
             QString(arrivalConflictSql).arg("room_now.code") +
             ") order by rmtype, exists (select 1 from master_base m where m.rmno = room_now.code and m.sta = 'R' and "

@@ -21,7 +21,7 @@ double sell(Call &call, const QVariantMap &charge, const QVariantList &articles,
         auto row = toMap(line);
         row.insert({{"closeFlag", "B"}, {"closeId", number}});
         payFromCard(call, row);
-        post(call, row);
+        postFolioLine(call, row);
     }
     for (const auto &article : articles) {
         auto row = toMap(article);
@@ -45,7 +45,7 @@ void undoSale(Call &call, const AccountDto &request)
         line.pay = -line.pay;
         line.closeFlag = "C";
         payFromCard(call, toMap(QVariant::fromValue(line)));
-        post(call, toMap(QVariant::fromValue(line)));
+        postFolioLine(call, toMap(QVariant::fromValue(line)));
     }
     call.store.run("update account set close_flag = 'C' where close_id = ?", {request.accnt.toDouble()});
 }

@@ -23,11 +23,11 @@ void postUnpostedScans(Call &call, const QVariant &, const QVariant &, double ac
          call.store.rowsWithFieldNames("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
                                        "and accnt_type = 'FO' and master_id = ?",
                                        {account})) {
-        post(call, {{"accnt", account},
-                    {"taCode", scanPaymentCode(call, scan)},
-                    {"pay", value(scan, "totalFee")},
-                    {"taRemark", value(scan, "hotelOutId")},
-                    {"genDate", value(scan, "createDatetime")}});
+        postFolioLine(call, {{"accnt", account},
+                             {"taCode", scanPaymentCode(call, scan)},
+                             {"pay", value(scan, "totalFee")},
+                             {"taRemark", value(scan, "hotelOutId")},
+                             {"genDate", value(scan, "createDatetime")}});
         call.store.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
     }
 }

@@ -56,7 +56,7 @@ void postCopy(Call &call, Account line)
     line.id = {};
     line.taNo.clear();
     line.rmpostMode.clear(); // the copy doesn't pay for a night
-    post(call, toMap(QVariant::fromValue(line)));
+    postFolioLine(call, toMap(QVariant::fromValue(line)));
 }
 
 Account reversedLine(Account line)
@@ -147,7 +147,7 @@ void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, i
                    {sta});
     markRoomsVacated(call, rooms.toString());
     for (const auto &account : accounts.split(u','))
-        chooseMainGuest(call, account.toDouble());
+        updateMainGuest(call, account.toDouble());
 }
 
 int settle(Call &call, const QString &lines)
@@ -210,10 +210,10 @@ void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double 
     if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
     if (balance != 0)
-        post(call, {{"accnt", stay},
-                    {"taCode", call.store.cell("select code from code_transaction where cat_posting = 'TA'")},
-                    {"cardNo", "CAR806"}, // CAR806 is the marketplace's account
-                    {"pay", balance}});
+        postFolioLine(call, {{"accnt", stay},
+                             {"taCode", call.store.cell("select code from code_transaction where cat_posting = 'TA'")},
+                             {"cardNo", "CAR806"}, // CAR806 is the marketplace's account
+                             {"pay", balance}});
     checkOut(call, {}, Num(stay).toString());
 }
 

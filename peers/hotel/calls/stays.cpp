@@ -5,7 +5,7 @@
 
 #include <QRegularExpression>
 
-MasterBase mainStayOf(Call &call, double id)
+MasterBase loadMainStay(Call &call, double id)
 {
     auto main = call.store.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
                     .value_or(MasterBase());
@@ -19,7 +19,7 @@ MasterBase mainStayOf(Call &call, double id)
 
 void requireSellableNights(Call &call, double id, const MasterBase &before)
 {
-    const auto current = mainStayOf(call, id);
+    const auto current = loadMainStay(call, id);
     const bool isAlreadySold = before.rmtype == current.rmtype && before.ratecode == current.ratecode &&
                                before.channel == current.channel && before.mktactCode == current.mktactCode;
     requireSellableNights(call, current, current.rmtype, current.ratecode, current.arr, current.dep,
@@ -29,13 +29,13 @@ void requireSellableNights(Call &call, double id, const MasterBase &before)
 // Also rejects the stay if the room already has another main guest.
 void requireFreeRoom(Call &call, double id)
 {
-    const auto stay = mainStayOf(call, id);
+    const auto stay = loadMainStay(call, id);
     if (stay.isNew() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
         return;
     const auto &room = stay.rmno;
     requireExistingRooms(call, room);
     const QVariantList arguments{room, stay.arr, stay.dep, stay.id.toDouble()};
-    if (!call.store.cell("select " + QString(isInUse) + " from room_no where code = ?1", arguments).toBool())
+    if (!call.store.cell("select " + QString(isUsableSql) + " from room_no where code = ?1", arguments).toBool())
         throw CallRejected{room + call.localized(" 房在这几天维修", " is out of order on these days")};
     if (call.store
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?4 and (date(?2) <= "
@@ -47,7 +47,7 @@ void requireFreeRoom(Call &call, double id)
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
 
-void chooseMainGuest(Call &call, double id)
+void updateMainGuest(Call &call, double id)
 {
     const auto room =
         call.store
@@ -87,7 +87,7 @@ void chooseMainGuest(Call &call, double id)
         setNightPrices(call, newMain.toDouble());
 }
 
-std::optional<FMasterDto> stayOf(HotelDatabase &store, double id, bool links)
+std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
 {
     const auto loadPart = [&]<class T>(T &part) { part = store.first<T>("id = ?", {id}).value_or(T()); };
     FMasterDto stay;
@@ -104,7 +104,7 @@ std::optional<FMasterDto> stayOf(HotelDatabase &store, double id, bool links)
     const auto appendStays = [&](const char *condition, QList<FMasterDto> &list) {
         for (const auto &other :
              store.find<MasterBase>(QString::fromLatin1(condition), {id, stay.masterBase.linkId.toDouble()}))
-            list.append(*stayOf(store, other.id.toDouble(), false));
+            list.append(*loadStay(store, other.id.toDouble(), false));
     };
     // Guests who were cancelled or have left aren't listed with those who are still in the room.
     appendStays(
@@ -151,7 +151,7 @@ double saveStay(Call &call, FMasterDto stay, Num main)
 
 void undoCheckOut(Call &call, double id)
 {
-    chooseMainGuest(call, id);
+    updateMainGuest(call, id);
     // The room may have been taken out of use since.
     call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?) and "
                    "room_sta in ('O', 'S')",
@@ -205,7 +205,7 @@ void checkInReserved(Call &call, double id)
     run("update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
         "= 'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select max(date(arr), date(now())) from master_base "
         "where id = ?1 and sta = 'R')))");
-    chooseMainGuest(call, id);
+    updateMainGuest(call, id);
     requireFreeRoom(call, id);
     if (isEarly)
         setNightPrices(call, id);
@@ -427,7 +427,7 @@ QVariantMap statReserve1(Call &call)
 
 std::optional<FMasterDto> findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
 {
-    return stayOf(call.store, id);
+    return loadStay(call.store, id);
 }
 
 std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, const QVariant &,
@@ -436,7 +436,7 @@ std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, co
     const auto id = call.store.cell("select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and "
                                     "?3 in ('', sta)",
                                     {query.masterId.toDouble(), query.rmno, query.sta});
-    return id.isValid() ? stayOf(call.store, id.toDouble()) : std::nullopt;
+    return id.isValid() ? loadStay(call.store, id.toDouble()) : std::nullopt;
 }
 
 std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
@@ -451,7 +451,7 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
     requireFreeRoom(call, id);
     requireSellableNights(call, id);
     setNightPrices(call, id);
-    return stayOf(call.store, id);
+    return loadStay(call.store, id);
 }
 
 // Returns the rooms of a group check-in in the requested order.
@@ -509,7 +509,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     const auto savedBase = call.store.first<MasterBase>("id = ?", {base.id.toDouble()});
     if (!savedBase)
         throw CallRejected{call.localized("没有这个客人", "There is no such stay")};
-    const auto room = mainStayOf(call, base.id.toDouble());
+    const auto room = loadMainStay(call, base.id.toDouble());
     const auto id = saveStay(call, stay);
     const bool hasMoved = savedBase->rmno != base.rmno && savedBase->sta == StaySta::IN_HOUSE;
     if (hasMoved) {
@@ -532,14 +532,14 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     requireSellableNights(call, id, room);
     updateReservationDates(call, id);
     copyGuestToReservation(call, id);
-    auto saved = stayOf(call.store, id);
+    auto saved = loadStay(call.store, id);
     saved->valueMap["rmnoChanged"] = hasMoved;
     return saved;
 }
 
 std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
 {
-    return stayOf(call.store, saveStay(call, account));
+    return loadStay(call.store, saveStay(call, account));
 }
 
 // Checks in reserved stays that have a room. Returns their reservation, whose deposit may be transferred to them.
@@ -548,7 +548,7 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
 {
     for (const auto &id : ids)
         checkInReserved(call, id.toDouble());
-    return stayOf(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
+    return loadStay(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
 }
 
 // Undoes a check-in. For the main guest, undoes the check-in of all guests in the room. Their stays are reserved again,
@@ -566,11 +566,11 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
     call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
                    "master_id) and sta = 'I'",
                    {id, isReservedAgain});
-    markRoomsVacated(call, mainStayOf(call, id).rmno);
-    chooseMainGuest(call, id);
+    markRoomsVacated(call, loadMainStay(call, id).rmno);
+    updateMainGuest(call, id);
     setNightPrices(call, id);
     updateReservationDates(call, id);
-    return stayOf(call.store, id);
+    return loadStay(call.store, id);
 }
 
 std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
@@ -582,21 +582,21 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
         "and d.sta = 'I' order by d.rowid desc limit 1), dep) where master_id = ?1 and sta in ('O', 'S', 'T')");
     run("delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
     undoCheckOut(call, room);
-    return stayOf(call.store, id);
+    return loadStay(call.store, id);
 }
 
 // Removes a guest from the room. A guest who shares the room may become the main guest.
 std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
 {
     call.store.run("update master_base set sta = 'D' where id = ?", {id});
-    chooseMainGuest(call, id);
-    const auto main = mainStayOf(call, id).id.toDouble();
+    updateMainGuest(call, id);
+    const auto main = loadMainStay(call, id).id.toDouble();
     if (main == id)
         throw CallRejected{call.localized("房间里没有其他客人", "Nobody else is in the room")};
     moveFolio(call, id, main);
     updateReservationDates(call, main);
     copyGuestToReservation(call, main);
-    return stayOf(call.store, main);
+    return loadStay(call.store, main);
 }
 
 // Searches for stays by the number of the reservation, the room, the guest's name, telephone or document, and the name

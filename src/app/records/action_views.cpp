@@ -42,7 +42,7 @@ static void parkFocusWhenDone(ActionList *actions, QWidget *view)
     QObject::connect(actions, &ActionList::done, view, [view] {
         auto *container = OCContainer::containerOf(view);
         if (auto *button = view->window()->focusWidget(); container && view->isAncestorOf(button))
-            container->parkFocusOn(button);
+            container->focusIgnoringEnter(button);
     });
 }
 
@@ -61,7 +61,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         auto *button = new ActionButton;
         setText(button, caption);
         if (columns) {
-            setLook(button, "narrow");
+            setStyleClass(button, "narrow");
             button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         }
         button->setParent(this);
@@ -158,7 +158,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
         for (int i = 0; i < tiles.size(); ++i) {
             if (!isUsable(i)) {
                 if (auto *container = tiles[i]->isAncestorOf(focus) ? OCContainer::containerOf(this) : nullptr)
-                    container->parkFocus();
+                    container->moveFocusToContainer();
                 tiles[i]->closeApp();
             }
             tiles[i]->setVisible(this->actions->state(i).shown);

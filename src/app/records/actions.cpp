@@ -17,7 +17,7 @@ void ActionList::trigger(int action)
     if (state(action) == ActionState())
         start(action);
     else
-        TypeAhead::rejectAction(Language::text(allEntries[action].caption));
+        TypeAhead::reportUnavailableAction(Language::text(allEntries[action].caption));
 }
 
 void ActionList::run(const QString &caption)

@@ -11,7 +11,7 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
         connect(grid, &Grid::picked, this, [this, defaultAction] { run(defaultAction); });
     connect(this, &ActionList::done, grid, [grid] {
         if (auto *container = grid->hasFocus() ? OCContainer::containerOf(grid) : nullptr)
-            container->parkFocusOn(grid);
+            container->focusIgnoringEnter(grid);
     });
 }
 

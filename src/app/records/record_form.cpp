@@ -26,7 +26,7 @@ QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsPerR
     auto *bar = new ActionBar(actions);
     for (auto *button : bar->findChildren<QPushButton *>())
         if (button->text() == Language::text("save")) {
-            setLook(button, "primary");
+            setStyleClass(button, "primary");
             button->setIcon(icon("save", Theme::OnAccent));
         }
     Column{noMargin, {makeFittingScrollArea(form), 1}, bar, {stretch, 0}}.attachTo(page);

@@ -53,11 +53,11 @@ protected:
         // calls of the lost session are still pending.
         if (UserManager::isLocked()) {
             inputPause.reset();
-            TypeAhead::discardQueue();
+            TypeAhead::discardQueuedInput();
             return false;
         }
         if (!inputPause)
-            inputPause = TypeAhead::pause();
+            inputPause = TypeAhead::pauseInput();
         switch (event->type()) {
         case QEvent::KeyPress:
             // Esc cancels the request, but only if the box was visible long enough for the user to read it.
@@ -83,7 +83,7 @@ private:
     // so only Esc and the mouse control the box.
     void offerToStopWaiting()
     {
-        if (!Service::hasAwaitedCalls())
+        if (!Service::hasBlockingCalls())
             return;
         timeout.stop();
         offeredSince.start();
@@ -99,9 +99,9 @@ private:
     void stopWaiting()
     {
         hideStopOffer();
-        TypeAhead::discardQueue();
+        TypeAhead::discardQueuedInput();
         timeout.start();
-        Service::cancelAwaitedCalls();
+        Service::cancelBlockingCalls();
     }
 
     std::shared_ptr<void> inputPause;

@@ -8,7 +8,7 @@
 DeviceButton::DeviceButton(const char *icon, const char *textKey)
     : icon(icon)
 {
-    setLook(this, "quiet");
+    setStyleClass(this, "quiet");
     setFocusPolicy(Qt::TabFocus); // a click doesn't take the focus from the field in which the user is typing
     ::setText(this, textKey);
     connect(this, &QPushButton::clicked, this, [this] { isPressed = true; });

@@ -19,7 +19,7 @@ ErrorMsgWnd::ErrorMsgWnd()
     faultDetail->setReadOnly(true);
     faultDetail->setFixedHeight(Theme::size(120));
     setText(detailButton, "fault_show_detail");
-    setLook(detailButton, "link");
+    setStyleClass(detailButton, "link");
     detailButton->setCheckable(true);
     connect(detailButton, &QPushButton::toggled, this, [this](bool show) {
         faultDetail->setVisible(show);

@@ -131,7 +131,7 @@ void MainView::addWindowShortcut(const QKeySequence &keys, std::function<Popup *
     *runShortcut = [this, keys, open = std::move(open), runShortcut = std::weak_ptr(runShortcut)] {
         auto *window = open();
         if (!window && !Popup::covers(this)) // if there is a popup, it already shows the reason
-            TypeAhead::rejectAction(keys.toString(QKeySequence::NativeText));
+            TypeAhead::reportUnavailableAction(keys.toString(QKeySequence::NativeText));
         if (!window || window->property("shortKey").isValid())
             return;
         window->setProperty("shortKey", true);

@@ -177,7 +177,7 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
     }
     if (field && field->hasFocus()) {
         // The editor of a table cell closes, so the focus returns to the table.
-        QPointer<QWidget> focusTarget = Control::tableOf(field);
+        QPointer<QWidget> focusTarget = Control::tableOfCellEditor(field);
         if (!focusTarget)
             focusTarget = field;
         const auto selection = Selection::of(focusTarget);
@@ -218,7 +218,7 @@ void MiddleContent::openEntry(HistoryEntry entry)
         // If the user has gone back to a list, the list gets the focus, so that they can continue at the last row. If a
         // search field already has the focus, it keeps it.
         if (list && list->isVisible() && !(isVisible && isTextField(focused)))
-            return OCContainer::containerOf(list)->parkFocusOn(list);
+            return OCContainer::containerOf(list)->focusIgnoringEnter(list);
         if (auto *first = isVisible ? nullptr : nextField(next, next))
             first->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
     };

@@ -23,13 +23,13 @@ NoticeBar::NoticeBar(QWidget *parent)
 {
     bar = this;
     keepToastsAbove(this);
-    setLook(this, "notice");
-    setLook(more, "muted");
+    setStyleClass(this, "notice");
+    setStyleClass(more, "muted");
     text->setWordWrap(true);
     auto *bell = new QLabel;
     bell->setPixmap(icon("bell", Theme::Warning).pixmap(Theme::size(Theme::Icon + 4)));
     auto *key = new QLabel(QKeySequence(Qt::Key_F10).toString(QKeySequence::NativeText));
-    setLook(key, "muted");
+    setStyleClass(key, "muted");
     Row row{bell, {text, 1}, more, key};
     for (int i = 0; i < 3; ++i) {
         auto *button = new QPushButton;

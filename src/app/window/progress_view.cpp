@@ -57,7 +57,7 @@ public:
         title->setVisible(!view->title.isEmpty());
         text->setText(view->text);
         const bool hasButtons = view->ok || view->cancel, isQuestion = view->ok && view->cancel;
-        setLook(text, isQuestion ? "question" : "");
+        setStyleClass(text, isQuestion ? "question" : "");
         setMinimumHeight(Theme::size(isQuestion ? 190 : 150));
         bar->setVisible(!hasButtons);
         bar->setRange(0, view->endless ? 0 : 1000);
@@ -89,8 +89,8 @@ private:
         , cancel(pushButton("cancelLabel", this, [this] { runCallback(&ProgressView::cancel); }))
     {
         exemptFromClickQueue(this);
-        setLook(this, "card");
-        setLook(title, "title");
+        setStyleClass(this, "card");
+        setStyleClass(title, "title");
         text->setWordWrap(true);
         bar->setTextVisible(false);
         setFixedWidth(Theme::size(550));

@@ -73,11 +73,11 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , user(makePanelButton<UserMenu>("user", "user_info"))
     , about(makePanelButton<AboutPanel>("info", "about"))
 {
-    setLook(this, "band");
-    setLook(hotel, "title");
-    setLook(training, "warning");
-    setLook(clock, "muted");
-    setLook(cashier, "muted");
+    setStyleClass(this, "band");
+    setStyleClass(hotel, "title");
+    setStyleClass(training, "warning");
+    setStyleClass(clock, "muted");
+    setStyleClass(cashier, "muted");
     setText(training, "basic:training");
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});

@@ -40,7 +40,7 @@ HelpPanel::HelpPanel(QWidget *button)
     version->setToolTip(StaticVar::currentVersionLabel);
     description->setWordWrap(true);
     news->setFixedWidth(Theme::size(280));
-    setLook(history, "link");
+    setStyleClass(history, "link");
     Column{version, news, Row{history, stretch}}.attachTo(content());
 }
 
@@ -59,8 +59,8 @@ AboutPanel::AboutPanel(QWidget *button)
 {
     arrowStyle = "top";
     auto *name = new QLabel(StaticVar::appName);
-    name->setFont(Theme::font(Theme::Figure, true));
-    setLook(supportInfo, "muted");
+    name->setFont(Theme::font(Theme::LargeTitle, true));
+    setStyleClass(supportInfo, "muted");
     Column{name, supportInfo}.attachTo(content());
 }
 

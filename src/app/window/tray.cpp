@@ -141,7 +141,7 @@ QString TrayManager::screenFor(const TrayData &item)
     return Views::hasClient(item.screen) ? item.screen : usual;
 }
 
-void TrayManager::resume(const TrayData &item) { Views::openClient(screenFor(item), QVariant::fromValue(item)); }
+void TrayManager::openItem(const TrayData &item) { Views::openClient(screenFor(item), QVariant::fromValue(item)); }
 
 #include "moc_tray.cpp"
 

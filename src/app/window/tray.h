@@ -50,7 +50,7 @@ public:
     // Returns the screen in which the user has edited the record. If the program doesn't have it, returns the usual
     // screen for such records.
     static QString screenFor(const TrayData &item);
-    static void resume(const TrayData &item);
+    static void openItem(const TrayData &item);
 
 Q_SIGNALS:
     void changed();

@@ -37,7 +37,7 @@ public:
     int currentIndex() const;
     QString currentProcessName() const;
     // The error text if the state is Stopped.
-    const QString &reason() const { return stopReason; }
+    const QString &errorText() const { return stopReason; }
 
     // Closes the day, starting with the first process that isn't done on the server. If a colleague has already closed
     // `dayToClose`, the next day stays open. Does nothing if the day is already being closed.

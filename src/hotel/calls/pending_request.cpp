@@ -149,14 +149,14 @@ void PendingRequest::handleLostReply(const Fault &fault) const
 {
     if (onUnanswered)
         onUnanswered(*this);
-    Service::notifyWhenEnded(fault.messageId, {Service::dispatcher(), [sent = *this] {
-                                                   auto current = find(sent.subject);
-                                                   if (!current || current->isDone || current->sentAt != sent.sentAt)
-                                                       return;
-                                                   current->until =
-                                                       QDateTime::currentDateTime().addSecs(maxDeliveryTime.count());
-                                                   current->save();
-                                               }});
+    Service::notifyWhenCallEnded(fault.messageId,
+                                 {Service::dispatcher(), [sent = *this] {
+                                      auto current = find(sent.subject);
+                                      if (!current || current->isDone || current->sentAt != sent.sentAt)
+                                          return;
+                                      current->until = QDateTime::currentDateTime().addSecs(maxDeliveryTime.count());
+                                      current->save();
+                                  }});
 }
 
 // Compares whole seconds, because some server texts have no milliseconds.
@@ -193,7 +193,7 @@ void PendingRequest::markDone() const
     SealedStore::save(hotelStorePath("underway"), subject, QVariant::fromValue(done), done.sentAt.addDays(2));
 }
 
-void PendingRequest::markDoneUnreported() const
+void PendingRequest::markDoneWithoutReply() const
 {
     auto done = *this;
     done.isDone = true;
@@ -251,7 +251,7 @@ Fault PendingRequest::markNotSent(Fault fault)
     return fault;
 }
 
-PendingRequest PendingRequest::excludingRows(const QVariantList &rows) const
+PendingRequest PendingRequest::withHighestRowId(const QVariantList &rows) const
 {
     auto sent = *this;
     sent.last = 0;
@@ -326,7 +326,7 @@ static QString sentAtText(const PendingRequest &sent)
     return sent.user.isEmpty() || isSentByUser(sent) ? at : QStringLiteral("%1 (%2)").arg(at, sent.user);
 }
 
-Fault PendingRequest::fault() const
+Fault PendingRequest::pendingFault() const
 {
     if (isDone)
         return makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_done"), text));
@@ -342,7 +342,7 @@ Fault PendingRequest::fault() const
 
 Fault PendingRequest::faultForNewerCopy(const PendingRequest &newer) const
 {
-    auto result = fault();
+    auto result = pendingFault();
     if (isSafeToResend(result) && newer.text != text)
         result.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_instead"), newer.text);
     return result;
@@ -350,7 +350,7 @@ Fault PendingRequest::faultForNewerCopy(const PendingRequest &newer) const
 
 Fault PendingRequest::faultForNextRequest(const PendingRequest &next) const
 {
-    auto result = fault();
+    auto result = pendingFault();
     const bool hasSameContent = key == next.key;
     // Only payments and charges may be entered twice on purpose. Any other request with the same content is a retry.
     if (hasSameContent && amount.isEmpty())
@@ -394,7 +394,7 @@ Callback<Fault> PendingRequest::offerResendOfEarlierOnly(const Callback<Fault> &
             }};
 }
 
-Callback<Fault> PendingRequest::reportAsUnsent(const Callback<Fault> &reportFault) const
+Callback<Fault> PendingRequest::withNotSentNote(const Callback<Fault> &reportFault) const
 {
     return {UserManager::sessionContext(), [reportFault, unsent = text](Fault fault) {
                 if (isAboutEarlierRequest(fault) && !isDuplicate(fault))

@@ -86,7 +86,7 @@ struct PendingRequest : Record
     void markDone() const;
     // Marks the request as processed although no reply has arrived. The user may not know that, so the same content
     // counts as a duplicate if it is entered again.
-    void markDoneUnreported() const;
+    void markDoneWithoutReply() const;
     // Saves a copy under a subject of its own, because the next request for this subject overwrites the original.
     void archive() const;
     // If this payment was made to settle certain account lines, archives it. The next payment for these lines only has
@@ -103,7 +103,7 @@ struct PendingRequest : Record
     bool mayBeInTransit() const;
     // Returns a copy whose field `last` is the highest id in `rows`. Call before sending a request that creates a
     // record, with the similar records that already exist.
-    PendingRequest excludingRows(const QVariantList &rows) const;
+    PendingRequest withHighestRowId(const QVariantList &rows) const;
     // Returns the rows that were added since the request was sent, except for those that colleagues have created. The
     // record that this request has created is among them.
     QVariantList newRows(const QVariantList &rows) const;
@@ -121,7 +121,7 @@ struct PendingRequest : Record
 
     // Returns a fault that tells the user the state of this request, and why it isn't sent again. If the request is
     // still pending, isPendingFault() recognises the fault.
-    Fault fault() const;
+    Fault pendingFault() const;
     static bool isPendingFault(const Fault &fault) { return fault.extendedData.contains("underway"); }
     // Returns a pending fault for `newer`, an attempt to send this request again after the user has edited it. The
     // message also names the new content.
@@ -144,7 +144,7 @@ struct PendingRequest : Record
     static Callback<Fault> offerResendOfEarlierOnly(const Callback<Fault> &reportFault);
     // Returns a fault handler for this request. If the fault is about an earlier request, it adds to the message that
     // this one hasn't been sent yet.
-    Callback<Fault> reportAsUnsent(const Callback<Fault> &reportFault) const;
+    Callback<Fault> withNotSentNote(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
     static bool isAlreadySent(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.

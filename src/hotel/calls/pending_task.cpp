@@ -64,4 +64,4 @@ void PendingTask::runWhenUnclaimed(const Work &work) const
     claim() ? work() : retryLater([=, *this] { runWhenUnclaimed(work); });
 }
 
-void PendingTask::retryLater(const Work &work) { QTimer::singleShot(retryAfter, UserManager::sessionContext(), work); }
+void PendingTask::retryLater(const Work &work) { QTimer::singleShot(retryDelay, UserManager::sessionContext(), work); }

@@ -36,7 +36,7 @@ public:
     void runWhenUnclaimed(const Work &work) const;
     // Runs `work` after a minute, unless the user logs out before.
     static void retryLater(const Work &work);
-    static inline std::chrono::milliseconds retryAfter{60000};
+    static inline std::chrono::milliseconds retryDelay{60000};
 
 private:
     struct Entry;

@@ -26,7 +26,7 @@ static void runSendOnce(SendOnce<bool> once, const SendChange &send, const Callb
     once.send = [=](const Callback<bool> &requestDone, const Callback<Fault> &requestFailed) {
         send({login, [requestDone] { requestDone(true); }}, requestFailed);
     };
-    once({login, [done](bool) { done(); }}, once.request.reportAsUnsent(failed));
+    once({login, [done](bool) { done(); }}, once.request.withNotSentNote(failed));
 }
 
 SendOnce<bool> makeSendOnce(const FindSentChange &find)
@@ -46,8 +46,8 @@ void sendOnce(const PendingRequest &request, const SendChange &send, const FindS
     runSendOnce(once, send, done, failed);
 }
 
-void createOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &fetchCandidates,
-                const Callback<> &done, const Callback<Fault> &failed)
+void createRecordOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &fetchCandidates,
+                      const Callback<> &done, const Callback<Fault> &failed)
 {
     runSendOnce({.request = request, .fetchCandidates = fetchCandidates}, send, done, failed);
 }

@@ -85,7 +85,7 @@ public:
             earlier->archive();
             return sendNow(finish, failed);
         case SendDecision::ReportEarlier:
-            return failed(earlier->fault());
+            return failed(earlier->pendingFault());
         case SendDecision::ResolveEarlier:
             return resolveEarlier(*earlier, sendAgain, reportFault);
         case SendDecision::FindResult:
@@ -194,7 +194,7 @@ private:
         if (!fetchCandidates)
             return recordAndSend(request, saved, failed);
         const auto sendWithLastId = [=, *this](const QVariantList &existingRows) {
-            recordAndSend(request.excludingRows(existingRows), saved, failed);
+            recordAndSend(request.withHighestRowId(existingRows), saved, failed);
         };
         fetchCandidates(request, {owner(), inCallContext(sendWithLastId)},
                         {owner(), [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
@@ -228,7 +228,7 @@ private:
     {
         const auto finish = [=](const std::optional<Answer> &found) {
             found ? done(*found)
-                  : failed(PendingRequest::markNotReceived(Fault::businessFault(lost.fault().faultString)));
+                  : failed(PendingRequest::markNotReceived(Fault::businessFault(lost.pendingFault().faultString)));
         };
         const auto search = [=, *this](const QVariant &) { findSent(lost, {owner(), finish}, failed); };
         const auto addDescription = [=](Fault fault) {
@@ -272,7 +272,7 @@ private:
         const bool hasArrived = fault.kind == Fault::Server && !sent.onPhone;
         const auto current = PendingRequest::find(sent.subject).value_or(sent);
         const auto reportUnverified = [=](const Fault &) { failed(current.unverifiedFault(fault)); };
-        findOrFail(current, found, hasArrived ? PendingRequest::markNotReceived(fault) : current.fault(), failed,
+        findOrFail(current, found, hasArrived ? PendingRequest::markNotReceived(fault) : current.pendingFault(), failed,
                    {owner(), reportUnverified}, true);
     }
 
@@ -352,8 +352,8 @@ SendOnce<bool> makeSendOnce(const FindSentChange &find);
 void sendOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find, const Callback<> &done,
               const Callback<Fault> &failed);
 // Sends a request that creates a record. For `fetchCandidates`, see SendOnce.
-void createOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &fetchCandidates,
-                const Callback<> &done, const Callback<Fault> &failed);
+void createRecordOnce(const PendingRequest &request, const SendChange &send, const FetchCandidates &fetchCandidates,
+                      const Callback<> &done, const Callback<Fault> &failed);
 
 // Registers how to find and resend requests whose subject begins with a prefix, such as "reservation ". A lost request
 // can then be checked and sent again after a restart, without the form that has sent it. Define a static object for

@@ -47,9 +47,9 @@ Num ArticleSale::businessAccount()
     return isNumber && account > 0 ? Num(account) : Num();
 }
 
-bool ArticleSale::hasCardNumber(const CodeTransaction &way)
+bool ArticleSale::requiresCardNumber(const CodeTransaction &way)
 {
-    return !isMemberPayment(kindOf(way)) && way.codeTag.mid(1, 1) != u'0';
+    return !isMemberPayment(paymentKindOf(way)) && way.codeTag.mid(1, 1) != u'0';
 }
 
 bool ArticleSale::hasPendingSale()
@@ -185,7 +185,7 @@ void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, 
         line.arrangeCode = "99";
         line.articleCode = frontDeskCode;
         // Payments with a code for refunds have to be posted as negative amounts. The amount may already be negative.
-        if (line.pay > Money(0) && kindOf(line.taCode) == PaymentKind::Refund)
+        if (line.pay > Money(0) && paymentKindOf(line.taCode) == PaymentKind::Refund)
             line.pay = -line.pay;
         paid.append(line);
     }
@@ -200,10 +200,10 @@ void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, 
     request.what = QVariant::fromValue(sold);
     const auto send = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, sold, articleLines(), paid);
     SendOnce<QString>{.request = request, .send = send, .findOnServer = findSale}(posted,
-                                                                                  request.reportAsUnsent(failed));
+                                                                                  request.withNotSentNote(failed));
 }
 
-ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &closeId)
+ArticleSale ArticleSale::fromListRows(const QVariantList &closedRows, const QString &closeId)
 {
     ArticleSale sale;
     sale.closeId = closeId;

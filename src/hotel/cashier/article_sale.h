@@ -32,7 +32,7 @@ struct ArticleSale
     // The account to which all sales are posted; unset if the hotel hasn't configured one.
     static Num businessAccount();
     // Whether payments with this code are made with a bank card, whose number the user has to enter.
-    static bool hasCardNumber(const CodeTransaction &way);
+    static bool requiresCardNumber(const CodeTransaction &way);
     // Whether the reply to a sale is still missing, so that it is unknown whether the sale was posted.
     static bool hasPendingSale();
 
@@ -61,7 +61,7 @@ struct ArticleSale
 
     // Creates the record of an earlier sale, to show it again. `closedRows` is the server's list of sales, with a row
     // for each article and for each payment.
-    static ArticleSale of(const QVariantList &closedRows, const QString &closeId);
+    static ArticleSale fromListRows(const QVariantList &closedRows, const QString &closeId);
 };
 
 // Adds the data that the server needs to pay from the balance of a member's card.

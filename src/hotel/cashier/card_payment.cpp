@@ -98,7 +98,7 @@ QString CardPayment::description() const
     return LanguageUtil::getMessage(Language::text(what), st->amount);
 }
 
-CardPayment CardPayment::captureHold(const Accredit &hold, Account line)
+CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)
 {
     auto payment = of(line);
     payment.operation = "creditCardAuthorizationFinish";
@@ -115,7 +115,7 @@ CardPayment CardPayment::captureHold(const Accredit &hold, Account line)
     return payment;
 }
 
-CardPayment CardPayment::placeHold(const Accredit &hold)
+CardPayment CardPayment::makeHold(const Accredit &hold)
 {
     CardPayment payment;
     payment.operation = "creditCardAuthorization";
@@ -133,7 +133,7 @@ bool CardPayment::isTerminalPayment(const Account &line)
     return line.isPayment() && (hasTerminalText || PosUtil::posCodeTransaction(line.taCode));
 }
 
-CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
+CardPayment CardPayment::makeRefund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
 {
     const auto terminal = PosUtil::posType(line.taCode);
     QList<Account> paid; // payments by card, reduced by the amounts that were already refunded
@@ -165,7 +165,7 @@ CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio
     return payment;
 }
 
-CardPayment CardPayment::refundUnposted(const CardPayment &original)
+CardPayment CardPayment::makeRefundOfUnposted(const CardPayment &original)
 {
     auto line = *original.line;
     line.pay = -line.pay;
@@ -177,15 +177,15 @@ CardPayment CardPayment::refundUnposted(const CardPayment &original)
     return payment;
 }
 
-CardPayment CardPayment::releaseHold(const Accredit &hold)
+CardPayment CardPayment::makeRelease(const Accredit &hold)
 {
-    auto payment = placeHold(hold);
+    auto payment = makeHold(hold);
     payment.operation = "creditCardAuthorizationCancel";
     setHoldReference(*payment.st, hold);
     return payment;
 }
 
-CardPayment CardPayment::reverseTransaction(const QVariant &transaction, Num closeId)
+CardPayment CardPayment::makeReversal(const QVariant &transaction, Num closeId)
 {
     const auto text = [&](const char *field) { return value(transaction, field).toString(); };
     CardPayment payment;

@@ -31,17 +31,17 @@ struct CardPayment : Record
     static CardPayment of(const Account &line);
     // Creates a payment that charges the line's amount to a card on which it was reserved before. If the amount was
     // reserved without a terminal, the terminal for the line's payment code is used.
-    static CardPayment captureHold(const Accredit &hold, Account line);
-    static CardPayment placeHold(const Accredit &hold);
+    static CardPayment makeCapture(const Accredit &hold, Account line);
+    static CardPayment makeHold(const Accredit &hold);
     // Creates a refund for the amount of `line`. The terminal has to know the original payment, so a matching one is
     // selected from `folio`, preferably one of the `chosen` lines. If that payment is smaller than the amount, only its
     // amount is refunded, and the caller has to refund the rest separately.
-    static CardPayment refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen = {});
+    static CardPayment makeRefund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen = {});
     // Creates a refund for a payment of a sale that was cancelled before it was posted.
-    static CardPayment refundUnposted(const CardPayment &original);
-    static CardPayment releaseHold(const Accredit &hold);
+    static CardPayment makeRefundOfUnposted(const CardPayment &original);
+    static CardPayment makeRelease(const Accredit &hold);
     // Creates the reversal of a card transaction. `transaction` is one of CardReversal::rows.
-    static CardPayment reverseTransaction(const QVariant &transaction, Num closeId = {});
+    static CardPayment makeReversal(const QVariant &transaction, Num closeId = {});
 
     // Whether the payment was made at a card terminal. The payment code alone isn't enough: some lines have a code
     // without a terminal, although a terminal has charged the card.
@@ -55,7 +55,7 @@ struct CardPayment : Record
     static bool isSameTransaction(const Account &a, const Account &b);
 
     // The time until which the guest may still enter the PIN at the terminal.
-    QDateTime confirmableUntil() const { return sent.addMSecs(IPosMisService::operationTimeout.count()); }
+    QDateTime pinEntryDeadline() const { return sent.addMSecs(IPosMisService::operationTimeout.count()); }
     Num accnt() const { return line ? line->accnt : hold ? hold->accnt : Num(); }
     QString description() const; // "The refund of 80.00"
 };

@@ -142,7 +142,7 @@ QString CardPayments::duplicateWarning(Num account, Money amount)
         const auto paidAmount = possibleDuplicateAmount(paid);
         if (paid.accnt() != account || (paidAmount != amount && paidAmount != -amount))
             continue;
-        acknowledge(paid);
+        markAsReported(paid);
         const auto paidAt = paid.line ? paid.line->genDate : paid.hold->createDatetime;
         if (paidAmount == amount)
             question = LanguageUtil::getMessage(Language::text(paid.isSale ? "card_unsold_alike" : "card_paid_alike"),
@@ -151,7 +151,7 @@ QString CardPayments::duplicateWarning(Num account, Money amount)
     return question;
 }
 
-void CardPayments::acknowledge(const CardPayment &payment)
+void CardPayments::markAsReported(const CardPayment &payment)
 {
     SealedStore::remove(unreportedStorePath(), payment.st->creditNo);
 }
@@ -312,10 +312,10 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
         if (stored.charged && outcome != IPosMisService::Done)
             return recordOnServer(stored, true, caller);
         if (isRetry && outcome == IPosMisService::Refused &&
-            payment.confirmableUntil() > QDateTime::currentDateTime()) {
+            payment.pinEntryDeadline() > QDateTime::currentDateTime()) {
             outcome = IPosMisService::Unknown;
             why = LanguageUtil::getMessage(Language::text("card_guest_pays"),
-                                           payment.confirmableUntil().toString(QStringLiteral("HH:mm:ss")));
+                                           payment.pinEntryDeadline().toString(QStringLiteral("HH:mm:ss")));
         }
         if (outcome == IPosMisService::Refused)
             return finish(payment, CardPaymentError{why, result.returnCode}, caller);
@@ -453,7 +453,7 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const C
             if (isSameLine || CardPayment::isSameTransaction(line, *payment.line))
                 return isUsedElsewhere && caller.done
                            ? finish(payment, alreadyUsed, caller)
-                           : Deposits::acknowledge(line, {login, [=] { posted(line.id, line.closeId); }});
+                           : Deposits::markRequestDone(line, {login, [=] { posted(line.id, line.closeId); }});
         }
         send();
     };

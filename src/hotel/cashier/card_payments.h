@@ -65,7 +65,7 @@ public:
     // payment, or if the user was already asked about it.
     QString duplicateWarning(Num account, Money amount);
     // To be called if the user has seen that the payment has succeeded. duplicateWarning() no longer mentions it then.
-    void acknowledge(const CardPayment &payment);
+    void markAsReported(const CardPayment &payment);
     bool isBusy() const { return terminal != nullptr; }
 
     // To be called after a settlement of these accounts, or of only some of their lines. Stores the settlement's number

@@ -33,7 +33,7 @@ void assignVoucherNumber(const Account &line, const Callback<> &done)
 // Returns the server's number for the place where an amount is reserved: a bank card, a member's card or Alipay.
 int holdKind(const QString &taCode)
 {
-    const auto kind = kindOf(taCode);
+    const auto kind = paymentKindOf(taCode);
     return kind == PaymentKind::StoredValue              ? 1
            : kind == PaymentKind::OtherVendorStoredValue ? 4
            : ScanPayUtils::isAlipayPayCode(taCode)       ? 5
@@ -124,7 +124,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     PendingRequest request;
     request.subject = paymentSubject(record.accnt);
     const auto code = LocalDBUtil::getCodeTransactionByCode(record.taCode).value_or(CodeTransaction());
-    const auto paymentName = LocalDBUtil::stagedPaymentName(code); // some payments have another code after the check-in
+    const auto paymentName = LocalDBUtil::cashOrChequeName(code); // some payments have another code after the check-in
     QStringList key{QLatin1String(RecordType::of<T>().name), paymentName.isEmpty() ? record.taCode : paymentName,
                     amount.toString(), record.cardNo};
     if constexpr (std::is_same_v<T, Account>)
@@ -154,8 +154,8 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
         return false;
     auto pricePerNight = stay.masterBase.realRate.toDouble();
     for (const auto &block : stay.rsvSrcList)
-        pricePerNight =
-            std::max(pricePerNight, block.realRate.toDouble() * std::max(1, block.rmnum + arrangedRooms(stay, block)));
+        pricePerNight = std::max(pricePerNight, block.realRate.toDouble() *
+                                                    std::max(1, block.rmnum + countAssignedRooms(stay, block)));
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
     // The lowest usual deposit is a tenth of the price for a night, for example for the key. The highest one covers the
     // whole stay and ten more nights, for example for meals and drinks. Guests who stay for free need no deposit.
@@ -177,7 +177,7 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const Payment &payment)
     line.taDescript = code.descript;
     line.taDescriptEn = code.descriptEn;
     line.quantity = 1;
-    line.pay = kindOf(code) == PaymentKind::Refund ? Money(0) - amount : amount;
+    line.pay = paymentKindOf(code) == PaymentKind::Refund ? Money(0) - amount : amount;
     line.genDate = begun;
     line.taNo = StringUtils::nullToEmpty(taNo);
     // This label is always Chinese, because it is stored in the hotel's accounts.
@@ -242,7 +242,7 @@ void Deposits::post(const Account &line, const Callback<Num> &posted, const Call
         once.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
         once.request.settled = FolioRequest::joinIds(settled);
     }
-    once(posted, once.request.reportAsUnsent(failed));
+    once(posted, once.request.withNotSentNote(failed));
 }
 
 static bool containsAllLines(const QList<Num> &chosen, const QString &settled)
@@ -251,7 +251,7 @@ static bool containsAllLines(const QList<Num> &chosen, const QString &settled)
     return !lines.isEmpty() && std::ranges::all_of(lines, [&](Num line) { return chosen.contains(line); });
 }
 
-QList<Num> Deposits::acceptUnreportedPayments(const QList<Num> &chosen, const QList<Account> &open)
+QList<Num> Deposits::recoverLostPayments(const QList<Num> &chosen, const QList<Account> &open)
 {
     QList<Num> found;
     for (const auto &sent : PendingRequest::all()) {
@@ -265,7 +265,7 @@ QList<Num> Deposits::acceptUnreportedPayments(const QList<Num> &chosen, const QL
             if (!chosen.contains(line.id) && !found.contains(line.id)) // the same payment may be stored in two requests
                 found << line.id;
         if (!sent.isDone)
-            sent.markDoneUnreported();
+            sent.markDoneWithoutReply();
     }
     return found;
 }
@@ -281,7 +281,7 @@ void Deposits::storePaymentForLines(const QString &settled, const Account &line,
     sent.archiveForSettledLines();
 }
 
-void Deposits::acknowledge(const Account &line, const Callback<> &done)
+void Deposits::markRequestDone(const Account &line, const Callback<> &done)
 {
     const auto sent = PendingRequest::find(paymentSubject(line.accnt));
     const auto payment = toRecord<Account>(value(sent.value_or(PendingRequest()).what, "payment"));
@@ -299,7 +299,7 @@ void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Ca
     };
     const auto text = LanguageUtil::getMessage(Language::text("hold_of"), amount.amount.toString());
     const auto once = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, send);
-    once({UserManager::sessionContext(), [=](Num) { held(); }}, once.request.reportAsUnsent(failed));
+    once({UserManager::sessionContext(), [=](Num) { held(); }}, once.request.withNotSentNote(failed));
 }
 
 void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed,

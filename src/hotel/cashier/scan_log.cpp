@@ -52,14 +52,14 @@ QString ScanLog::periodError(const QDate &from, const QDate &to)
                                                          : QString();
 }
 
-QString ScanLog::channel(const QVariant &row)
+QString ScanLog::channelText(const QVariant &row)
 {
     static const Texts texts{
         {"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
     return localizedText(texts, text(row, "scanChannel"));
 }
 
-QString ScanLog::status(const QVariant &row)
+QString ScanLog::statusText(const QVariant &row)
 {
     static const Texts texts{{"SUCCESS", "scan_log_paid"},         {"SUCCESS REFUND", "scan_log_refunded"},
                              {"SUCCESS FREEZE", "scan_log_held"},  {"SUCCESS UNFREEZE", "scan_log_released"},
@@ -71,7 +71,7 @@ QString ScanLog::status(const QVariant &row)
     return special.isEmpty() ? localizedText(texts, status) : special;
 }
 
-QString ScanLog::kind(const QVariant &row)
+QString ScanLog::kindText(const QVariant &row)
 {
     static const Texts texts{
         {"SUCCESS", "scan_log_paid"},           {"NOT_IN_PMS", "scan_log_not_posted"},
@@ -80,7 +80,7 @@ QString ScanLog::kind(const QVariant &row)
     return localizedText(texts, text(row, "logType"));
 }
 
-QString ScanLog::account(const QVariant &row)
+QString ScanLog::accountText(const QVariant &row)
 {
     static const Texts texts{{"FO", "scan_log_desk"}, {"AR", "scan_log_receivable"}};
     return localizedText(texts, text(row, "accntType"));

@@ -14,10 +14,10 @@ namespace ScanLog {
 QString periodError(const QDate &from, const QDate &to);
 
 // Return the texts that are shown for the codes in a row; empty for unknown codes.
-QString channel(const QVariant &row);
-QString status(const QVariant &row);
-QString kind(const QVariant &row);
-QString account(const QVariant &row);
+QString channelText(const QVariant &row);
+QString statusText(const QVariant &row);
+QString kindText(const QVariant &row);
+QString accountText(const QVariant &row);
 
 // Returns the permission that the user needs to repair the row; empty if it can't be repaired.
 QString requiredPermission(const QVariant &row);

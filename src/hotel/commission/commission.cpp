@@ -16,7 +16,7 @@ CodeCms CodeCms::createDefault()
     return code;
 }
 
-CodeCms CodeCms::matchAll()
+CodeCms CodeCms::exampleOfAll()
 {
     CodeCms code;
     code.listOrder = Num();

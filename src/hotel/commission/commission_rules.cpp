@@ -137,7 +137,7 @@ void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const Cms
         CmsCoodeFacadeService::listCmsList(example, begin.startOfDay(), end.startOfDay(), 0, 10000000,
                                            {login, keepOthers});
     };
-    CmsCoodeFacadeService::listCodeCms(CodeCms::matchAll(), {login, findInPeriod});
+    CmsCoodeFacadeService::listCodeCms(CodeCms::exampleOfAll(), {login, findInPeriod});
 }
 
 CommissionRule::Calculation CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
@@ -225,7 +225,7 @@ void fillFromStay(CmsList &record, const FMasterDto &stay)
             record.belongId = payee;
 }
 
-bool completeCommission(CmsList &record)
+bool fillMissingCodes(CmsList &record)
 {
     if (!record.bizDate.isValid())
         record.bizDate = DateUtils::bizDate;
@@ -278,7 +278,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
         CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000,
                                            {UserManager::sessionContext(), filterMatching}, searchFailed);
     };
-    createOnce(request, send, fetchSimilarCommissions, saved, failed);
+    createRecordOnce(request, send, fetchSimilarCommissions, saved, failed);
 }
 
 QString selfAuditError(const QList<CmsList> &records, const QString &user)
@@ -289,7 +289,7 @@ QString selfAuditError(const QList<CmsList> &records, const QString &user)
     return {};
 }
 
-std::optional<CmsPay> paymentOf(const QList<CmsList> &records)
+std::optional<CmsPay> createCommissionPayment(const QList<CmsList> &records)
 {
     CmsPay payment;
     payment.nights = payment.amount = 0;

@@ -62,7 +62,7 @@ CmsList newCommission();
 void fillFromStay(CmsList &record, const FMasterDto &stay);
 // Replaces missing codes, such as the rate code, by the hotel's defaults for guests without a reservation. Returns
 // false if a required field is still missing.
-bool completeCommission(CmsList &record);
+bool fillMissingCodes(CmsList &record);
 
 // Saves a record. Fails if a colleague has changed it since it was loaded. If the reply for a new record gets lost and
 // the user saves it again, it isn't created twice; `begun` is the time at which the user started the entry. If the user
@@ -74,7 +74,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
 QString selfAuditError(const QList<CmsList> &records, const QString &user);
 
 // Returns a payment for all of these records, or nothing if they belong to different companies.
-std::optional<CmsPay> paymentOf(const QList<CmsList> &records);
+std::optional<CmsPay> createCommissionPayment(const QList<CmsList> &records);
 // Saves the payment. If the reply gets lost and the user tries again, the commissions aren't paid twice.
 void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Callback<> &paid,
                     const Callback<Fault> &failed);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/guest/production.h"
+#include "hotel/guest/profile_production.h"
 
 // The name, the address and the contacts of a company.
 struct CompanyBase : OperationInfo

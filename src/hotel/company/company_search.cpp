@@ -18,7 +18,7 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &searchTe
         const QString pattern = '%' + searchText + '%';
         conditions +=
             bindSqlValues(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {searchText, pattern, pattern}) +
-            orEnglishName(searchText) + ')';
+            englishNameCondition(searchText) + ')';
     }
     if (isSoldTo && isOptionOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
@@ -27,7 +27,7 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &searchTe
     return conditions.join(QLatin1String(" AND "));
 }
 
-QString MivoUtil::orEnglishName(const QString &searchText)
+QString MivoUtil::englishNameCondition(const QString &searchText)
 {
     return LanguageUtil::isChinese() ? QString() : bindSqlValues(u" OR b.name2 LIKE ?", {'%' + searchText + '%'});
 }

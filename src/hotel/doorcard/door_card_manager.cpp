@@ -103,7 +103,7 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
     batch->options = options;
     batch->operationToken = token;
     const int limit = options.isCounted ? rules.limit(options.isForStay) : 0;
-    const auto isOver = [limit](const DoorcardMakeDto &row) { return row.selected && isOverLimit(row, limit); };
+    const auto isOver = [limit](const DoorcardMakeDto &row) { return row.selected && hasReachedLimit(row, limit); };
     if (std::none_of(rows.begin(), rows.end(), isOver)) {
         batch->cards = selectedCards(rows, options.onePerPerson);
         return startNextCard(batch);

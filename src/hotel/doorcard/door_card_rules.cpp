@@ -98,7 +98,7 @@ void prepareCards(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, con
     }
 }
 
-void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now)
+void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now)
 {
     if (cards[row].cardType)
         for (auto &card : cards)
@@ -175,9 +175,9 @@ QList<DoorcardMakeDto> selectedCards(const QList<DoorcardMakeDto> &cards, bool b
     return chosen;
 }
 
-bool isOverLimit(const DoorcardMakeDto &card, int limit) { return limit > 0 && card.num.orZero() >= limit; }
+bool hasReachedLimit(const DoorcardMakeDto &card, int limit) { return limit > 0 && card.num.orZero() >= limit; }
 
-DoorCardCounts figuresOf(const QList<DoorcardMakeDto> &cards)
+DoorCardCounts countRoomsAndCards(const QList<DoorcardMakeDto> &cards)
 {
     QSet<QString> rooms;
     int made = 0;

@@ -32,7 +32,7 @@ void prepareCards(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, con
                   const QStringList &lostCards = {});
 // To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other
 // cards become copies.
-void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now);
+void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now);
 // Some encoders require that a copy becomes valid at the same time as the original card. Fetches that time from the
 // server's log and passes the changed cards. The original may belong to any guest in the room.
 void alignCopiesWithOriginals(const QList<DoorcardMakeDto> &cards, const DoorCardRules &rules,
@@ -42,10 +42,10 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards);
 
 // Returns the cards for the selected rows. With `byPerson`, adds a copy for each further guest in the room.
 QList<DoorcardMakeDto> selectedCards(const QList<DoorcardMakeDto> &cards, bool byPerson);
-bool isOverLimit(const DoorcardMakeDto &card, int limit);
+bool hasReachedLimit(const DoorcardMakeDto &card, int limit);
 
 struct DoorCardCounts
 {
     int rooms = 0, cards = 0;
 };
-DoorCardCounts figuresOf(const QList<DoorcardMakeDto> &cards);
+DoorCardCounts countRoomsAndCards(const QList<DoorcardMakeDto> &cards);

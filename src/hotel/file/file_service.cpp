@@ -35,7 +35,7 @@ QString uploadError(const Http::Response &response)
 {
     if (response)
         return Language::text("fault_no_acknowledge");
-    const bool mayHaveArrived = response.mayHaveArrived && response.status < 400;
+    const bool mayHaveArrived = response.mayHaveReachedServer && response.status < 400;
     return mayHaveArrived ? Language::text(response.timedOut ? "fault_timed_out" : "fault_in_doubt") : response.error;
 }
 

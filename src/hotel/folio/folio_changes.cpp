@@ -120,7 +120,7 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
         };
         FAccountSubFacadeService::addRoomCharge(request, {UserManager::sessionContext(), handleReply}, requestFailed);
     };
-    createOnce(pending, send, listRoomCharges, done, failed);
+    createRecordOnce(pending, send, listRoomCharges, done, failed);
 }
 
 void FolioChanges::listSettlements(Num account, const Callback<QVariantList> &listed)
@@ -243,5 +243,5 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &d
         AccountFacadeService::updateFixedCharge(charge, {login, [requestDone](const QVariant &) { requestDone(); }},
                                                 requestFailed);
     };
-    createOnce(pending, send, listFixedCharges, done, failed);
+    createRecordOnce(pending, send, listFixedCharges, done, failed);
 }

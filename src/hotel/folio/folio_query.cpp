@@ -74,7 +74,7 @@ QString FolioQuery::condition(const QVariantMap &criteria, const QString &table)
     return buildCondition(lineCriteria, criteriaOfHotel, table);
 }
 
-QString FolioQuery::sums(const QVariantMap &criteria)
+QString FolioQuery::sumsStatement(const QVariantMap &criteria)
 {
     const auto selectFrom = [lineCondition = condition(criteria)](const char *table) {
         return QStringLiteral("SELECT hotel_group_id, hotel_id, charge, pay, create_user, cashier, rmno, ta_no, accnt, "

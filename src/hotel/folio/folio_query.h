@@ -11,7 +11,7 @@ namespace FolioQuery {
 QString condition(const QVariantMap &criteria, const QString &table = {});
 // Returns an SQL statement whose result has one row: the number of lines ("num") and the sums of their charges
 // ("charge") and payments ("pay").
-QString sums(const QVariantMap &criteria);
+QString sumsStatement(const QVariantMap &criteria);
 
 // Returns an SQL condition for the bills of the hotel's restaurants and shops. The name of their table must be `pm`.
 QString outletBillCondition(const QVariantMap &criteria);

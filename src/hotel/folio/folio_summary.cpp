@@ -94,12 +94,12 @@ QVariantList groupLines(const QList<AccountTransRmDto> &lines, QString AccountTr
 
 } // namespace
 
-QVariantList folioByRoom(const QList<AccountTransRmDto> &lines)
+QVariantList groupLinesByRoom(const QList<AccountTransRmDto> &lines)
 {
     return groupLines(lines, &AccountTransRmDto::rmno, false);
 }
 
-QVariantList folioByCode(const QList<AccountTransRmDto> &lines)
+QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines)
 {
     return groupLines(lines, &AccountTransRmDto::taCode, true);
 }
@@ -117,7 +117,7 @@ QVariantList reservationFolios(const QVariantList &rooms)
     return rows;
 }
 
-bool isNotLoaded(const QVariant &room)
+bool hasUnloadedLines(const QVariant &room)
 {
     return value(value(room, "children").toList().value(0), "id").toString() == u"Loading";
 }

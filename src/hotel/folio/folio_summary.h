@@ -36,12 +36,12 @@ struct FolioTotals
 
 // Return the account lines as a tree, grouped by room or by transaction code. In the row of a group, `taRemark` is the
 // number of its lines.
-QVariantList folioByRoom(const QList<AccountTransRmDto> &lines);
-QVariantList folioByCode(const QList<AccountTransRmDto> &lines);
+QVariantList groupLinesByRoom(const QList<AccountTransRmDto> &lines);
+QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines);
 // Returns a row for each room of a reservation, with its sums. The lines of a room are only fetched when the user
 // expands its row.
 QVariantList reservationFolios(const QVariantList &rooms);
-bool isNotLoaded(const QVariant &room);
+bool hasUnloadedLines(const QVariant &room);
 // Returns the row of a room with its lines as children, and appends the lines to `lines`. `answer` is the server's
 // reply.
 QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);

@@ -16,7 +16,7 @@ bool FolioView::isOpen() const
 
 bool FolioView::canSettleHere() const
 {
-    return !isMarketplace() || optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
+    return !isPaidByMarketplace() || optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
 }
 
 // Whether the guest is in the hotel, or has left with an open account.
@@ -34,7 +34,7 @@ bool FolioView::isUnsettled(bool linked) const
            rooms(linked).size() > 1;
 }
 
-bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
+bool FolioView::isPaidByMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
 
 bool FolioView::canReverse() const
 {

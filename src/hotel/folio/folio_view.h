@@ -24,7 +24,7 @@ struct FolioView
     bool canSettleHere() const;
     // Whether there is still something to settle: an amount is open, or one of the guests hasn't checked out yet.
     bool isUnsettled(bool linked) const;
-    bool isMarketplace() const;
+    bool isPaidByMarketplace() const;
     bool canReverse() const;
     // The selected lines that belong to a settlement.
     QList<AccountTransRmDto> settledLines() const;

@@ -20,10 +20,10 @@ bool isReplaceable(const PresentGuest &guest)
 {
     const auto &person = guest.person;
     const bool isDocumentMissing =
-        (guest.requiresIdNo && guest.isIdNoMissing) || (guest.isDocumentRequested && person.idNo.isEmpty());
-    return isUnnamed(person) || (isKnownByNameOnly(guest) && !guest.isKeptByUser) ||
+        (guest.requiresIdNo && guest.isIdNoMissing) || (guest.isScanTarget && person.idNo.isEmpty());
+    return isUnnamed(person) || (isKnownByNameOnly(guest) && !guest.isReplacementRefused) ||
            (isDocumentMissing && !guest.hasMobile) || (guest.isDocumentScanned && guest.isInOtherRoom) ||
-           (guest.isDocumentRequested && person.name.isEmpty());
+           (guest.isScanTarget && person.name.isEmpty());
 }
 
 DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<PresentGuest> &guests, int shownIndex)
@@ -45,7 +45,8 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Present
     // Similar names for which the user has to decide. In a short name, one different character may mean another person.
     // "Zhou Min" may be 周敏 if the document has no Latin name.
     const auto mayHaveSameName = [&](Guest guest) {
-        const bool isOnlyNamedInLatin = isLatin(guest.person.name) && !isLatin(holder.name + holder.name2);
+        const bool isOnlyNamedInLatin =
+            hasLatinLetters(guest.person.name) && !hasLatinLetters(holder.name + holder.name2);
         return hasTypo(guest) || (guest.person.idNo.isEmpty() && isOnlyNamedInLatin);
     };
     const auto isUnnamed = [](Guest guest) { return ::isUnnamed(guest.person); };
@@ -61,8 +62,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Present
         {AnyGuest, [&](Guest guest) { return !holder.idNo.isEmpty() && guest.person.idNo == holder.idNo; },
          AssignToGuest},
         // The guest's first document, or a newer one that the user has scanned for this guest.
-        {AnyGuest,
-         [&](Guest guest) { return hasSameName(guest) && (!guest.isDocumentScanned || guest.isDocumentRequested); },
+        {AnyGuest, [&](Guest guest) { return hasSameName(guest) && (!guest.isDocumentScanned || guest.isScanTarget); },
          AssignToGuest},
         {AnyGuest, hasSameNameAndBirthday, AssignToGuest}, // such as a passport after the identity card
         {AnyGuest, hasSameName, AskUser}, // a second document of the guest, or of another person with the same name
@@ -74,7 +74,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Present
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.bookedGuest, holder); }, AddGuest},
         {AnyGuest, isUnnamed, AssignToGuest},
         {AnyGuest, isReplaceable, AssignToGuest},
-        {AnyGuest, [](Guest guest) { return guest.isKeptByUser && isKnownByNameOnly(guest); }, AskUser},
+        {AnyGuest, [](Guest guest) { return guest.isReplacementRefused && isKnownByNameOnly(guest); }, AskUser},
         {AnyGuest, [](Guest guest) { return guest.idNoSource == FactSource::Booking; },
          AskUser}, // the guest's document hasn't been scanned yet
     };

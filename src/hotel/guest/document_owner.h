@@ -12,13 +12,13 @@ struct PresentGuest
     bool isDocumentScanned = false; // the guest's document was scanned at this desk
     bool requiresIdNo = false;      // the guest can't check in without an ID number; false for guests in house
     bool isIdNoMissing = false;     // the ID number is required, but empty
-    bool hasMobile = false; // the user entered a mobile number, which a guest who replaces this one would inherit
-    bool isDocumentRequested = false; // the user has started the scan for this guest
+    bool hasMobile = false;    // the user entered a mobile number, which a guest who replaces this one would inherit
+    bool isScanTarget = false; // the user has started the scan for this guest
     bool isNameBeingTyped = false;
-    bool hasOtherRooms = false;  // the guest has booked several rooms, but can only stay in one
-    bool isKeptByUser = false;   // the user was asked, and doesn't want to replace the guest
-    bool isInOtherRoom = false;  // a guest in another room has the same ID number
-    bool hasSwappedIdNo = false; // by mistake, this guest and another one were saved with each other's ID number
+    bool hasOtherRooms = false;        // the guest has booked several rooms, but can only stay in one
+    bool isReplacementRefused = false; // the user was asked, and doesn't want to replace the guest
+    bool isInOtherRoom = false;        // a guest in another room has the same ID number
+    bool hasSwappedIdNo = false;       // by mistake, this guest and another one were saved with each other's ID number
 };
 
 // Decides to which guest of a room a scanned document belongs. Its holder is at the desk and will stay in this room.

@@ -63,7 +63,7 @@ void FaceMatch::savePendingScan(const TaobaoFacescan &scan, const FMasterDto &wa
     saveFaceScan(walkIn.serialVersionUID.toString(), scan);
 }
 
-void FaceMatch::markMatched(const FMasterDto &walkIn, Num stay)
+void FaceMatch::linkScanToStay(const FMasterDto &walkIn, Num stay)
 {
     const auto key = walkIn.serialVersionUID.toString();
     const auto savedScan = SealedStore::load(pendingScansPath(), key);

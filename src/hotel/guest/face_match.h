@@ -16,7 +16,7 @@ MasterQueryDto buildStayQuery(const QString &searchText);
 void savePendingScan(const TaobaoFacescan &scan, const FMasterDto &walkIn);
 
 // Tells the server after a check-in to which stay the saved face scan belongs.
-void markMatched(const FMasterDto &walkIn, Num stay);
+void linkScanToStay(const FMasterDto &walkIn, Num stay);
 // Tells the server again to which stays the face scans belong, if it hasn't confirmed this yet.
 void retryUnsentMatches(const Callback<> &done);
 

@@ -248,7 +248,7 @@ bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts 
     if (isEmpty(next.values[field]) ||
         (field == "profileId" && next.values.value(IdNo) == idNo)) // the profile was found by this number
         return true;
-    if (!isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNo) != next.source && MasterUtil::isOnDocument(field) &&
+    if (!isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNo) != next.source && MasterUtil::isDocumentField(field) &&
         (field != LatinName || !isEmpty(value(LatinName)))) // the document was scanned
         return true;
     if (field == "street" && !next.hasName() && !isEmpty(value(field))) // an ID number only contains the region
@@ -468,7 +468,7 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
 }
 
 // Data that was found by an ID number is inserted right after this number.
-void GuestFactLog::add(const GuestFacts &facts)
+void GuestFactLog::addFacts(const GuestFacts &facts)
 {
     if (facts.source == FactSource::ReportDocument && facts.values.value(IdNo) != currentIdentity().value(IdNo))
         removeTypedIdNo(MasterGuest());
@@ -630,9 +630,9 @@ void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQu
     const auto sourceFacts =
         GuestFacts::fromSource(source, sourceData, source == GuestSource::Member ? "" : guestAtQuery.masterGuest.idNo);
     if (isDocumentScanned)
-        facts.add({FactSource::ReportDocument, {{IdNo, guestAtQuery.masterGuest.idNo}}});
+        facts.addFacts({FactSource::ReportDocument, {{IdNo, guestAtQuery.masterGuest.idNo}}});
     const auto before = facts.currentIdentity();
-    facts.add(sourceFacts);
+    facts.addFacts(sourceFacts);
     GuestFactLog::applyChanges(guest, before, facts.currentIdentity());
     if (const auto card = sourceFacts.values.value(CardNo).toString();
         !card.isEmpty() && guest.masterBase.memberNo == guestAtQuery.masterBase.memberNo)

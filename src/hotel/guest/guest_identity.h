@@ -86,7 +86,7 @@ public:
 
     // `isFullForm`: the form also shows the guest's birthday and address.
     void setTypedIdNo(const MasterGuest &guest, bool isFullForm = true);
-    void add(const GuestFacts &facts);
+    void addFacts(const GuestFacts &facts);
     void setUserDecision(IdentityMatch decision);
     // Restores the booker's contact data. Needed if the form already had another guest, and then the booker arrives
     // after all.

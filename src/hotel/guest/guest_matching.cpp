@@ -228,7 +228,7 @@ bool MasterUtil::isTypo(const QString &name, const QString &other)
            ((words != name || otherWords != other) && isTypo(words, otherWords));
 }
 
-bool MasterUtil::isLatin(const QString &name)
+bool MasterUtil::hasLatinLetters(const QString &name)
 {
     return std::ranges::any_of(name, [](QChar character) { return character.script() == QChar::Script_Latin; });
 }
@@ -276,7 +276,7 @@ QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestSource source, const
     return facts;
 }
 
-bool MasterUtil::isOnDocument(const QByteArray &field)
+bool MasterUtil::isDocumentField(const QByteArray &field)
 {
     const auto *found = std::ranges::find_if(fields, [&](const auto &each) { return field == each.field; });
     return found != std::end(fields) && found->onDocument;

@@ -24,7 +24,7 @@ bool isPartialName(const QString &name, const QString &whole);
 // Also compares the Latin name. The title must match the guest's sex: 王女士 (Ms Wang) isn't a man.
 bool isPartialName(const MasterGuest &booked, const MasterGuest &guest);
 bool isPartialName(const MasterGuest &booked, const ScannedGuest &document);
-bool isLatin(const QString &name);
+bool hasLatinLetters(const QString &name);
 // Ignores the order of first and last name: "SMITH JOHN" in a passport is John Smith.
 bool isSameName(const QString &name, const QString &other);
 // Returns two spellings in lower case, because the family name may be the first or the last word. The other words are
@@ -36,7 +36,7 @@ bool isSameName(const MasterGuest &guest, const MasterGuest &other);
 bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
 bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);
 QMap<QByteArray, QVariant> factsFromSource(GuestSource source, const QVariant &sourceData);
-bool isOnDocument(const QByteArray &field);
+bool isDocumentField(const QByteArray &field);
 
 QVariantMap documentToRow(const ScannedGuest &document);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/guest/production.h"
+#include "hotel/guest/profile_production.h"
 
 struct GuestBase : OperationInfo
 {

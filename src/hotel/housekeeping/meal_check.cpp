@@ -155,7 +155,7 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
         makeRequest(mealSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
                     toMap(QVariant::fromValue(cost)));
     const auto send = std::bind_front(breakFastUsed, cost);
-    sendMealRequest(std::bind_front(createOnce, pending, send, fetchUsedPortions), used, failed);
+    sendMealRequest(std::bind_front(createRecordOnce, pending, send, fetchUsedPortions), used, failed);
 }
 
 void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
@@ -185,7 +185,7 @@ void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Ca
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              requestDone, requestFailed);
     };
-    sendMealRequest(std::bind_front(createOnce, pending, send, fetchRoomBreakfasts), posted, failed);
+    sendMealRequest(std::bind_front(createRecordOnce, pending, send, fetchRoomBreakfasts), posted, failed);
 }
 
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
@@ -200,7 +200,7 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
         sendMealRequest(
             CardChange{.card = "breakfast " + rmno + ' ' + cardNo,
                        .text = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
-                       .begun = newTimestamp(),
+                       .formOpenedAt = newTimestamp(),
                        .entryQuery = CardEntryQuery::forPoints(card->cardBase, -Money(points.toDouble())),
                        .send = send},
             paid, failed);

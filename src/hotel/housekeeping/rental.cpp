@@ -40,5 +40,5 @@ void Rental::lend(const Rental &rental, const Callback<> &lent, const Callback<F
         RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
                                                  {UserManager::sessionContext(), filterByItem}, searchFailed);
     };
-    createOnce(pending, send, fetchSimilarRentals, lent, failed);
+    createRecordOnce(pending, send, fetchSimilarRentals, lent, failed);
 }

@@ -57,7 +57,8 @@ void InvoceDto::send(const InvoceDto &request, const QString &account, const QDa
         FCommonFacadeService::listBySyslistMeta(
             {}, "invoice_list_f",
             bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
-            {login, [invoices](const QVariantList &rows) { invoices(withId(rows, "recepitId")); }}, searchFailed);
+            {login, [invoices](const QVariantList &rows) { invoices(copyFieldToId(rows, "recepitId")); }},
+            searchFailed);
     };
-    createOnce(pending, send, fetchInvoices, issued, failed);
+    createRecordOnce(pending, send, fetchInvoices, issued, failed);
 }

@@ -63,7 +63,7 @@ ReceiptDto toReceiptLine(const QVariantMap &entry)
 
 QVariantList invoicesWithNumber(const InvoiceRegister &invoices, const QString &number)
 {
-    return filterRows(withId(invoices.ownInvoices(), "recepitDetailId"),
+    return filterRows(copyFieldToId(invoices.ownInvoices(), "recepitDetailId"),
                       [&](const QVariant &row) { return value(row, "receipt_no").toString() == number; });
 }
 
@@ -111,7 +111,7 @@ SendOnce<QVariantMap> makeIssueRequest(const FMasterDto &stay, const InvoiceRegi
     const auto replace = [=](const QVariantMap &arrived, const InvoiceCallback &done, const Callback<Fault> &failed) {
         updateInvoice(accnt, replaceInvoice(arrived, entry), done, failed);
     };
-    return {.request = request.excludingRows(invoicesWithNumber(current, number)),
+    return {.request = request.withHighestRowId(invoicesWithNumber(current, number)),
             .send = send,
             .findOnServer = find,
             .updateExisting = replace};

@@ -8,9 +8,9 @@
 
 RECORDS(CardAccountMaster, CardAccount, CardExchange, PointCalcDto)
 
-CardAccountMaster CardAccountMaster::of(const QVariant &row)
+CardAccountMaster CardAccountMaster::fromListRow(const QVariant &row)
 {
-    auto account = toRecord<CardAccountMaster>(withFieldNames(row));
+    auto account = toRecord<CardAccountMaster>(convertColumnNames(row));
     account.id = value(row, "accnt").toDouble();
     return account;
 }

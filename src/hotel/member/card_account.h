@@ -22,7 +22,7 @@ struct CardAccountMaster : OperationInfo
     Money balance() const { return pay - charge; }
     Money availableAmount() const { return balance() + credit + chargeLimit - freeze; }
 
-    static CardAccountMaster of(const QVariant &row);
+    static CardAccountMaster fromListRow(const QVariant &row);
     // Returns the field with the limit up to which the account can be overdrawn, or null if it has no limit. The main
     // card has a credit, and a secondary card may use a share of it.
     Money CardAccountMaster::*limitField(const CardBase &card) const;

@@ -58,7 +58,7 @@ void listAccountsByName(const PendingRequest &request, const Callback<QVariantLi
     const auto returnMatches = [=, name = value(request.what, "name").toString()](const QVariantList &rows) {
         QList<CardAccountMaster> all;
         for (const auto &row : rows)
-            all << CardAccountMaster::of(row);
+            all << CardAccountMaster::fromListRow(row);
         accounts(filterRows(all, [&](const CardAccountMaster &account) { return account.name == name; }));
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_card_accountMaster_f",
@@ -113,12 +113,12 @@ void CardChange::operator()(const Callback<> &done, const Callback<Fault> &faile
                                {"fields", entryQuery.fields},
                                {"typed", comparedValues}};
     request.key = QString::fromUtf8(QJsonDocument::fromVariant(identity).toJson(QJsonDocument::Compact));
-    request.begun = begun;
+    request.begun = formOpenedAt;
     request.text = text;
     request.onPhone = isPhonePayment;
     request.what = QVariantMap{
         {"list", entryQuery.list}, {"condition", entryQuery.condition}, {"fields", entryQuery.fields}, {"card", card}};
-    createOnce(request, send, listMatchingEntries, done, failed);
+    createRecordOnce(request, send, listMatchingEntries, done, failed);
 }
 
 CardChange CardChange::payNightsWithPoints(const FMasterDto &stay, const QDateTime &formOpenedAt)
@@ -131,7 +131,7 @@ CardChange CardChange::payNightsWithPoints(const FMasterDto &stay, const QDateTi
         .card = valueToText(cards.value(0)),
         .text =
             LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno, stay.masterGuest.name),
-        .begun = formOpenedAt,
+        .formOpenedAt = formOpenedAt,
         .formValues = {{"stay", stay.masterBase.id.toId()}},
         .entryQuery = {"ListCardPoint_f", bindSqlValues(u" cp.card_no in (?)", {QVariant(cards)}), {{"apply", true}}},
         .send = [id = stay.masterBase.id](const Callback<> &done, const Callback<Fault> &failed) {
@@ -150,9 +150,9 @@ void CardChange::resolveEarlierPhonePayment(const QString &card, const PhonePaym
         PendingRequest::withRetry(callbacks.stillPending, [=] { resolveEarlierPhonePayment(card, callbacks); });
     const auto checkEntries = [=](const QVariantList &entries) {
         if (earlier->newRows(entries).isEmpty())
-            return reportPending(earlier->fault());
+            return reportPending(earlier->pendingFault());
         earlier->discard();
-        callbacks.arrived();
+        callbacks.paymentFound();
     };
     listMatchingEntries(*earlier, {login, checkEntries},
                         {login, [=](const Fault &fault) { reportPending(earlier->unverifiedFault(fault)); }});

@@ -24,9 +24,9 @@ struct CardEntryQuery
 // twice. A change counts as a repetition if it comes from the same form and only the remark differs.
 struct CardChange
 {
-    QString card;    // card with at most one pending change
-    QString text;    // description of the change for the user
-    QDateTime begun; // time at which the form was opened
+    QString card;           // card with at most one pending change
+    QString text;           // description of the change for the user
+    QDateTime formOpenedAt; // time at which the form was opened
     QVariantMap formValues{};
     CardEntryQuery entryQuery;
     std::function<void(const Callback<> &done, const Callback<Fault> &failed)> send;
@@ -40,7 +40,7 @@ struct CardChange
     // could make the guest pay twice. `arrived` is called only once for each payment.
     struct PhonePaymentCallbacks
     {
-        Callback<> notPending, arrived;
+        Callback<> notPending, paymentFound;
         Callback<Fault> stillPending;
     };
     static void resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks);

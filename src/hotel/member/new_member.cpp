@@ -21,7 +21,7 @@ static void listCards(const PendingRequest &request, const Callback<QVariantList
     const auto person = toRecord<MasterGuest>(request.what);
     auto *login = UserManager::sessionContext();
     const auto returnMembers = [cards](const QList<VipGuestInfoDto> &members) {
-        cards(withId(toVariantRows(members), "innerCardNo"));
+        cards(copyFieldToId(toVariantRows(members), "innerCardNo"));
     };
     if (!person.idNo.isEmpty())
         return listMembers(person.idNo, {login, returnMembers}, failed);
@@ -34,7 +34,7 @@ static void listCards(const PendingRequest &request, const Callback<QVariantList
         const bool mayStillArrive = request.sentAt.isValid() && request.mayBeInTransit();
         fault.kind == Fault::Server && !mayStillArrive ? cards({}) : failed(fault);
     };
-    const auto returnCards = [cards](const QVariantList &rows) { cards(withId(rows, "inner_card_no")); };
+    const auto returnCards = [cards](const QVariantList &rows) { cards(copyFieldToId(rows, "inner_card_no")); };
     FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, returnCards},
                                             {login, handleFault});
 }

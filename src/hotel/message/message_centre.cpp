@@ -194,7 +194,7 @@ void MessageCentre::markHandled(const QVariantList &rows)
     refresh();
 }
 
-void MessageCentre::clear()
+void MessageCentre::deleteDoneMessages()
 {
     for (const auto &row : std::as_const(doneRows))
         if (row.metaType() == QMetaType::fromType<AsyncMessage>())

@@ -25,7 +25,7 @@ public:
     void reset();
     void markHandled(const QVariantList &rows);
     // Deletes all messages that are done. Reminders and messages to guests are also deleted for all other users.
-    void clear();
+    void deleteDoneMessages();
 
 Q_SIGNALS:
     void changed();

@@ -118,7 +118,7 @@ RegisteredGuests::Guests RegisteredGuests::guestsInRoom(const Guests &all, const
     return filtered(all, [&](const PoliceGuestLog &guest) { return guest.rmno == rmno; });
 }
 
-RegisteredGuests::Guests RegisteredGuests::companions(const PoliceGuestLog &guest, const Guests &others)
+RegisteredGuests::Guests RegisteredGuests::findCompanions(const PoliceGuestLog &guest, const Guests &others)
 {
     if (guest.rmtype.isEmpty() || joinsOccupiedRoom(guest) || isDone(guest))
         return {};

@@ -20,7 +20,7 @@ QVariantList toQueryRecords(const QList<ScannedGuest> &registered);
 Guests filterGuests(const Guests &all, bool isCheckedIn, const QString &rmno);
 Guests guestsInRoom(const Guests &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
-Guests companions(const PoliceGuestLog &guest, const Guests &others);
+Guests findCompanions(const PoliceGuestLog &guest, const Guests &others);
 
 bool joinsOccupiedRoom(const PoliceGuestLog &guest);
 // Returns the key of a text that says why the guest can't be checked in, or null.

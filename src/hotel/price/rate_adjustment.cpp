@@ -97,7 +97,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
         fetchAdjustments({login, filterMatching}, searchFailed);
     };
     if (adjustment.isNew())
-        return createOnce(pending, send, findMatching, saved, failed);
+        return createRecordOnce(pending, send, findMatching, saved, failed);
     const auto find = [=](const PendingRequest &sent, const Callback<bool> &found,
                           const Callback<Fault> &searchFailed) {
         findMatching(sent, {login, [found](const QVariantList &matches) { found(!matches.isEmpty()); }}, searchFailed);

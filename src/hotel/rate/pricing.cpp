@@ -155,9 +155,9 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     if (block < 0 || card.number != stay().masterBase.memberNo)
         card = {};
     if (std::exchange(autoFillRecord, stay().serialVersionUID) == stay().serialVersionUID)
-        autoFill.keepCurrentValues({"packages", "dep"}); // the values were filled in for the previous block
+        autoFill.setCurrentValuesAsOriginal({"packages", "dep"}); // the values were filled in for the previous block
     else {
-        autoFill.keepCurrentValues();
+        autoFill.setCurrentValuesAsOriginal();
         offerCache.clear();
         if (isNew())
             card = {}; // fetches the benefits again, even if the member is the same
@@ -207,9 +207,9 @@ void Pricing::copyPayer(const Pricing &other)
     card = other.card;
 }
 
-bool Pricing::isArranged() const { return block >= 0 && hasArrangedRooms(stay().rsvSrcList[block]); }
+bool Pricing::isArranged() const { return block >= 0 && hasAssignedRooms(stay().rsvSrcList[block]); }
 
-bool Pricing::hasArrangedRooms(const RsvSrc &block) const { return arrangedRooms(stay(), block) > 0; }
+bool Pricing::hasAssignedRooms(const RsvSrc &block) const { return countAssignedRooms(stay(), block) > 0; }
 
 const RateKind &Pricing::payerRateKind() const
 {
@@ -253,7 +253,7 @@ void Pricing::applySelection()
     // All blocks have the same rate category, except for those with assigned rooms.
     if (block >= 0 && !selectedGuestType && !isArranged())
         for (auto &other : stay().rsvSrcList)
-            if (!hasArrangedRooms(other))
+            if (!hasAssignedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
     if (rateKind().flag != handledCategoryFlag) {
         resetForRateKind();
@@ -310,7 +310,7 @@ void Pricing::resetForRateKind()
         pricesBeforeFree = {stay().serialVersionUID, blocks};
         applyPrice(0);
         for (auto &other : blocks)
-            if (!hasArrangedRooms(other))
+            if (!hasAssignedRooms(other))
                 other.realRate = 0;
     } else if (before.price == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
@@ -318,7 +318,7 @@ void Pricing::resetForRateKind()
                 pricesBeforeFree.stay == stay().serialVersionUID ? pricesBeforeFree.blocks.value(i) : RsvSrc();
             const bool isKnown =
                 previous.id == blocks[i].id && previous.rmtype == blocks[i].rmtype && previous.realRate > Money(0);
-            if (i != block && !hasArrangedRooms(blocks[i]))
+            if (i != block && !hasAssignedRooms(blocks[i]))
                 blocks[i].realRate = isKnown ? previous.realRate : Money(); // fetched when the block is shown
         }
     }

@@ -160,7 +160,7 @@ private:
     };
 
     bool isNew() const;
-    bool hasArrangedRooms(const RsvSrc &block) const;
+    bool hasAssignedRooms(const RsvSrc &block) const;
     // Whether this is a saved stay in a single-page form. Its codes are no longer replaced by defaults.
     bool isExistingStay() const;
     // New records get all benefits of a card. In single-page forms, saved reservations get them, too.

@@ -323,9 +323,10 @@ void Pricing::validatePrice(const Callback<> &allowed)
 void Pricing::validateRatecode(const Callback<> &allowed)
 {
     const auto code = pricedFields().ratecode;
-    const bool needsNoCheck = block < 0 ? !isNew()
-                                        : !isOpen(stay(), stay().rsvSrcList[block]) || StayFieldLocks(stay()).rate ||
-                                              !isRatecodeNew(stay(), block, serverStay);
+    const bool needsNoCheck = block < 0
+                                  ? !isNew()
+                                  : !isBlockEditable(stay(), stay().rsvSrcList[block]) || StayFieldLocks(stay()).rate ||
+                                        !hasRatecodeChanged(stay(), block, serverStay);
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || needsNoCheck)
         return allowed();

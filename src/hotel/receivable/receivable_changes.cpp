@@ -162,7 +162,7 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
                                               "", "", "", requestDone, requestFailed);
     };
     SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchSimilarEntries}(
-        posted, pending.reportAsUnsent(failed));
+        posted, pending.withNotSentNote(failed));
 }
 
 void ReceivableChanges::ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &failed)
@@ -185,7 +185,7 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
     const auto send = std::bind_front(ArAccountFacade::updateOutAmount, sent);
     const auto fetchWriteOffs = [account](const PendingRequest &, const Callback<QVariantList> &known,
                                           const Callback<Fault> &searchFailed) {
-        const auto name = [known](const QVariantList &rows) { known(withId(rows, "closeId")); };
+        const auto name = [known](const QVariantList &rows) { known(copyFieldToId(rows, "closeId")); };
         ArAccountFacade::findArApplyByAccount(account, {login(), name}, searchFailed);
     };
     SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchWriteOffs}(

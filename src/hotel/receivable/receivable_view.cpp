@@ -46,7 +46,7 @@ bool ReceivableView::canClose() const
     return isActive() && isSettled && isLoaded && entries.isEmpty();
 }
 
-QList<ArAccount> ReceivableView::unaudited() const
+QList<ArAccount> ReceivableView::unauditedEntries() const
 {
     auto left = selectedEntries;
     left.removeIf([](const ArAccount &entry) { return entry.isAudited(); });

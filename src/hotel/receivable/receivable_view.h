@@ -26,7 +26,7 @@ struct ReceivableView
     // Whether the account can be closed, because nothing is owed and no entry is open.
     bool canClose() const;
     const QList<ArAccount> &entriesToWriteOff() const { return selectedEntries.isEmpty() ? entries : selectedEntries; }
-    QList<ArAccount> unaudited() const;
+    QList<ArAccount> unauditedEntries() const;
     // Returns the date of the oldest charge that isn't paid yet.
     QDate oldestDebtDate() const;
 };

@@ -142,7 +142,7 @@ static constexpr const char *fileFields[] = {"repCategory", "code",           "a
                                              "listSplit",   "paramWin",       "isHalt",     "isDispatch",
                                              "createUser",  "createDatetime", "modifyUser", "modifyDatetime"};
 
-QString definitionFile(const ReportCenter &report)
+QString writeDefinitionFile(const ReportCenter &report)
 {
     QString text;
     QXmlStreamWriter xml(&text);

@@ -40,7 +40,7 @@ std::optional<Prompt> parameterPrompt(const ReportCenter &report);
 
 // Convert a report's definition to the contents of an export file, and back. readDefinitionFile() returns nothing if
 // the file isn't valid XML.
-QString definitionFile(const ReportCenter &report);
+QString writeDefinitionFile(const ReportCenter &report);
 std::optional<ReportCenter> readDefinitionFile(const QByteArray &file);
 
 } // namespace ReportUtil

@@ -42,7 +42,7 @@ int maxNights(const RsvSrc &block, const FMasterDto &loaded)
     return qMax(maximumOption(StaticConst::MAX_LIVEDAY_ITEM, 90), savedBlock ? stayPeriodOf(*savedBlock).nights() : 0);
 }
 
-bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &loaded)
+bool hasRatecodeChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded)
 {
     const auto rateFields = [](const FMasterDto &stay, const RsvSrc &block) {
         const auto &base = stay.masterBase;
@@ -67,7 +67,7 @@ bool occupiesRoom(const QString &sta)
     return sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW && sta != StaySta::DELETED;
 }
 
-int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
+int countAssignedRooms(const FMasterDto &reservation, const RsvSrc &block)
 {
     QSet<QString> rooms;
     for (const auto &stay : reservation.masterLinkList)
@@ -78,9 +78,9 @@ int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
     return int(rooms.size());
 }
 
-bool isOpen(const FMasterDto &reservation, const RsvSrc &block)
+bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block)
 {
-    return block.isNew() || (block.rmnum != 0 && arrangedRooms(reservation, block) == 0);
+    return block.isNew() || (block.rmnum != 0 && countAssignedRooms(reservation, block) == 0);
 }
 
 RsvSrc copyAsNewBlock(const RsvSrc &block)
@@ -98,7 +98,7 @@ RsvSrc copyAsNewBlock(const RsvSrc &block)
     return copy;
 }
 
-void copyPrices(FMasterDto &target, const FMasterDto &source)
+void copyBlockPrices(FMasterDto &target, const FMasterDto &source)
 {
     for (qsizetype i = 0; i < qMin(target.rsvSrcList.size(), source.rsvSrcList.size()); ++i) {
         auto &block = target.rsvSrcList[i];
@@ -110,7 +110,9 @@ void copyPrices(FMasterDto &target, const FMasterDto &source)
 
 StayTime stayPeriodOf(const FMasterDto &reservation)
 {
-    const auto hasRoom = [&](const RsvSrc &block) { return block.rmnum > 0 || arrangedRooms(reservation, block) > 0; };
+    const auto hasRoom = [&](const RsvSrc &block) {
+        return block.rmnum > 0 || countAssignedRooms(reservation, block) > 0;
+    };
     const bool hasNoRooms = std::ranges::none_of(reservation.rsvSrcList, hasRoom);
     StayTime period;
     for (const auto &block : reservation.rsvSrcList) {
@@ -128,7 +130,7 @@ int totalRoomCount(const FMasterDto &reservation)
 {
     int rooms = 0;
     for (const auto &block : reservation.rsvSrcList)
-        rooms += block.rmnum + arrangedRooms(reservation, block);
+        rooms += block.rmnum + countAssignedRooms(reservation, block);
     return rooms;
 }
 
@@ -212,7 +214,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
 {
     const auto &base = reservation.masterBase;
     const auto &block = reservation.rsvSrcList[index];
-    if (!isOpen(reservation, block))
+    if (!isBlockEditable(reservation, block))
         return {};
     const auto &rateKind = RateKind::ofCategory(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
@@ -276,7 +278,7 @@ FMasterDto blockAsStay(const FMasterDto &reservation, int index)
     return stay;
 }
 
-FMasterDto roomOf(const FMasterDto &reservation, int index)
+FMasterDto createRoomStay(const FMasterDto &reservation, int index)
 {
     auto room = blockAsStay(reservation, index).cloneEx();
     room.rsvSrcList.clear();

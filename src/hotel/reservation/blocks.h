@@ -11,14 +11,14 @@ inline constexpr int maxBlocks = 9;
 bool occupiesRoom(const QString &sta);
 // Counts the rooms of the block to which a guest or a room number was already assigned. The block's `rmnum` is only the
 // number of the other rooms.
-int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block);
+int countAssignedRooms(const FMasterDto &reservation, const RsvSrc &block);
 // Whether the block's dates and rates can still be edited: none of its rooms has a guest or a room number yet.
-bool isOpen(const FMasterDto &reservation, const RsvSrc &block);
+bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block);
 
 // Returns an unsaved block with the same dates and rate code, for another room type.
 RsvSrc copyAsNewBlock(const RsvSrc &block);
 
-void copyPrices(FMasterDto &target, const FMasterDto &source);
+void copyBlockPrices(FMasterDto &target, const FMasterDto &source);
 
 // Returns the time from the first arrival to the last departure. Blocks without rooms are ignored, unless there are no
 // others.
@@ -54,9 +54,9 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
 int maxNights(const RsvSrc &block, const FMasterDto &loaded);
 int maxRooms();
 // Whether the rate code, category, arrival or payer of the block has changed since it was saved.
-bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &loaded);
+bool hasRatecodeChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded);
 
 // Returns the reservation with the dates, room type and rate of one block, for functions that work on a stay.
 FMasterDto blockAsStay(const FMasterDto &reservation, int index);
 // Returns a new stay for one room of the block, without a guest and a room number.
-FMasterDto roomOf(const FMasterDto &reservation, int index);
+FMasterDto createRoomStay(const FMasterDto &reservation, int index);

@@ -31,7 +31,7 @@ struct RsvSrc : OperationInfo
     FIELD(Num, oldRate) // rate before it was changed by hand
     FIELD(QString, sta, "R")
 
-    ChosenStayLength length; // only used by forms, not sent to the server
+    SelectedStayLength length; // only used by forms, not sent to the server
 };
 
 // The rate of one night.

@@ -22,7 +22,7 @@ static bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
     return a.rmtype == b.rmtype && a.arr.date() == b.arr.date() && a.dep.date() == b.dep.date();
 }
 
-QList<ResrvListDto> ChosenRooms::withStatus(QLatin1String sta) const
+QList<ResrvListDto> SelectedRooms::withStatus(QLatin1String sta) const
 {
     QList<ResrvListDto> matches;
     for (const auto &room : rooms)
@@ -31,13 +31,13 @@ QList<ResrvListDto> ChosenRooms::withStatus(QLatin1String sta) const
     return matches;
 }
 
-bool ChosenRooms::hasUnarranged() const
+bool SelectedRooms::hasRoomWithoutNumber() const
 {
     const auto reserved = withStatus(StaySta::RESERVED);
     return std::any_of(reserved.begin(), reserved.end(), [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
 }
 
-QList<ResrvListDto> ChosenRooms::withChosenNumbers() const
+QList<ResrvListDto> SelectedRooms::withAssignedNumbers() const
 {
     auto reserved = withStatus(StaySta::RESERVED);
     // The selected numbers are free for the type and dates of the first room.
@@ -51,7 +51,7 @@ QList<ResrvListDto> ChosenRooms::withChosenNumbers() const
     return toServerFormat(reserved);
 }
 
-QList<ResrvListDto> ChosenRooms::withoutNumbers() const
+QList<ResrvListDto> SelectedRooms::withNumbersRemoved() const
 {
     auto reserved = withStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
@@ -60,7 +60,7 @@ QList<ResrvListDto> ChosenRooms::withoutNumbers() const
     return reserved;
 }
 
-std::optional<FMasterDto> ChosenRooms::reservationWithoutUnarranged() const
+std::optional<FMasterDto> SelectedRooms::reservationWithFewerRooms() const
 {
     std::optional<FMasterDto> remaining;
     for (const auto &room : withStatus(StaySta::RESERVED))
@@ -76,16 +76,16 @@ std::optional<FMasterDto> ChosenRooms::reservationWithoutUnarranged() const
     return remaining;
 }
 
-QList<ResrvListDto> ChosenRooms::arranged() const
+QList<ResrvListDto> SelectedRooms::reservedWithNumber() const
 {
     auto reserved = withStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
     return reserved;
 }
 
-QList<ResrvListDto> ChosenRooms::readyForCheckIn() const
+QList<ResrvListDto> SelectedRooms::readyForCheckIn() const
 {
-    auto ready = arranged();
+    auto ready = reservedWithNumber();
     ready.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
     return ready;
 }
@@ -162,7 +162,7 @@ RoomCount countRooms(const QList<ResrvListDto> &rooms)
     for (const auto &room : rooms)
         if (occupiesRoom(room.sta)) {
             ++count.all;
-            count.arranged += !room.rmno.isEmpty();
+            count.withNumber += !room.rmno.isEmpty();
         }
     return count;
 }

@@ -9,7 +9,7 @@
 // no id.
 
 // The rooms of a reservation that the user has selected.
-struct ChosenRooms
+struct SelectedRooms
 {
     std::shared_ptr<const FMasterDto> reservation;
     QList<ResrvListDto> rooms;
@@ -23,17 +23,17 @@ struct ChosenRooms
     // Returns the selected rooms whose stays have this status.
     QList<ResrvListDto> withStatus(QLatin1String sta) const;
     // Whether one of the selected rooms is reserved, but has no room number.
-    bool hasUnarranged() const;
+    bool hasRoomWithoutNumber() const;
     // Returns the selected rooms with `numbers` assigned in this order. Rooms of another type or for other days than
     // the first one are omitted. Rooms that already have a number are omitted, too, unless only one room is selected.
-    QList<ResrvListDto> withChosenNumbers() const;
+    QList<ResrvListDto> withAssignedNumbers() const;
     // Returns the selected rooms that have a number, with this number removed.
-    QList<ResrvListDto> withoutNumbers() const;
+    QList<ResrvListDto> withNumbersRemoved() const;
     // Cancels the selected rooms that have no record yet: returns the reservation with fewer rooms in its blocks.
     // Returns nothing if no such room is selected.
-    std::optional<FMasterDto> reservationWithoutUnarranged() const;
+    std::optional<FMasterDto> reservationWithFewerRooms() const;
     // Returns the reserved rooms with a number.
-    QList<ResrvListDto> arranged() const;
+    QList<ResrvListDto> reservedWithNumber() const;
     // Returns the reserved rooms with a number and a guest.
     QList<ResrvListDto> readyForCheckIn() const;
 };
@@ -62,6 +62,6 @@ QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &bo
 // The number of rooms without the cancelled ones, and how many of them have a room number.
 struct RoomCount
 {
-    int all = 0, arranged = 0;
+    int all = 0, withNumber = 0;
 };
 RoomCount countRooms(const QList<ResrvListDto> &rooms);

@@ -77,7 +77,7 @@ void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const 
             addResult({});
     };
     BusinessDay::refresh(
-        {login, [finishRefresh, busy = Service::showBusy({login, finishRefresh})] { finishRefresh(); }});
+        {login, [finishRefresh, busy = Service::blockWindow({login, finishRefresh})] { finishRefresh(); }});
     const Callback<Fault> unknown{login, [addResult](const Fault &) { addResult({}); }};
     const auto checkRoomTypes = [=](const StayTime &roomPeriod) {
         const auto demand = additionalRoomDemand(stay, current, roomPeriod);
@@ -111,10 +111,10 @@ void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const 
     // If the user stops waiting, the window can be used again immediately. The result of the check is shown when the
     // reply arrives.
     const auto busy = std::make_shared<BusyToken>();
-    *busy = Service::showBusy({login, [busy = std::weak_ptr(busy)] {
-                                   if (const auto token = busy.lock())
-                                       token->reset();
-                               }});
+    *busy = Service::blockWindow({login, [busy = std::weak_ptr(busy)] {
+                                      if (const auto token = busy.lock())
+                                          token->reset();
+                                  }});
     const auto checkRoom = [=, busy = busy](const RoomToopTip &room) {
         const auto &base = stay.masterBase;
         const auto fault = roomConflict(room, stay, current);

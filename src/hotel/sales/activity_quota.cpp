@@ -60,7 +60,7 @@ QuotaBounds QuotaBounds::of(int rooms, const MarketActivity &activity)
     return {wholeRooms(rooms, activity.hotelLowerLimitPer), wholeRooms(rooms, activity.hotelUpperLimitPer)};
 }
 
-std::optional<QList<QDate>> quotaDates(const QString &text)
+std::optional<QList<QDate>> parseQuotaDates(const QString &text)
 {
     QList<QDate> dates;
     for (const auto &piece : text.split(u'|')) {
@@ -78,7 +78,7 @@ QString QuotaInput::priceRule(const QVariant &row, const QByteArray &operation, 
     return text == u"|" ? QString() : text;
 }
 
-QVariantMap QuotaInput::weekdaysOf(const QVariant &quota)
+QVariantMap QuotaInput::toWeekdays(const QVariant &quota)
 {
     auto days = toMap(quota);
     for (int day = 0; day < 7; ++day)

@@ -29,7 +29,7 @@ struct QuotaBounds
 };
 
 // Parses a list of dates such as "2026-05-01|2026-05-08". Returns nothing if one of them is invalid.
-std::optional<QList<QDate>> quotaDates(const QString &text);
+std::optional<QList<QDate>> parseQuotaDates(const QString &text);
 
 // The user's input for a quota. For each weekday it has a number of rooms and a price rule, such as "*|0.9" for a price
 // that is multiplied by 0.9.
@@ -44,7 +44,7 @@ struct QuotaInput
     // Joins an operation and its value to a price rule. `operation` and `value` are the names of their fields in `row`.
     static QString priceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
     // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdays`.
-    static QVariantMap weekdaysOf(const QVariant &quota);
+    static QVariantMap toWeekdays(const QVariant &quota);
     // Returns the records to save, one for each period. Returns an empty list if no weekday has a number of rooms.
     // `begin` and `end` are the names of the fields that get the dates of the period.
     QVariantList toRecords(const QByteArray &begin, const QByteArray &end) const;

@@ -24,7 +24,7 @@ LinkStep linkStep(const std::optional<VyFansPolling> &status)
     return status ? steps.value(status->resultCode, LinkStep::Failed) : LinkStep::NoReply;
 }
 
-bool isUsable(const QRCodeRSDto &code, std::optional<int> seconds)
+bool isCodeValid(const QRCodeRSDto &code, std::optional<int> seconds)
 {
     return code.createDatetime.isValid() &&
            code.createDatetime.addSecs(seconds.value_or(code.expireSeconds)) > DateUtils::serverTime();

@@ -62,7 +62,7 @@ inline constexpr std::chrono::seconds pollInterval{1}, pollIntervalAfterFault{5}
 
 // Whether a QR code is still valid. By default, it is valid for the time that the server has returned with it.
 // `seconds` replaces that time, for example with loginCodeLifetime for a login.
-bool isUsable(const QRCodeRSDto &code, std::optional<int> seconds = {});
+bool isCodeValid(const QRCodeRSDto &code, std::optional<int> seconds = {});
 inline constexpr int loginCodeLifetime = 300;
 
 } // namespace QrCode

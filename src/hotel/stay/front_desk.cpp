@@ -197,7 +197,7 @@ QVariant stayStatusText(const QVariant &row)
     return names.contains(code) ? Language::text(names[code]) : code;
 }
 
-QString roomType(const QVariant &row)
+QString roomTypeText(const QVariant &row)
 {
     const auto code = value(row, "rmtype").toString();
     for (const auto &type : LocalDBUtil::getRoomType())
@@ -206,7 +206,7 @@ QString roomType(const QVariant &row)
     return code;
 }
 
-QString contact(const QVariant &row)
+QString contactText(const QVariant &row)
 {
     QStringList parts{value(row, "mobile").toString(), value(row, "companyName").toString()};
     parts.removeAll({});

@@ -50,8 +50,8 @@ bool isOverdue(const QVariant &row, const Days &days);
 QString arrivalAndDeparture(const QVariant &row); // such as "12-23/12-25"
 QString stayTypeText(const QVariant &row);
 QVariant stayStatusText(const QVariant &row); // accepts a row or a whole stay
-QString roomType(const QVariant &row);
-QString contact(const QVariant &row);
+QString roomTypeText(const QVariant &row);
+QString contactText(const QVariant &row);
 Money balance(const QVariant &row);
 
 // Merges guests who share a room in the same stay into one row, with the names separated by ";".

@@ -24,7 +24,7 @@ bool isEqualExcept(const T &a, const T &b, std::initializer_list<const char *> i
     return std::all_of(fields.begin(), fields.end(), [&](const RecordField &field) {
         return std::any_of(ignoredFields.begin(), ignoredFields.end(),
                            [&](const char *name) { return field.name == name; }) ||
-               sameValue(field, &a, &b);
+               hasSameValue(field, &a, &b);
     });
 }
 
@@ -92,8 +92,8 @@ void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefe
     const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, Prefer preferred) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
-        const int assigned = arrangedRooms(now, current), edited = block.rmnum + arrangedRooms(stay, block),
-                  known = before.rmnum + arrangedRooms(loaded, before);
+        const int assigned = countAssignedRooms(now, current), edited = block.rmnum + countAssignedRooms(stay, block),
+                  known = before.rmnum + countAssignedRooms(loaded, before);
         const bool isUserEdit = edited != known && (preferred == Prefer::Mine || current.rmnum + assigned == known);
         merge(block, before, current, preferred);
         block.rmnum = isUserEdit ? std::max(0, edited - assigned) : current.rmnum;
@@ -105,7 +105,7 @@ void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefe
             stay.rsvSrcList.append(block);
     int rooms = 0;
     for (const auto &block : std::as_const(stay.rsvSrcList))
-        rooms += block.rmnum + arrangedRooms(now, block);
+        rooms += block.rmnum + countAssignedRooms(now, block);
     if (!stay.rsvSrcList.isEmpty())
         stay.masterBase.rmnum = rooms;
 }
@@ -419,7 +419,7 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
             continue;
         const auto copyChangedFields = [&](const char *group) {
             for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo(group))
-                if (sameValue(field, &sharerBase, &mainBefore))
+                if (hasSameValue(field, &sharerBase, &mainBefore))
                     field.setValue(&sharerBase, field.value(&mainNow));
         };
         copyChangedFields("room");

@@ -49,8 +49,8 @@ void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loade
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
           const Callback<Fault> &failed);
 // Like save(), but `stay` was already merged with the server's current stay `now`.
-void send(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
-          const Callback<Fault> &failed);
+void saveMerged(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
+                const Callback<Fault> &failed);
 
 // Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
 bool mayBeCheckedInAlready(const FMasterDto &stay);

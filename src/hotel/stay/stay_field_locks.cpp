@@ -13,11 +13,11 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     const bool isLockedByCentre =
         stay.isReservation() && stay.locked == u"T"; // locked by the booking centre, until a user unlocks it
     all = isLockedByCentre || stay.isHistory() || !isActive || base.rsvClass == StayClass::HOUSE_ACCOUNT;
-    shared = stay.isCoGuest();
+    roomAndPrice = stay.isCoGuest();
     arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already
     departure = all || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
     departureTime = departure || isOptionOff("reserve", "f_allow_edit_dep_time");
-    rate = all || shared || isControlledByCentre;
+    rate = all || roomAndPrice || isControlledByCentre;
     channel = rate || isOptionOff("reserve", "channel_modify");
     card = !stay.isNew() && isControlledByCentre && !base.memberNo.isEmpty();
 }

@@ -9,7 +9,7 @@ struct StayFieldLocks
     explicit StayFieldLocks(const FMasterDto &stay);
 
     bool all;           // all fields: the guest has left, or it is a house account
-    bool shared;        // room and price, which the main guest's stay determines
+    bool roomAndPrice;  // room and price, which the main guest's stay determines
     bool arrival;       // date of arrival, because the guest is in house
     bool departure;     // date and time of departure
     bool departureTime; // time of departure

@@ -87,19 +87,19 @@ bool canCheckIn(const QVariant &row)
     return text(row, "sta") == u"R" && value(row, "accnt").toDouble() > 0 && !room.isEmpty() && !room.contains(u'#');
 }
 
-bool hasArrangedRooms(const QVariant &row)
+bool hasAssignedRooms(const QVariant &row)
 {
     return text(row, "sta") == u"R" && value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() &&
            (!value(row, "children").toList().isEmpty() || value(row, "rooms").toInt() > value(row, "rmnum").toInt());
 }
 
-bool canArrange(const QVariant &row) { return text(row, "sta") == u"R"; }
+bool canAssignRooms(const QVariant &row) { return text(row, "sta") == u"R"; }
 
 QString reservationBlockId(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble()).toString(); }
 
-RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms)
+RoomsToAssign findRoomsToAssign(const QVariantList &lines, const QList<ResrvListDto> &rooms)
 {
-    RoomsToArrange result;
+    RoomsToAssign result;
     // Rooms without a number come first, because a block only counts those.
     auto sortedRooms = rooms;
     std::stable_partition(sortedRooms.begin(), sortedRooms.end(),
@@ -107,7 +107,7 @@ RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDt
     for (const auto &line : lines) {
         const auto type = text(line, "rsvType");
         if (type != u"reserve" && type != u"master") {
-            result.hasUnknown = true;
+            result.hasUnsupportedRow = true;
             continue;
         }
         int remaining = type == u"master" ? 1 : value(line, "rmnum").toInt();

@@ -39,18 +39,18 @@ Money balance(List list, const QVariantList &rows);
 // Whether the stay is reserved and has a real room number. Placeholders contain "#".
 bool canCheckIn(const QVariant &row);
 // Whether the row is a reservation for which some rooms were already assigned. The assigned rooms are separate rows.
-bool hasArrangedRooms(const QVariant &row);
-bool canArrange(const QVariant &row);
+bool hasAssignedRooms(const QVariant &row);
+bool canAssignRooms(const QVariant &row);
 // Returns the id of the reservation block that a row belongs to.
 QString reservationBlockId(const QVariant &row);
-struct RoomsToArrange
+struct RoomsToAssign
 {
     QList<ResrvListDto> rooms;
-    bool hasUnknown = false; // true if a row is neither a reservation's nor a guest's
+    bool hasUnsupportedRow = false; // true if a row is neither a reservation's nor a guest's
 };
 // Returns the rooms that belong to the selected rows: one for a guest's row, and as many as `rmnum` says for a
 // reservation's row.
-RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms);
+RoomsToAssign findRoomsToAssign(const QVariantList &lines, const QList<ResrvListDto> &rooms);
 // Returns the stays that can be changed together. Day uses and reservations are excluded.
 QList<BatchModifyDto> batchEditableStays(const QVariantList &rows);
 // Returns the stays that can take over a reservation's deposit, because its guests have arrived.

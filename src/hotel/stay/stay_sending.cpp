@@ -222,11 +222,12 @@ void listReservations(const PendingRequest &sent, const Callback<QVariantList> &
     query.gname = toRecord<FMasterDto>(sent.what).masterGuest.name;
     const auto returnReservations = [=](const Container &answer) {
         // The list also contains the rooms of each reservation, which have an id of their own.
-        reservations(withId(filterRows(answer.results,
-                                       [](const QVariant &row) {
-                                           return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
-                                       }),
-                            "accnt"));
+        reservations(copyFieldToId(filterRows(answer.results,
+                                              [](const QVariant &row) {
+                                                  return value(row, "accnt").toDouble() ==
+                                                         value(row, "rsvId").toDouble();
+                                              }),
+                                   "accnt"));
     };
     FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::serverListNumber(StayLists::Reservations), {},
                                        {UserManager::sessionContext(), returnReservations}, failed);
@@ -310,7 +311,7 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
             return other.rmtype == block.rmtype && other.ratecode == block.ratecode &&
                    other.rsvArrDate.date() == block.rsvArrDate.date() &&
                    other.rsvDepDate.date() == block.rsvDepDate.date() &&
-                   other.rmnum + arrangedRooms(existing, other) == block.rmnum;
+                   other.rmnum + countAssignedRooms(existing, other) == block.rmnum;
         });
         if (same == unmatched.end())
             return {};
@@ -600,13 +601,13 @@ void StayDesk::save(const FMasterDto &edited, const FMasterDto &loaded, const Ca
                     const Callback<Fault> &failed)
 {
     if (edited.isNew() || loaded.isNew() || edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
-        return send(edited, loaded, saved, failed);
-    const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) { send(stay, now, saved, failed); };
+        return saveMerged(edited, loaded, saved, failed);
+    const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) { saveMerged(stay, now, saved, failed); };
     fetchCurrentStay(edited, loaded, {UserManager::sessionContext(), sendNow}, failed);
 }
 
-void StayDesk::send(const FMasterDto &edited, const FMasterDto &now, const Callback<FMasterDto> &saved,
-                    const Callback<Fault> &failed)
+void StayDesk::saveMerged(const FMasterDto &edited, const FMasterDto &now, const Callback<FMasterDto> &saved,
+                          const Callback<Fault> &failed)
 {
     const auto stay = withSharerDefaults(edited);
     const auto &base = stay.masterBase;
@@ -681,7 +682,7 @@ void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, c
         const auto &newBase = updated.masterBase, &oldBase = current->masterBase;
         if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
             return done();
-        send(updated, *current, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }}, failed);
+        saveMerged(updated, *current, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }}, failed);
     };
     load(reservation, false, {UserManager::sessionContext(), updateDates}, failed);
 }

@@ -52,13 +52,13 @@ void StayTime::moveToActualArrival(const QDateTime &now, bool isDayUse, bool isN
         setNights(std::max(1, nightCount));
 }
 
-void ChosenStayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime)
+void SelectedStayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime)
 {
     if (days.dep.date() == adjustedDeparture)
-        days.dep = dateTimeAt(chosenDeparture, days.dep.time());
-    chosenDeparture = days.dep.date();
+        days.dep = dateTimeAt(selectedDeparture, days.dep.time());
+    selectedDeparture = days.dep.date();
     days.setArrival(arrival, now);
-    adjustedDeparture = days.dep.date() == chosenDeparture ? QDate() : days.dep.date();
+    adjustedDeparture = days.dep.date() == selectedDeparture ? QDate() : days.dep.date();
     if (nights)
         days.setNights(nights, usualTime);
 }

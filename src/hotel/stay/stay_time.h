@@ -38,13 +38,13 @@ struct StayTime
 };
 
 // The length of stay that the user has selected. If the arrival changes, the length stays the same.
-struct ChosenStayLength
+struct SelectedStayLength
 {
     int nights = 0;          // number entered by the user; 0 if the user has selected a departure instead
-    QDate chosenDeparture;   // departure that the user has selected, or that was loaded
+    QDate selectedDeparture; // departure that the user has selected, or that was loaded
     QDate adjustedDeparture; // departure if setArrival() had to move it, otherwise invalid
 
-    bool operator==(const ChosenStayLength &) const = default;
+    bool operator==(const SelectedStayLength &) const = default;
     // Like StayTime::setArrival(), but if a wrong arrival has moved the departure, correcting the arrival restores the
     // departure.
     void setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime);

@@ -18,7 +18,7 @@ HotelResourceUtil &HotelResourceUtil::getInstance()
     return util;
 }
 
-std::optional<QMap<QString, HotelResourceUtil::Texts>> HotelResourceUtil::read(const QByteArray &answer)
+std::optional<QMap<QString, HotelResourceUtil::Texts>> HotelResourceUtil::parseReply(const QByteArray &answer)
 {
     static const QHash<QString, QString> oldNames{{"Chinese.xml", "zh_CN.xml"}, {"English.xml", "en_US.xml"}};
     QMap<QString, Texts> files;
@@ -59,7 +59,7 @@ void HotelResourceUtil::check()
         query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value)));
     address.setQuery(query);
     Http::get(address, {this, latest([this](const Http::Response &answer) {
-                            const auto newTexts = answer ? read(answer.body) : std::nullopt;
+                            const auto newTexts = answer ? parseReply(answer.body) : std::nullopt;
                             qCInfo(hotelTextLog) << (!newTexts             ? "Checking Fault"
                                                      : newTexts->isEmpty() ? "No Update"
                                                                            : "Found Update");

@@ -17,7 +17,7 @@ public:
 
     using Texts = QList<std::pair<QString, QString>>; // pairs of a key and its text
     // Parses the server's reply. Returns nothing if it is invalid.
-    static std::optional<QMap<QString, Texts>> read(const QByteArray &answer);
+    static std::optional<QMap<QString, Texts>> parseReply(const QByteArray &answer);
 
 private:
     QMap<QString, Texts> texts;

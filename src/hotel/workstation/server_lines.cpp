@@ -128,12 +128,12 @@ void getFastSpeedUrl(const QString &allAddresses, bool hotelPrior, Callback<QStr
 {
     const auto addresses = selectableLines(allAddresses);
     getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
-                                const auto [address, speed] = fastest(lines, addresses, hotelPrior);
+                                const auto [address, speed] = findFastestLine(lines, addresses, hotelPrior);
                                 done(address, speed);
                             }});
 }
 
-std::pair<QString, double> fastest(const QList<server_url> &lines, const QString &addresses, bool hotelPrior)
+std::pair<QString, double> findFastestLine(const QList<server_url> &lines, const QString &addresses, bool hotelPrior)
 {
     const server_url *best = nullptr, *bestOfHotel = nullptr;
     for (const auto &line : lines) {

@@ -17,7 +17,7 @@ QString selectableLines(const QString &addresses);
 // Passes the URL and the speed of the fastest line in selectableLines(). With `hotelPrior`, the hotel's own lines are
 // preferred to those of the vendor. If no line replies, passes the first address as it is, with the speed 0.
 void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Callback<QString, double> done);
-std::pair<QString, double> fastest(const QList<server_url> &lines, const QString &addresses, bool hotelPrior);
+std::pair<QString, double> findFastestLine(const QList<server_url> &lines, const QString &addresses, bool hotelPrior);
 
 bool isVendorLine(const QString &address);
 // Returns the speed as a text such as "512KB/S". For the vendor's lines, at most 256 is shown, because other hotels use

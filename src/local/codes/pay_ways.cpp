@@ -147,7 +147,7 @@ bool isImmediatePayment(const CodeTransaction &code)
     return !isPreAuth(code) && tagDigit(code, cash.position) != cash.out;
 }
 
-QString stagedPaymentName(const CodeTransaction &code)
+QString cashOrChequeName(const CodeTransaction &code)
 {
     for (const auto &[name, position, pre, in, out] : {cash, cheque})
         if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(tagDigit(code, position)))

@@ -21,17 +21,17 @@ PaymentKind paymentKindByCategory(const CodeTransaction &code)
     return kinds.value(code.catPosting, Other);
 }
 
-PaymentKind kindOf(const CodeTransaction &code)
+PaymentKind paymentKindOf(const CodeTransaction &code)
 {
     if (!code.code.isEmpty() && PosUtil::posCodeTransaction(code.code))
         return PaymentKind::CardTerminal;
     return ScanPayUtils::isScanPay(code.code) ? PaymentKind::MobilePayment : paymentKindByCategory(code);
 }
 
-PaymentKind kindOf(const QString &taCode)
+PaymentKind paymentKindOf(const QString &taCode)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    return code ? kindOf(*code) : PaymentKind::Other;
+    return code ? paymentKindOf(*code) : PaymentKind::Other;
 }
 
 bool isMemberPayment(PaymentKind kind)

@@ -18,8 +18,8 @@ enum class PaymentKind {
     Tba,                    // of the posting category "TBA", which is only offered if PaymentFilter::tba is set
     Refund,                 // posted as a negative amount
 };
-PaymentKind kindOf(const CodeTransaction &code);
-PaymentKind kindOf(const QString &taCode);
+PaymentKind paymentKindOf(const CodeTransaction &code);
+PaymentKind paymentKindOf(const QString &taCode);
 // Determines the kind only from the code's posting category. Never returns CardTerminal or MobilePayment.
 PaymentKind paymentKindByCategory(const CodeTransaction &code);
 // Whether the payment uses a member's card. The cardholder must be verified then.

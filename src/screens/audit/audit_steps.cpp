@@ -121,7 +121,7 @@ QList<StepWindow> stepWindows()
                      {.field = "rmtype",
                       .title = "room_type",
                       .width = 100,
-                      .text = [](const QVariant &row) { return FrontDesk::roomType(row); }},
+                      .text = [](const QVariant &row) { return FrontDesk::roomTypeText(row); }},
                      {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
                      dateTimeColumn("arr", "arriving"),
                      dateTimeColumn("keepTime", "remain_datetime"),

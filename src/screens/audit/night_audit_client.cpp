@@ -55,7 +55,7 @@ SubNightAuditStep::SubNightAuditStep()
                    {"countNum", "night_audit_left", 60}}))
     , noteLabel(new QLabel)
 {
-    setLook(bizDate, "title");
+    setStyleClass(bizDate, "title");
     noteLabel->setWordWrap(true);
     struct ClosingState
     {
@@ -121,7 +121,7 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
 {
     auditState = result;
     // As soon as the closing has started, errors are displayed beside its processes instead of here.
-    const auto text = result.message.isEmpty() && !hasClosingStarted() ? dayClose()->reason() : result.message;
+    const auto text = result.message.isEmpty() && !hasClosingStarted() ? dayClose()->errorText() : result.message;
     noteLabel->setText(text);
     noteLabel->setHidden(text.isEmpty());
     const int selected = std::exchange(initSelectIndex, -1);
@@ -169,7 +169,7 @@ NightAuditView::NightAuditView()
 {
     message->setWordWrap(true);
     message->setAlignment(Qt::AlignCenter);
-    setLook(message, "muted");
+    setStyleClass(message, "muted");
     rightContainer->addWidget(message);
     rightContainer->addWidget(progress);
     Row{{sna, 1}, {rightContainer, 2}}.attachTo(this);
@@ -248,7 +248,7 @@ void NightAuditView::showProgress()
         close->state() == DayClose::Idle      ? Language::text("night_audit_begun")
         : close->state() == DayClose::Running ? formatText("night_audit_doing", close->currentProcessName())
         : close->state() == DayClose::Stopped
-            ? close->reason() + u'\n' + formatText("night_audit_again", Language::text("night_audit_go_on"))
+            ? close->errorText() + u'\n' + formatText("night_audit_again", Language::text("night_audit_go_on"))
             : Language::text("night_audit_waiting"));
     rightContainer->setCurrentWidget(progress);
 }

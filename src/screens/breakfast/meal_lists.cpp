@@ -65,7 +65,7 @@ ListView::Table consumedMealTable(bool showsCancelled)
             .nameFields = "rmno descript"};
 }
 
-QWidget *allMealsPage()
+QWidget *createAllMealsPage()
 {
     auto table = mealTable([](const ListQuery &, const ListCallback &answer) {
         breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(toMealRows(meals)); }});

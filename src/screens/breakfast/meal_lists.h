@@ -11,6 +11,6 @@ QVariantList toMealRows(QList<PackageBfDetail> meals);
 // The search field "rmno" limits it to one room.
 ListView::Table consumedMealTable(bool showsCancelled = false);
 
-QWidget *allMealsPage();
+QWidget *createAllMealsPage();
 // Creates a page with the list of consumed breakfasts, and a button that cancels the selected one.
 QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &cancelled);

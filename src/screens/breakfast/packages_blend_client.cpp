@@ -42,7 +42,7 @@ PackagesBlendClient::PackagesBlendClient()
     , readerStatus(new QLabel)
     , totalsLabel(new QLabel)
     , tabs(new Tabs({{"vuz_guest_information", [this] { return createRoomPage(); }},
-                     {"vuz_available_andused", allMealsPage},
+                     {"vuz_available_andused", createAllMealsPage},
                      {"vuz_todayused_and_detail",
                       [this] {
                           return createConsumedMealsPage(loadedOnOpen(consumedMealTable()),
@@ -54,9 +54,9 @@ PackagesBlendClient::PackagesBlendClient()
     setRefreshEnable(true);
     setText(packagesSearchMode, "meal_use_on_check");
     setPlaceholder(room, "room_no");
-    setLook(room, "figure");
+    setStyleClass(room, "figure");
     room->setFixedWidth(Theme::size(110));
-    setLook(readerStatus, "muted");
+    setStyleClass(readerStatus, "muted");
     if (const int seconds = optionValue("package", "auto_read_second").toInt(); seconds != 1)
         timeTi->setValue(seconds > 0 ? seconds : 3);
     sign->setAlignment(Qt::AlignCenter);
@@ -436,10 +436,10 @@ void PackagesBlendClient::showSign(SignState state, const QString &text)
                                .arg(Theme::size(17))
                                .arg(more.toHtmlEscaped().replace(u'\n', QLatin1String("<br>")))
                          : text);
-    setLook(sign, state == Allowed   ? "signGood"
-                  : state == Refused ? "signBad"
-                  : state == Unknown ? "signDoubt"
-                                     : "signQuiet");
+    setStyleClass(sign, state == Allowed   ? "signGood"
+                        : state == Refused ? "signBad"
+                        : state == Unknown ? "signDoubt"
+                                           : "signQuiet");
 }
 
 // Whether the user is typing the next room number, which must not be overwritten.

@@ -10,19 +10,19 @@ namespace {
 
 QVariant accountBalance(const QVariant &row)
 {
-    const auto account = CardAccountMaster::of(row);
+    const auto account = CardAccountMaster::fromListRow(row);
     return account.countsUses() ? QVariant(account.remainingUses()) : QVariant::fromValue(account.balance());
 }
 
 QVariant accountUsableBalance(const QVariant &row)
 {
-    const auto account = CardAccountMaster::of(row);
+    const auto account = CardAccountMaster::fromListRow(row);
     return account.countsUses() ? QVariant(account.remainingUses()) : QVariant::fromValue(account.availableAmount());
 }
 
 QVariant accountState(const QVariant &row)
 {
-    return CardAccountMaster::of(row).isClosed() ? Language::text("card_account_closed") : QString();
+    return CardAccountMaster::fromListRow(row).isClosed() ? Language::text("card_account_closed") : QString();
 }
 
 // Creates a column for the amount that an entry adds or deducts. For prepaid uses, the column shows their number.
@@ -44,21 +44,21 @@ CardAccountClient::CardAccountClient()
            {"credit_label", [](const CardInfoDto &card) { return card.cardBase.credit.toString(); }},
            {"card_availBalance", [](const CardInfoDto &card) { return card.cardBase.availableAmount().toString(); }}},
           cardMoneyActions())
-    , accounts(
-          new ListView({.source =
-                            [this](const ListQuery &, const ListCallback &answer) {
-                                if (!cardView.isLoaded())
-                                    return answer(QVariantList());
-                                FCommonFacadeService::listBySyslistMeta(
-                                    {}, "list_card_accountMaster_f",
-                                    bindSqlValues(u" card_id = ?", {cardView.card.cardBase.id.toId()}), answer);
-                            },
-                        .columns = {{"name", "card_accnt_name", 130},
-                                    {.title = "balance", .width = 70, .text = accountBalance},
-                                    {.title = "card_availBalance", .width = 70, .text = accountUsableBalance},
-                                    {.title = "status", .width = 60, .text = accountState}},
-                        .identity = "accnt",
-                        .isInitialRow = [](const QVariant &row) { return CardAccountMaster::of(row).tag == u"BASE"; }}))
+    , accounts(new ListView(
+          {.source =
+               [this](const ListQuery &, const ListCallback &answer) {
+                   if (!cardView.isLoaded())
+                       return answer(QVariantList());
+                   FCommonFacadeService::listBySyslistMeta(
+                       {}, "list_card_accountMaster_f",
+                       bindSqlValues(u" card_id = ?", {cardView.card.cardBase.id.toId()}), answer);
+               },
+           .columns = {{"name", "card_accnt_name", 130},
+                       {.title = "balance", .width = 70, .text = accountBalance},
+                       {.title = "card_availBalance", .width = 70, .text = accountUsableBalance},
+                       {.title = "status", .width = 60, .text = accountState}},
+           .identity = "accnt",
+           .isInitialRow = [](const QVariant &row) { return CardAccountMaster::fromListRow(row).tag == u"BASE"; }}))
 {
     createEntryList("a.hotel_id", "ListCardAccount_f",
                     [this] {

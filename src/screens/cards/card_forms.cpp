@@ -80,7 +80,7 @@ void charge(const CardView &view, const CompletionHandler &done)
     auto *code =
         new SuggestDataInput(SuggestTransaction, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
     auto *note = new QLabel;
-    setLook(note, "muted");
+    setStyleClass(note, "muted");
     note->setWordWrap(true);
     const auto showLowBalance = [note](const QString &limit) {
         note->setText(LanguageUtil::getMessage(Language::text("card_low_balance"), limit));
@@ -421,7 +421,7 @@ QList<Action<CardView>> cardMoneyActions()
              .refusalReason = reversalError,
              .call =
                  [](const CardView &view, const CompletionHandler &done) {
-                     ifNotRefunded(view, {sessionContext(), [=] { reverse(view, done); }}, done.failed());
+                     checkNotRefunded(view, {sessionContext(), [=] { reverse(view, done); }}, done.failed());
                  },
              .successMessage = "comm_rush_success"}),
         withCardPermissions(

@@ -46,7 +46,7 @@ CardChange CardView::makeChange(const char *text, const QString &amount, const Q
 {
     return {.card = card.cardBase.innerCardNo,
             .text = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
-            .begun = startedAt,
+            .formOpenedAt = startedAt,
             .formValues = formValues};
 }
 
@@ -80,14 +80,14 @@ CardScreen::CardScreen(const QList<Fact> &additionalFacts, const QList<Action<Ca
             additionalFacts)
 {
     setRefreshEnable(true);
-    setLook(header, "card");
+    setStyleClass(header, "card");
     auto *grid = new QGridLayout(header);
     grid->setHorizontalSpacing(Theme::size(Theme::Gap));
     constexpr int columns = 5;
     for (int i = 0; i < facts.size(); ++i) {
         auto *caption = new ElidedLabel;
         setText(caption, facts[i].caption);
-        setLook(caption, "muted");
+        setStyleClass(caption, "muted");
         factLabels << new ElidedLabel;
         // Each text is as wide as necessary; the remaining space separates the columns.
         const int column = i % columns * 3;

@@ -75,12 +75,13 @@ struct MemberSearchWnd : AbstractWnd
     const QString wndType;
     QLineEdit *searchInput = new QLineEdit;
     ListView *memberList = new ListView(searchTable());
-    ListMemberQueryWnd::Picked handleSelection;
+    ListMemberQueryWnd::SelectionCallback handleSelection;
 };
 
 } // namespace
 
-Popup *ListMemberQueryWnd::open(const QString &searchStr, const Picked &handleSelection, const QString &wndType)
+Popup *ListMemberQueryWnd::open(const QString &searchStr, const SelectionCallback &handleSelection,
+                                const QString &wndType)
 {
     static QPointer<MemberSearchWnd> window;
     if (!window || !window->isOpen() || window->wndType != wndType)

@@ -48,7 +48,7 @@ FieldRules requiredCodeRules(const char *missing, const char *unknown)
 void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<QString> &registered,
                       const CompletionHandler &done)
 {
-    const auto send = [=, keysWait = TypeAhead::pause(idNo)](const QString &latinName) {
+    const auto send = [=, keysWait = TypeAhead::pauseInput(idNo)](const QString &latinName) {
         auto named = member;
         named.person.name2 = latinName;
         const auto returnNumber = [registered](const CardBase &card) { registered(card.cardNo); };
@@ -101,7 +101,7 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
     auto *dialog = new FormDialog(
         "dev_vip", known,
         {personField("name", new QLineEdit, {.check = required("edit_vip_name")}),
-         personField("sex", sexes()),
+         personField("sex", createSexField()),
          personField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
          personField("idNo", idNo),
          personField("birth", makeBirthdayField()),

@@ -216,7 +216,7 @@ void topUpByPhone(const CardView &view, const CompletionHandler &done)
                                            {payNow, {login, showArrival}, showFault(login)});
 }
 
-void ifNotRefunded(const CardView &view, const Callback<> &notRefunded, const Callback<Fault> &failed)
+void checkNotRefunded(const CardView &view, const Callback<> &notRefunded, const Callback<Fault> &failed)
 {
     const auto findPayment = [=](const QVariantList &payments) {
         const auto isSelected = [&](const QVariant &payment) {

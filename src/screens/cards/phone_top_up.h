@@ -6,4 +6,4 @@
 void topUpByPhone(const CardView &view, const CompletionHandler &done);
 // Calls `notRefunded` if no part of the selected payment has been refunded yet. Otherwise, shows an error.
 // Calls `failed` if the server doesn't reply.
-void ifNotRefunded(const CardView &view, const Callback<> &notRefunded, const Callback<Fault> &failed);
+void checkNotRefunded(const CardView &view, const Callback<> &notRefunded, const Callback<Fault> &failed);

@@ -18,7 +18,7 @@ AssistInfo::AssistInfo()
     , contacts(pushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
     , clock(61, [this] { timeRefresh(); })
 {
-    setLook(times, "muted");
+    setStyleClass(times, "muted");
     Row weather{noMargin};
     for (int i = 0; i < int(td.size()); ++i) {
         for (auto *label : {&weatherIcons[i], &td[i]}) {
@@ -32,7 +32,7 @@ AssistInfo::AssistInfo()
     }
     auto *messages = pushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
     for (auto *link : {messages, contacts, map})
-        setLook(link, "link");
+        setStyleClass(link, "link");
     Column{noMargin, times, weather, Row{noMargin, messages, contacts, map, stretch}}.attachTo(this);
     followLanguage(this, [this] { timeRefresh(); });
 }

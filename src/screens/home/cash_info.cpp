@@ -106,20 +106,20 @@ CashInfo::CashInfo()
     , shPanel(new SwitchHotelPanel(btnSwitch))
     , reload(300, [this] { refresh(); })
 {
-    setLook(hotel_logo, "link");
+    setStyleClass(hotel_logo, "link");
     hotel_logo->setIconSize(QSize(1, 1) * Theme::size(28));
     hotel_logo->setFixedWidth(Theme::size(34));
     hotel_logo->setFocusPolicy(Qt::NoFocus);
     setTextProperty(hotel_logo, "accessibleName", "home_hotel_page");
     setTip(hotel_logo, "home_hotel_page");
-    setLook(cashierBtn, "link");
-    setLook(imgBtn, "link");
+    setStyleClass(cashierBtn, "link");
+    setStyleClass(imgBtn, "link");
     setText(imgBtn, "home_float");
-    setLook(btnSwitch, "link");
+    setStyleClass(btnSwitch, "link");
 
     const auto amountRow = [](const char *caption, QLabel *amountLabel) {
         auto *captionLabel = new QLabel;
-        setLook(captionLabel, "muted");
+        setStyleClass(captionLabel, "muted");
         setText(captionLabel, caption);
         return Row{noMargin, {captionLabel, 1}, amountLabel};
     };
@@ -142,7 +142,7 @@ CashInfo::CashInfo()
         callout->open(imgBtn, false, {this, [this] {
                                           // Ignores a second Enter, which
                                           // would open the panel again.
-                                          OCContainer::containerOf(this)->parkFocusOn(imgBtn);
+                                          OCContainer::containerOf(this)->focusIgnoringEnter(imgBtn);
                                           refresh();
                                       }});
     });

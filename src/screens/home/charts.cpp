@@ -23,14 +23,14 @@ class LegendEntry : public QPushButton
 public:
     LegendEntry()
     {
-        setLook(this, "side");
+        setStyleClass(this, "side");
         setCheckable(true);
         setMaximumWidth(Theme::size(190)); // keeps the number near the name
     }
     void setSlice(const RoomChart::Bar &slice, const QColor &colour)
     {
         setText(slice.name);
-        setIcon(swatch(colour));
+        setIcon(colourSwatch(colour));
         count = QString::number(slice.count);
         setAccessibleName(slice.name + u' ' + count);
         updateGeometry();
@@ -211,7 +211,7 @@ BarChart::BarChart()
     : heading(new ElidedLabel)
     , lines(new QGridLayout)
 {
-    setLook(heading, "muted");
+    setStyleClass(heading, "muted");
     lines->setVerticalSpacing(0);
     lines->setHorizontalSpacing(Theme::size(Theme::Gap));
     lines->setColumnStretch(1, 1);

@@ -39,7 +39,7 @@ DayUsePanel::DayUsePanel(QWidget *owner)
                                                                                    : plain;
     });
     setText(emptyLabel, "list_nothing_found");
-    setLook(emptyLabel, "muted");
+    setStyleClass(emptyLabel, "muted");
     Column{list, emptyLabel}.attachTo(content());
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
         openStay(value(row, "masterId").toDouble(), OpenStay::InHouse, {}, [panel = QPointer(this)](FMasterDto &) {

@@ -43,15 +43,15 @@ public:
         , retry(new QPushButton)
     {
         auto *card = new QFrame;
-        setLook(card, "card");
+        setStyleClass(card, "card");
         card->setFixedWidth(Theme::size(460));
         warning->setPixmap(icon("warning", Theme::Warning).pixmap(Theme::size(32)));
-        setLook(text, "title");
+        setStyleClass(text, "title");
         text->setWordWrap(true);
-        setLook(reason, "muted");
+        setStyleClass(reason, "muted");
         reason->setWordWrap(true);
         bar->setRange(0, 100);
-        setLook(retry, "primary");
+        setStyleClass(retry, "primary");
         setText(retry, "try_again");
         connect(retry, &QPushButton::clicked, this, onRetry);
         Column inside{Row{noMargin, warning, {Column{noMargin, text, reason}, 1}}, bar, Row{noMargin, stretch, retry}};
@@ -135,7 +135,7 @@ void HomeClient::synchronise()
     // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until they
     // arrive.
     if (codeRows<SysOption>().isEmpty()) {
-        typeAheadPause = TypeAhead::pause(this);
+        typeAheadPause = TypeAhead::pauseInput(this);
         menu->setEnabled(false);
         connect(sync, &QObject::destroyed, this, [this] {
             typeAheadPause.reset();
@@ -148,7 +148,7 @@ void HomeClient::synchronise()
     connect(sync, &SyncDBUtil::syncFailed, sync, &QObject::deleteLater);
     QTimer::singleShot(10'000, sync, [this] {
         if (std::exchange(typeAheadPause, nullptr))
-            TypeAhead::discardQueue(); // otherwise the queued keys would press the button of the notice
+            TypeAhead::discardQueuedInput(); // otherwise the queued keys would press the button of the notice
         syncNotice->showDelay();
     });
     sync->run();

@@ -41,7 +41,7 @@ const struct
     {"today_no_arrive",
      "arrival",
      {{"username", "name_gridColumn_vy_today_no_arrive", 114},
-      computedColumn("rmtype_gridColumn_vy_today_no_arrive", 119, roomType),
+      computedColumn("rmtype_gridColumn_vy_today_no_arrive", 119, roomTypeText),
       {"rmno", "rmno_gridColumn_vy_today_no_arrive", 78},
       {"rmnum", "roomNum_gridColumn_vy_today_no_arrive", 64},
       computedColumn("arrive_leave", 100, arrivalAndDeparture, "arr"),
@@ -49,38 +49,38 @@ const struct
       {"realRate", "real_rate_gridColumn_vy_today_no_arrive", 88},
       computedColumn("rsv_type2_gridColumn_vy_today_no_arrive", 88, stayTypeText),
       {"rsvNo", "res_mark_vy_today_no_arrive", 118},
-      computedColumn("contact_way_cmp_vy_today_no_arrive", 130, contact)}},
+      computedColumn("contact_way_cmp_vy_today_no_arrive", 130, contactText)}},
     {"today_no_leave",
      "luggage",
      {{"rmno", "rmno_gridColumn_vy_today_no_leave", 78},
       {"username", "name_gridColumn_vy_today_no_leave", 140},
-      computedColumn("rmtype_gridColumn_vy_today_no_leave", 130, roomType),
+      computedColumn("rmtype_gridColumn_vy_today_no_leave", 130, roomTypeText),
       dateTimeColumn("arr", "arr_time_gridColumn_vy_today_no_leave"),
       computedColumn("balance_gridColumn_vy_today_no_leave", 100, balance),
       {"realRate", "real_rate_gridColumn_vy_today_no_leave", 90},
       computedColumn("rsv_type2_gridColumn_vy_today_no_leave", 88, stayTypeText),
-      computedColumn("contact_way_cmp_vy_today_no_leave", 130, contact)}},
+      computedColumn("contact_way_cmp_vy_today_no_leave", 130, contactText)}},
     {"today_arriving",
      "bed",
      {{"rmno", "rmno_gridColumn_vy_today_arriving", 78},
       {"username", "name_gridColumn_vy_today_arriving", 140},
-      computedColumn("rmtype_gridColumn_vy_today_arriving", 130, roomType),
+      computedColumn("rmtype_gridColumn_vy_today_arriving", 130, roomTypeText),
       dateTimeColumn("arr", "arr_gridColumn_vy_today_arriving"),
       dateTimeColumn("dep", "dep_gridColumn_vy_today_arriving"),
       computedColumn("balance_gridColumn_vy_today_arriving", 100, balance),
       {"realRate", "real_rate_gridColumn_vy_today_arriving", 90},
       computedColumn("rsv_type2_gridColumn_vy_today_arriving", 88, stayTypeText),
-      computedColumn("contact_way_cmp_vy_today_arriving", 130, contact)}},
+      computedColumn("contact_way_cmp_vy_today_arriving", 130, contactText)}},
     {"today_leaved",
      "departure",
      {{"rmno", "rmno_gridColumn_vy_today_leaved", 78},
       {"username", "name_gridColumn_vy_today_leaved", 140},
-      computedColumn("rmtype_gridColumn_vy_today_leaved", 130, roomType),
+      computedColumn("rmtype_gridColumn_vy_today_leaved", 130, roomTypeText),
       dateTimeColumn("arr", "arr_time_gridColumn_vy_today_leaved"),
       dateTimeColumn("dep", "dep_time_gridColumn_vy_today_leaved"),
       {"realRate", "real_rate_gridColumn_vy_today_leaved", 90},
       computedColumn("rsv_type2_gridColumn_vy_today_leaved", 88, stayTypeText),
-      computedColumn("contact_way_cmp_vy_today_leaved", 130, contact)}},
+      computedColumn("contact_way_cmp_vy_today_leaved", 130, contactText)}},
 };
 
 QLabel *buildTabContent(CardButton *tab, const char *caption, const char *iconName)
@@ -89,8 +89,8 @@ QLabel *buildTabContent(CardButton *tab, const char *caption, const char *iconNa
     picture->setPixmap(icon(iconName, Theme::TextMuted).pixmap(Theme::size(24)));
     setText(title, caption);
     setTextProperty(tab, "accessibleName", caption);
-    setLook(title, "muted");
-    setLook(count, "figure");
+    setStyleClass(title, "muted");
+    setStyleClass(count, "figure");
     Column texts{noMargin, count, title};
     texts->setSpacing(0);
     Row content{picture, {texts, 1}};
@@ -121,7 +121,7 @@ MainDataGrid::MainDataGrid()
             .identity = "accnt",
             .arrangeRows =
                 [this, i](const QVariantList &rows) {
-                    return filterRows(List(i), rows, Days::now(), lastDayTips->included());
+                    return filterRows(List(i), rows, Days::now(), lastDayTips->includesLastDay());
                 },
         });
         if (i == DueToArrive)

@@ -19,7 +19,7 @@ MarqueeClient::MarqueeClient()
     , animation(new QPropertyAnimation(text, "pos", this))
 {
     setFixedHeight(Theme::size(26));
-    setLook(this, "band");
+    setStyleClass(this, "band");
     text->setAttribute(Qt::WA_TransparentForMouseEvents);
     animation->setLoopCount(-1);
     connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this, &MarqueeClient::getMarqueeData);
@@ -65,7 +65,7 @@ void MarqueeClient::getMarqueeData()
          }});
 }
 
-MarqueeClient::Movement MarqueeClient::movementFor(const QString &mode, int durationTime, QSize area, QSize text)
+MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int durationTime, QSize area, QSize text)
 {
     constexpr int edge = 6, referenceLength = 600;
     const bool isHorizontal = mode.startsWith(u'h');
@@ -100,7 +100,7 @@ void MarqueeClient::complete()
     animation->stop();
     if (announcements.isEmpty())
         return;
-    const auto pass = movementFor(mode, durationTime, size(), text->size());
+    const auto pass = computeMovement(mode, durationTime, size(), text->size());
     animation->setStartValue(pass.from);
     animation->setEndValue(pass.to);
     animation->setDuration(pass.duration);

@@ -22,7 +22,7 @@ public:
         QPoint from, to;
         int duration = 0;
     };
-    static Movement movementFor(const QString &mode, int durationTime, QSize area, QSize text);
+    static Movement computeMovement(const QString &mode, int durationTime, QSize area, QSize text);
 
     // The direction: "hrl" right to left, "hlr" left to right, "vtb" top to bottom, "vbt" bottom to top.
     QString mode = "hrl";

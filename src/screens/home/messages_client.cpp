@@ -45,7 +45,7 @@ MessagesClient::MessagesClient()
                          {.title = "status", .width = 80, .text = messageStatusText}}))
     , doMessageBtn(pushButton("message_mark_done", this,
                               [this] { MessageCentre::getInstance().markHandled(messages->selectedItems()); }))
-    , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().clear(); }))
+    , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().deleteDoneMessages(); }))
     , incompleteWarning(new QLabel)
 {
     setRefreshEnable(true);
@@ -53,8 +53,8 @@ MessagesClient::MessagesClient()
     // Reminders, guests' messages and colleagues' messages have separate sequences of ids.
     messages->setIdentity(
         [](const QVariant &message) { return message.typeName() + valueToText(value(message, "id")); });
-    setLook(doMessageBtn, "primary");
-    setLook(incompleteWarning, "warning");
+    setStyleClass(doMessageBtn, "primary");
+    setStyleClass(incompleteWarning, "warning");
     setText(incompleteWarning, "messages_not_all");
     connect(pages, &ButtonBar::changed, this, [this] {
         messages->setRows({});

@@ -82,7 +82,7 @@ void QuickSearch::search()
     const BackgroundScope background(Callback<Fault>(this, [this](const Fault &fault) {
         // The queued keys are discarded, because it is unknown whether the guest exists.
         if (std::exchange(typeAheadPause, {}))
-            TypeAhead::rejectTyping(faultText(fault));
+            TypeAhead::ignoreKeysUntilPause(faultText(fault));
     }));
     SystemFacadeService::findSearchCondition(
         text(), {this, latestSearch([this, searchText = text()](const std::optional<SmartDto> &answer) {
@@ -103,10 +103,10 @@ void QuickSearch::handleQueuedKeys(const QVariantList &found)
     if (!keys)
         return;
     if (found.isEmpty())
-        return TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text("search_refused"), text()));
+        return TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), text()));
     // If the focus has moved, for example to another program, a widget there would receive the queued Enter.
     if (found.size() > 1 || !hasFocus())
-        TypeAhead::discardQueue();
+        TypeAhead::discardQueuedInput();
     if (found.size() == 1 && !hasFocus())
         openResult(found.first());
 }
@@ -117,7 +117,7 @@ bool QuickSearch::event(QEvent *event)
     if (event->type() == QEvent::ShortcutOverride && dropDown->isOpen()) {
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.modifiers() == Qt::AltModifier && key.key() != Qt::Key_Alt) {
-            TypeAhead::rejectAction(QKeySequence(key.keyCombination()).toString(QKeySequence::NativeText));
+            TypeAhead::reportUnavailableAction(QKeySequence(key.keyCombination()).toString(QKeySequence::NativeText));
             event->accept();
             return true;
         }
@@ -182,7 +182,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
             return openResult(list->selectedItem());
         // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {
-            typeAheadPause = TypeAhead::pause(this, *event, TypeAhead::DiscardKeys);
+            typeAheadPause = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);
             search();
         }
         return;

@@ -57,11 +57,11 @@ public:
         const auto room = firstFilledField(stay, {"masterBase.rmno"});
         auto *title = createLabel(item.label);
         auto *unsavedMark = new QLabel(QStringLiteral("*")), *unsavedText = new QLabel;
-        setLook(title, "title");
+        setStyleClass(title, "title");
         ::setText(unsavedText, "tray_guest_notSave");
-        setLook(unsavedText, "error");
-        unsavedMark->setFont(Theme::font(Theme::Figure, true));
-        setLook(unsavedMark, "error");
+        setStyleClass(unsavedText, "error");
+        unsavedMark->setFont(Theme::font(Theme::LargeTitle, true));
+        setStyleClass(unsavedMark, "error");
         auto *roomLine =
             createLabel(room.isEmpty() ? room : room + u' ' + firstFilledField(stay, {"masterBase.rmtype"}));
 
@@ -129,7 +129,7 @@ TrayPanel::TrayPanel(QWidget *owner)
     arrowStyle = "top";
     showTopCloseButton(true);
     setText(emptyLabel, "tray_empty");
-    setLook(emptyLabel, "muted");
+    setStyleClass(emptyLabel, "muted");
     emptyLabel->setAlignment(Qt::AlignCenter);
 
     Column{noMargin, emptyLabel, cards, stretch}.attachTo(list);
@@ -182,7 +182,7 @@ void TrayPanel::showCards()
         auto *card = new TrayCard(item);
         connect(card, &QPushButton::clicked, this, [this, item] {
             close(false);
-            TrayManager::resume(item);
+            TrayManager::openItem(item);
         });
         cards->addWidget(card);
         card->show(); // a hidden card can't get the focus

@@ -22,14 +22,14 @@ EmergencyView::EmergencyView()
     , status(new QLabel)
     , databaseButtons(new ButtonBar({"basic:official", "basic:training"}))
     , exportList(new Grid({{"name", "basic:emergency_treatment", 320}}))
-    , back(backButton("basic:back_label"))
+    , back(createBackButton("basic:back_label"))
 {
     title->setFont(Theme::font(Theme::Title, true));
     status->setWordWrap(true);
     exportList->setIdentity("entry");
     exportList->horizontalHeader()->hide();
     auto *saveAs = pushButton("basic:emergency_save", this, [this] { saveSelectedList(); });
-    setLook(saveAs, "primary");
+    setStyleClass(saveAs, "primary");
     connect(exportList, &Grid::picked, this, &EmergencyView::saveSelectedList);
     connect(databaseButtons, &ButtonBar::changed, this, &EmergencyView::showDatabase);
     const Row head{noMargin, {title, 1}, databaseButtons}, buttons{{saveAs, 2}, {back, 1}};

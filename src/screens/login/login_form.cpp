@@ -62,7 +62,7 @@ LoginForm::LoginForm()
 {
     const auto link = [this](const char *textKey, const QString &option) {
         auto *button = new QPushButton;
-        setLook(button, "link");
+        setStyleClass(button, "link");
         setText(button, textKey);
         button->setFocusPolicy(Qt::NoFocus);
         connect(button, &QPushButton::clicked, this, [this, option] { Q_EMIT pageRequested(option); });
@@ -75,7 +75,7 @@ LoginForm::LoginForm()
 
     hotelName->setFont(Theme::font(Theme::Title, true));
     hotelName->setWordWrap(true);
-    setLook(message, "error");
+    setStyleClass(message, "error");
     message->setWordWrap(true);
     message->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     message->setFixedHeight(Theme::size(36));
@@ -126,9 +126,15 @@ LoginForm::LoginForm()
     others->setSpacing(Theme::size(2 * Theme::Gap));
     Column links{noMargin, others, Row{noMargin, emergency, stretch}};
     links->setSpacing(0);
-    Column{noMargin,       Row{{hotelName, 1}, languagePicker(), tabBtn}, spacing(Theme::size(Theme::Gap)),
-           passwordFields, Row{noMargin, stretch, qrCode, stretch},       scanHint,
-           message,        Row{{loginButton, 2}, {trainingButton, 1}},    stretch,
+    Column{noMargin,
+           Row{{hotelName, 1}, createLanguagePicker(), tabBtn},
+           spacing(Theme::size(Theme::Gap)),
+           passwordFields,
+           Row{noMargin, stretch, qrCode, stretch},
+           scanHint,
+           message,
+           Row{{loginButton, 2}, {trainingButton, 1}},
+           stretch,
            links}
         .attachTo(this);
     followLanguage(this, [this] {
@@ -327,7 +333,7 @@ void LoginForm::startLogin(bool training)
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), training);
     AppUrl::fetchGroupUrl();
-    busyToken = Service::showBusy();
+    busyToken = Service::blockWindow();
     showButtons();
     LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scannedCode ? "1" : "0"},
                           {this, [this](const UserDto &) { openShift(); }},
@@ -400,7 +406,7 @@ void LoginForm::resetForm(const QString &text)
     showLoginMethod(false);
     LoginManager::getInstance().disableAutoLogin();
     if (!text.isEmpty())
-        TypeAhead::discardQueue(); // otherwise the queued keys would end up in the user name
+        TypeAhead::discardQueuedInput(); // otherwise the queued keys would end up in the user name
     busyToken.reset();
     showButtons();
     message->setText(text);

@@ -29,10 +29,10 @@ protected:
 
 } // namespace
 
-QComboBox *languagePicker()
+QComboBox *createLanguagePicker()
 {
     auto *picker = new LanguagePicker;
-    setLook(picker, "flat");
+    setStyleClass(picker, "flat");
     for (const auto &locale : LanguageUtil::getLocales())
         picker->addItem(locale.label, locale.code);
     followLanguage(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
@@ -47,7 +47,7 @@ QComboBox *languagePicker()
     return picker;
 }
 
-QPushButton *LoginPage::backButton(const QString &textKey)
+QPushButton *LoginPage::createBackButton(const QString &textKey)
 {
     auto *button = pushButton(textKey, this, [this] { Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN); });
     bindShortcut(button, Qt::Key_Escape);

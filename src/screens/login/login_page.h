@@ -6,7 +6,7 @@ class QComboBox;
 class QPushButton;
 
 // Creates a combo box for the language of the whole program.
-QComboBox *languagePicker();
+QComboBox *createLanguagePicker();
 
 // A page of the login window. To open another page, it emits pageRequested() with that page's constant from
 // StaticConst.
@@ -19,7 +19,7 @@ public:
 
 protected:
     // Creates a button that returns to the login form.
-    QPushButton *backButton(const QString &textKey = "basic:cancel_label");
+    QPushButton *createBackButton(const QString &textKey = "basic:cancel_label");
 
 Q_SIGNALS:
     void pageRequested(const QString &option);

@@ -35,10 +35,10 @@ public:
     {
         setFixedWidth(Theme::size(pictureWidth));
         auto *name = new QLabel("Mivo"), *version = new QLabel(MIVO_VERSION);
-        name->setFont(Theme::font(Theme::Figure, true));
+        name->setFont(Theme::font(Theme::LargeTitle, true));
         version->setFont(Theme::font(Theme::Secondary));
-        setLook(name, "bright");
-        setLook(version, "bright");
+        setStyleClass(name, "bright");
+        setStyleClass(version, "bright");
         if (!VersionUtil::getInstance().system)
             setTip(version, "basic:updated_by_system");
         connect(&UpdateChain::getInstance(), &UpdateChain::checkFinished, this, [this] {
@@ -106,7 +106,7 @@ LoginPage *createPage(const QString &option)
 LoginView::LoginView()
     : pages(new QStackedWidget)
 {
-    setLook(this, "backdrop");
+    setStyleClass(this, "backdrop");
     const auto hotel = currentHotel();
     if (hotel)
         LanguageUtil::selectHotel(hotel->code); // first, because all texts would have to be loaded again later
@@ -115,7 +115,7 @@ LoginView::LoginView()
     showPage(isNew ? StaticConst::REGIST_HOTEL_OPTION : StaticConst::BACK_LOGIN_MAIN);
 
     auto *card = new QFrame;
-    setLook(card, "sheet");
+    setStyleClass(card, "sheet");
     card->setFixedSize(cardSize * Theme::scale());
     const int margin = Theme::size(3 * Theme::Gap);
     pages->setContentsMargins(margin, margin, margin, Theme::size(2 * Theme::Gap));

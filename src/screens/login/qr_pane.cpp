@@ -39,7 +39,7 @@ QrPane::QrPane(FetchCode fetch, std::optional<int> seconds, SharedCode cached)
 void QrPane::getQRCodeImage()
 {
     stop();
-    if (*cachedCode && QrCode::isUsable(**cachedCode, lifetimeSeconds))
+    if (*cachedCode && QrCode::isCodeValid(**cachedCode, lifetimeSeconds))
         return showCode();
     showPart(progressBar);
     const auto handleCode = [this](const QRCodeRSDto &code) {

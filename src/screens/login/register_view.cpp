@@ -54,11 +54,11 @@ RegisterView::RegisterView()
         forms->addWidget(page);
     }
     Column{noMargin,
-           Row{{title, 1}, languagePicker()},
+           Row{{title, 1}, createLanguagePicker()},
            Row{methodButtons, stretch},
            spacing(Theme::size(Theme::Gap)),
            forms,
-           Row{{registerButton, 2}, {backButton(), 1}},
+           Row{{registerButton, 2}, {createBackButton(), 1}},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }

@@ -25,8 +25,8 @@ SwitchHotelView::SwitchHotelView()
     setText(title, "basic:switch_hotel");
     auto *ok = pushButton("basic:update_error_ok", this, [this] { selectHotel(); });
     auto *remove = pushButton("basic:delete_label", this, [this] { removeHotel(); });
-    setLook(ok, "primary");
-    setLook(remove, "link");
+    setStyleClass(ok, "primary");
+    setStyleClass(remove, "link");
     connect(search, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
     connect(search, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
     connect(hotelList, &Grid::picked, this, &SwitchHotelView::selectHotel);
@@ -36,7 +36,7 @@ SwitchHotelView::SwitchHotelView()
            title,
            search,
            {hotelList, 1},
-           Row{{ok, 2}, {backButton(), 1}, remove},
+           Row{{ok, 2}, {createBackButton(), 1}, remove},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }

@@ -18,12 +18,12 @@ SwitchLineView::SwitchLineView()
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:urlLine");
     auto *chooseLine = pushButton("basic:select", this, [this] { selectLine(); });
-    setLook(chooseLine, "primary");
+    setStyleClass(chooseLine, "primary");
     connect(lines, &Grid::picked, this, &SwitchLineView::selectLine);
     Column{noMargin,
            Row{title, stretch, pushButton("basic:test_speed", this, [this] { testSpeed(); })},
            {lines, 1},
-           Row{{chooseLine, 2}, {backButton(), 1}},
+           Row{{chooseLine, 2}, {createBackButton(), 1}},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }

@@ -64,7 +64,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
 {
     staysOnTop = true;
     showTopCloseButton(false);
-    setLook(user, "title");
+    setStyleClass(user, "title");
     message->setWordWrap(true);
     message->setMinimumSize(Theme::size(320), Theme::size(36));
     setDefaultButton(okButton);
@@ -90,14 +90,14 @@ void TimeOutWnd::lock()
 }
 
 // Guests may be standing at an unattended desk, so the forms are hidden.
-void TimeOutWnd::place()
+void TimeOutWnd::updatePosition()
 {
-    CalloutPanel::place();
+    CalloutPanel::updatePosition();
     if (!isOpen() || isWindow())
         return;
     if (!screenCover) {
         screenCover = new QFrame(parentWidget());
-        setLook(screenCover, "backdrop");
+        setStyleClass(screenCover, "backdrop");
     }
     screenCover->setGeometry(parentWidget()->rect());
     screenCover->stackUnder(this);
@@ -111,7 +111,7 @@ void TimeOutWnd::opened()
     new OtherWindowsCloser(window(), openContext());
     session.reset();
     user->setText(LanguageUtil::localizedName(UserManager::getUserName(), UserManager::getUserNameEn()));
-    setLook(message, "");
+    setStyleClass(message, "");
     message->setText(Language::text("input_open_password"));
     password->clear();
     password->show();
@@ -133,7 +133,7 @@ void TimeOutWnd::keyPressEvent(QKeyEvent *event)
 void TimeOutWnd::unlock()
 {
     if (password->text().isEmpty()) {
-        setLook(message, "error");
+        setStyleClass(message, "error");
         message->setText(BasicLanguage::text("password_required"));
         password->setFocus();
         return;
@@ -156,7 +156,7 @@ void TimeOutWnd::handleResult(SessionLock::Result result)
     }
     const auto text = [](const char *key) { return Language::text(key); };
     const int triesLeft = session.triesLeft();
-    setLook(message, "error");
+    setStyleClass(message, "error");
     message->setText(result == SessionLock::RenewalFailed       ? text("dialogue_recover_fault")
                      : result == SessionLock::ServerUnreachable ? text("communication_error")
                      : triesLeft == 0                           ? text("open_lock_over_count")

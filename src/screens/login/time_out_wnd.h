@@ -22,7 +22,7 @@ public:
     void closed() override;
 
 protected:
-    void place() override;
+    void updatePosition() override;
     // Esc must not unlock the program.
     void closeRequested() override {}
     void keyPressEvent(QKeyEvent *event) override;

@@ -27,8 +27,8 @@ UpdateView::UpdateView()
     , accept(new QPushButton)
     , decline(new QPushButton)
 {
-    setLook(this, "sheet");
-    setLook(accept, "primary");
+    setStyleClass(this, "sheet");
+    setStyleClass(accept, "primary");
     text->setWordWrap(true);
     bar->setTextVisible(false);
     bar->setFixedWidth(Theme::size(120));

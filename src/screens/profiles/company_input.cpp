@@ -142,7 +142,7 @@ void CompanyInput::showDetail()
     }
     if (!detail) {
         detail = new QLabel(window());
-        setLook(detail, "card");
+        setStyleClass(detail, "card");
         detail->setTextFormat(Qt::RichText);
         detail->setWordWrap(true);
         detail->setAlignment(Qt::AlignTop);

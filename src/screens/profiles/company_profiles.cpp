@@ -127,7 +127,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
               }}},
         {"companyBase.linkman1", "link_man", createTextField, {.check = requiredCheck}},
         {"companyBase.mobile", "cellphone_colon", makeMobileNumberLineEdit, {.check = checkMobile}},
-        {"companyBase.street", "address_colon", isQuick ? createTextField : note, {.check = requiredCheck}},
+        {"companyBase.street", "address_colon", isQuick ? createTextField : createNoteField, {.check = requiredCheck}},
         {"companyType.saleman",
          "salesman_colon",
          createSalespersonField,
@@ -152,7 +152,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
         companyCodeField("companyType.src", "source_colon", "src_code"),
         companyCodeField("companyType.class1", "class1", "profile_class1"),
         keepForeverField("companyBase.isSave"),
-        {"companyType.comments", "remark", note, {.wide = true}},
+        {"companyType.comments", "remark", createNoteField, {.wide = true}},
     };
     return fields + preferenceFields("company", "input_illage");
 }
@@ -230,7 +230,7 @@ ListView::Table CompanyClient::listTable()
                         {"mobile", "cellphone", 110},
                         {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
                         {"manual_no", "manual_no", 80},
-                        choiceColumn("sta", "status", 65, fileStates)},
+                        choiceColumn("sta", "status", 65, profileStates)},
             .nameFields = "name",
             .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
                        {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
@@ -245,7 +245,7 @@ ListView::Table CompanyClient::listTable()
                         .condition = "a.code3 = ?",
                         .isAdvanced = true},
                        {.caption = "status",
-                        .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + fileStates),
+                        .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + profileStates),
                         .condition = "a.sta = ?",
                         .isAdvanced = true},
                        {.caption = "profile_created_from",
@@ -427,7 +427,7 @@ public:
                     .icon = "member",
                     .isShown =
                         [](const CompanyProfileDto &company) {
-                            return mayBecomeMember(company.companyType.membershipNo);
+                            return canRegisterAsMember(company.companyType.membershipNo);
                         },
                     .isEnabled = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
                     .permission = "company!m",

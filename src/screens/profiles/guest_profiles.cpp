@@ -54,7 +54,7 @@ const ProfileFields &guestFields()
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"guestType.manualNo", "hand_no_colon", createLineEdit},
-        {"guestBase.sex", "sex_colon", sexes, {}, describeCodes("sex")},
+        {"guestBase.sex", "sex_colon", createSexField, {}, describeCodes("sex")},
         guestCodeField("guestBase.idCode", "card_no_type_colon", "idcode"),
         {"guestBase.idNo", "id_card_no", makeIdNumberLineEdit},
         {"guestBase.birth", "birthday_colon", makeBirthdayField},
@@ -72,7 +72,7 @@ const ProfileFields &guestFields()
         {"guestLinkBase.mobile", "cellphone_colon", makeMobileNumberLineEdit},
         {"guestLinkBase.email", "email_colon", createLineEdit},
         guestCodeField("guestBase.language", "lang_colon", "language"),
-        {"street", "address_colon", note},
+        {"street", "address_colon", createNoteField},
         {"guestBase.plateNo", "plate_no", createLineEdit},
         guestCodeField("guestType.market", "market_colon", "market_code"),
         guestCodeField("guestType.src", "source_colon", "src_code"),
@@ -87,7 +87,7 @@ const ProfileFields &guestFields()
          {.unknownCodeError = "wrong_type"},
          translateCodes("rate_code")},
         keepForeverField("guestBase.isSave"),
-        {"guestType.comments", "remark", note, {.wide = true}},
+        {"guestType.comments", "remark", createNoteField, {.wide = true}},
     };
     static const ProfileFields allFields(fields + preferenceFields("guest", "wrong_type"));
     return allFields;
@@ -169,7 +169,7 @@ ListView::Table GuestClient::listTable()
                     codeColumn("market", "market", 90, MARKET),
                     {"times_in", "check_in_times", 55},
                     {"manual_no", "manual_no", 80},
-                    choiceColumn("sta", "status", 65, fileStates)},
+                    choiceColumn("sta", "status", 65, profileStates)},
         .nameFields = "name mobile",
         .search =
             {{"name_colon", new QLineEdit, "b.name like ?%"},
@@ -192,7 +192,7 @@ ListView::Table GuestClient::listTable()
               .condition = "a.sys_cat = ?",
               .isAdvanced = true},
              {.caption = "status",
-              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + fileStates),
+              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + profileStates),
               .condition = "a.sta = ?",
               .isAdvanced = true}},
         .loadsWhenOpened = true,
@@ -331,7 +331,7 @@ public:
                         }},
                    {.caption = "guest_info1_develop",
                     .icon = "member",
-                    .isShown = [](const GuestFile &file) { return mayBecomeMember(file.guestType.membershipNo); },
+                    .isShown = [](const GuestFile &file) { return canRegisterAsMember(file.guestType.membershipNo); },
                     .isEnabled = isInUse,
                     .permission = "profile!edit",
                     .prepare =

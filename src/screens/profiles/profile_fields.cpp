@@ -70,14 +70,14 @@ ProfileField codeField(const QByteArray &name, const char *caption, const QStrin
     return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, describeCodes(catalogue)};
 }
 
-QWidget *note() { return new TextAreaCanEnter; }
+QWidget *createNoteField() { return new TextAreaCanEnter; }
 
 QWidget *createSalespersonField()
 {
     return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
 }
 
-QWidget *sexes()
+QWidget *createSexField()
 {
     auto *bar = new SexButtonBar;
     bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
@@ -119,9 +119,9 @@ QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknown
             codeListField("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
                           translateCodes("code_rsv_special"), specialRequests),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
-            {part + "Prefer.preferFront", "guest_info4_front", note},
-            {part + "Prefer.preferFb", "guest_info4_pos", note},
-            {part + "Prefer.preferOther", "profile_other_wishes", note}};
+            {part + "Prefer.preferFront", "guest_info4_front", createNoteField},
+            {part + "Prefer.preferFb", "guest_info4_pos", createNoteField},
+            {part + "Prefer.preferOther", "profile_other_wishes", createNoteField}};
 }
 
 QList<QByteArray> preferenceFieldNames(const QByteArray &part)
@@ -205,7 +205,7 @@ void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const st
     });
 }
 
-bool mayBecomeMember(const QString &membershipNo) { return membershipNo.isEmpty() && isVipSystemAvailable(); }
+bool canRegisterAsMember(const QString &membershipNo) { return membershipNo.isEmpty() && isVipSystemAvailable(); }
 
 void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &part,
                       const MasterGuest &person, const CompletionHandler &done)

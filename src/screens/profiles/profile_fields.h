@@ -34,7 +34,7 @@ private:
     const QList<ProfileField> fields;
 };
 
-inline const ChoiceBox::Choices fileStates{
+inline const ChoiceBox::Choices profileStates{
     {"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}, {"N", "no_know_type"}};
 
 // Return functions that convert the codes in a record to their names, for display in a summary. The names come from a
@@ -43,8 +43,8 @@ std::function<QString(const QVariant &codes)> describeCodes(const QString &catal
 std::function<QString(const QVariant &codes)> translateCodes(const QString &names);
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules);
 QWidget *createSalespersonField();
-QWidget *sexes();
-QWidget *note(); // a text field with several lines
+QWidget *createSexField();
+QWidget *createNoteField(); // a text field with several lines
 // Creates the field for protecting a profile from automatic deletion. Otherwise, a profile is deleted if the guest
 // hasn't stayed for a long time.
 ProfileField keepForeverField(const QByteArray &name);
@@ -63,7 +63,7 @@ void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *ad
 // number until the user selects a valid card.
 void connectMemberCardCheck(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber);
 // Whether the hotel has a membership programme that the person hasn't joined yet.
-bool mayBecomeMember(const QString &membershipNo);
+bool canRegisterAsMember(const QString &membershipNo);
 // Registers a person as a member and stores the card number in the profile.
 void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &part,
                       const MasterGuest &person, const CompletionHandler &done);

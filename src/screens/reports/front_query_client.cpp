@@ -78,7 +78,7 @@ FrontQueryClient::FrontQueryClient()
         if (tab > 0)
             resetOutletPage();
     });
-    connect(postingDialog, &ListPosMenuAccntCT::lineChosen, this, &FrontQueryClient::openStayOfLine);
+    connect(postingDialog, &ListPosMenuAccntCT::lineSelected, this, &FrontQueryClient::openStayOfLine);
     Column{new MivoMenuBar, Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
 
@@ -86,7 +86,7 @@ QWidget *FrontQueryClient::createFolioPage()
 {
     auto *page = new OCContainer;
     lblTotal = new QLabel;
-    setLook(lblTotal, "muted");
+    setStyleClass(lblTotal, "muted");
     dg = new ListView(
         {.source = fetchLines,
          .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 90},
@@ -107,7 +107,7 @@ QWidget *FrontQueryClient::createFolioPage()
          .pageSize = pageSize});
     auto *queryBtn = new QPushButton;
     setText(queryBtn, "search_label");
-    setLook(queryBtn, "primary");
+    setStyleClass(queryBtn, "primary");
     connect(queryBtn, &QPushButton::clicked, this, [this, queryBtn] {
         conditionPanel->open(queryBtn, {this, [this](const QVariantMap &conditions) { searchFolioLines(conditions); }},
                              false);
@@ -208,7 +208,7 @@ void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
     dg->search(lineQuery);
     dg->setFocus();
     AccountDto totalsQuery;
-    totalsQuery.accnt = FolioQuery::sums(conditions);
+    totalsQuery.accnt = FolioQuery::sumsStatement(conditions);
     AccountSubFacadeService::listByCode(totalsQuery, {}, {openContext(), latestTotals([this](const QVariantList &rows) {
                                                               showTotals(rows.value(0, QVariantList{0}).toList());
                                                           })});

@@ -64,7 +64,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
         const auto line = list->selected().value(0);
         if (line.isValid())
             close(false);
-        Q_EMIT lineChosen(line);
+        Q_EMIT lineSelected(line);
     }))
 {
     list->setMinimumSize(Theme::size(740), Theme::size(260));

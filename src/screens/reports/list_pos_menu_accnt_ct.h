@@ -22,7 +22,7 @@ public:
 
 Q_SIGNALS:
     // `line` is empty if none is selected.
-    void lineChosen(const QVariant &line);
+    void lineSelected(const QVariant &line);
 
 private:
     void fetchPostings(const ListCallback &show);

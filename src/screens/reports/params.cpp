@@ -235,7 +235,7 @@ ParamField dateWithoutTime(ParamField param)
     return omitIfEmpty(param);
 }
 
-ParamField allAsEmpty(ParamField param)
+ParamField sendAllAsEmpty(ParamField param)
 {
     param.toReportValue = [](const QVariant &code) {
         return code.toString().compare(u"ALL", Qt::CaseInsensitive) == 0 ? QStringLiteral("") : code;

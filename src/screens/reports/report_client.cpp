@@ -299,7 +299,7 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
     definition->setSizePolicy(policy);
     auto *note = new QLabel;
     setText(note, "system_report_not_modify");
-    setLook(note, "muted");
+    setStyleClass(note, "muted");
     const auto save = [code](ReportCenter edited, const ReportCenter &loaded,
                              const RecordStore<ReportCenter>::SaveCallback &saved) {
         edited.modifyDatetime = DateUtils::serverTime();

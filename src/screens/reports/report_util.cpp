@@ -99,7 +99,7 @@ void previewByExpressReportId(Num entry, const RunOptions &options)
 
 void exportReport(QWidget *parent, const ReportCenter &report)
 {
-    FileUtil::saveFile(parent, report.code.trimmed() + ".xml", definitionFile(report).toUtf8());
+    FileUtil::saveFile(parent, report.code.trimmed() + ".xml", writeDefinitionFile(report).toUtf8());
 }
 
 void parseReport(QWidget *parent, const Callback<ReportCenter> &parsed)

@@ -18,7 +18,7 @@ ReportViewerClient::ReportViewerClient()
     : exportBtn(pushButton("export", this, [this] { openFormatMenu(); }))
 {
     auto *printBtn = pushButton("print", this, [this] { print(false); });
-    setLook(printBtn, "primary");
+    setStyleClass(printBtn, "primary");
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
     view = new ReportView({exportBtn, pushButton("print_page", this, [this] { print(true); }), printBtn});
     Column{noMargin, {view, 1}}.attachTo(this);

@@ -47,11 +47,11 @@ ScanPayLogWnd::ScanPayLogWnd()
     , dateEnd(new DateField)
     , list(new ListView(
           {.source = [this](const ListQuery &query, const ListCallback &show) { fetchPayments(query, show); },
-           .columns = {textColumn("scan_log_channel", 90, ScanLog::channel),
-                       textColumn("status", 100, ScanLog::status),
+           .columns = {textColumn("scan_log_channel", 90, ScanLog::channelText),
+                       textColumn("status", 100, ScanLog::statusText),
                        {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
-                       textColumn("scan_log_kind", 170, ScanLog::kind),
-                       textColumn("scan_log_account", 90, ScanLog::account),
+                       textColumn("scan_log_kind", 170, ScanLog::kindText),
+                       textColumn("scan_log_account", 90, ScanLog::accountText),
                        {"accnt", "accounts", 95},
                        amountColumn("totalFee", "amount", 80),
                        {"hotelOutId", "scan_pay_trade_no", 200}},
@@ -109,7 +109,7 @@ void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &sh
 
 void ScanPayLogWnd::repair(const QVariant &row)
 {
-    if (ScanLog::requiredPermission(row).isEmpty() || ScanLog::account(row).isEmpty())
+    if (ScanLog::requiredPermission(row).isEmpty() || ScanLog::accountText(row).isEmpty())
         return;
     const Callback<QString> handleResult{openContext(), [this, row](const QString &error) {
                                              if (!error.isEmpty())
@@ -134,7 +134,7 @@ void ScanPayLogWnd::repair(const QVariant &row)
 
 void ScanPayLogWnd::openAccount(const QVariant &row)
 {
-    if (ScanLog::account(row).isEmpty())
+    if (ScanLog::accountText(row).isEmpty())
         return;
     if (value(row, "accntType").toString() == u"AR")
         return findReceivable(row, {openContext(), [](const QList<ArAccountDto> &accounts) {

@@ -61,7 +61,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
                                                                         applySelection();
                                                                     }});
     });
-    setLook(cancelUpgrade, "link");
+    setStyleClass(cancelUpgrade, "link");
 
     const auto isUpgrade = [this] { return !block().upRmtype.isEmpty(); };
     const QList<FormField> blockRows{
@@ -94,7 +94,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { block().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
-            [this] { block().length = {.chosenDeparture = this->pricing.pricedFields().stayTime().dep.date()}; });
+            [this] { block().length = {.selectedDeparture = this->pricing.pricedFields().stayTime().dep.date()}; });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applySelection);
     connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.pricedFields().stayTime()); });
 }
@@ -107,19 +107,19 @@ void BlockFields::setPageValues()
     // chosen its departure, so the number of nights is kept when the user changes the arrival.
     const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
     if (auto &length = block().length;
-        isLate && block().isNew() && days.dep == defaultDeparture && length == ChosenStayLength())
+        isLate && block().isNew() && days.dep == defaultDeparture && length == SelectedStayLength())
         length.nights = days.nights();
     // Extends the limits, so that they include the number of rooms that is stored for the block.
-    const int roomCount = block().rmnum + arrangedRooms(*stay, block());
+    const int roomCount = block().rmnum + countAssignedRooms(*stay, block());
     const QSignalBlocker roomCountBlocker(rmnumNs), nightsBlocker(livedayNum);
     livedayNum->setValue(days.nights());
     rmnumNs->setMaximum(qMax(maxRooms(), roomCount));
-    rmnumNs->setMinimum(qMin(roomCount, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
+    rmnumNs->setMinimum(qMin(roomCount, qMax(block().isNew() ? 1 : 0, countAssignedRooms(*stay, block()))));
     rmnumNs->setValue(roomCount);
     blockFields->show(block());
     showTime(days);
     updateRoomTypeName();
-    lock();
+    updateLocks();
 }
 
 void BlockFields::getPageValues()
@@ -127,10 +127,10 @@ void BlockFields::getPageValues()
     auto &editedBlock = block();
     blockFields->writeTo(editedBlock);
     syncBlockDates(editedBlock);
-    editedBlock.rmnum = rmnumNs->value() - arrangedRooms(*stay, editedBlock);
+    editedBlock.rmnum = rmnumNs->value() - countAssignedRooms(*stay, editedBlock);
 }
 
-void BlockFields::lock()
+void BlockFields::updateLocks()
 {
     const StayFieldLocks locks(*stay);
     for (const auto &[reason, locked] :
@@ -202,7 +202,7 @@ void BlockFields::departureChanged()
     StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
     const auto previousDays = pricing.pricedFields().stayTime();
     if (days.dep.date() != previousDays.dep.date())
-        block().length = {.chosenDeparture = days.dep.date()};
+        block().length = {.selectedDeparture = days.dep.date()};
     if (previousDays.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDeparture(stay.loaded().masterBase.dep.time());
     if (const auto error = departureDateError(days, maxNights(block(), stay.loaded())); !error.isEmpty())
@@ -261,7 +261,7 @@ void BlockFields::confirmUpgrade()
                                  blockFields->updateVisibility();
                                  applySelection();
                                  if (const auto save = std::exchange(pendingSave, {}))
-                                     confirm(save);
+                                     confirmUpgradeAndPrice(save);
                              }});
     // If the user closes the question without an answer, the block gets its previous room type again.
     connect(question, &QObject::destroyed, this, [this] {
@@ -275,7 +275,7 @@ void BlockFields::confirmUpgrade()
     });
 }
 
-void BlockFields::confirm(const Callback<> &allowed)
+void BlockFields::confirmUpgradeAndPrice(const Callback<> &allowed)
 {
     if (upgradeState == NoUpgrade)
         return pricing.validatePrice({&pricing, [this, allowed] { pricing.validateRatecode(allowed); }});

@@ -25,7 +25,7 @@ public:
     void setPageValues();
     // Writes the fields that the user has edited to the block. Viewing a block doesn't change it.
     void getPageValues();
-    void lock();
+    void updateLocks();
     // Focuses the first editable field. Returns false if there is none.
     bool setFocus();
     bool isArrivalEditable() const;
@@ -36,7 +36,7 @@ public:
     void applySelection();
     // If the user still has to decide about an upgrade of the room type, waits for the answer. Then calls `allowed` if
     // the rate code and the price are valid.
-    void confirm(const Callback<> &allowed);
+    void confirmUpgradeAndPrice(const Callback<> &allowed);
 
     FieldTable *blockFields;
 

@@ -124,7 +124,7 @@ void ResrvStep1::updateLocks()
     const bool isArranged = pricing.isArranged();
     const bool isMarketplaceOrder = stay->isTaobaoface();
     const bool hasRoomsFromBoard = stay->isNew() && stay->value.isValid();
-    blockForm->lock();
+    blockForm->updateLocks();
     addResrvBtn->setEnabled(!locks.all && !isMarketplaceOrder && !hasRoomsFromBoard);
     delResrvBtn->setEnabled(!locks.all && !isMarketplaceOrder && !isArranged && stay->rsvSrcList.size() > 1);
     rbgRsvClass->setEnabled(!locks.rate && !isArranged);
@@ -217,7 +217,8 @@ bool ResrvStep1::validate()
 void ResrvStep1::confirm(const Callback<> &allowed)
 {
     const int initialIndex = pricing.blockIndex();
-    blockForm->confirm({this, [this, initialIndex, allowed] { confirmBlocksFrom(0, initialIndex, allowed); }});
+    blockForm->confirmUpgradeAndPrice(
+        {this, [this, initialIndex, allowed] { confirmBlocksFrom(0, initialIndex, allowed); }});
 }
 
 void ResrvStep1::confirmBlocksFrom(int index, int initialIndex, const Callback<> &allowed)
@@ -229,7 +230,8 @@ void ResrvStep1::confirmBlocksFrom(int index, int initialIndex, const Callback<>
         pricing.load(stay.loaded(), index);
         showCurrentBlock();
         fields->setPageValues();
-        return blockForm->confirm({this, [=, this] { confirmBlocksFrom(index + 1, initialIndex, allowed); }});
+        return blockForm->confirmUpgradeAndPrice(
+            {this, [=, this] { confirmBlocksFrom(index + 1, initialIndex, allowed); }});
     }
     if (pricing.blockIndex() != initialIndex) {
         pricing.load(stay.loaded(), initialIndex);

@@ -60,7 +60,7 @@ QString BookerNames::mobileNumberError(const QVariant &number)
 void BookerNames::handleBookerEdited()
 {
     if (copyToGuest(resrvName, guestName))
-        splitName();
+        fetchLatinName();
 }
 
 bool BookerNames::copyToGuest(const QLineEdit *booker, QLineEdit *guest)
@@ -81,7 +81,7 @@ bool BookerNames::copyToGuest(const QLineEdit *booker, QLineEdit *guest)
     return true;
 }
 
-void BookerNames::splitName()
+void BookerNames::fetchLatinName()
 {
     const auto name = guestName->text();
     if (!hasLoadedGuest())

@@ -21,7 +21,7 @@ public:
     // corrections, until the user edits the guest's field. Returns whether the value was copied.
     bool copyToGuest(const QLineEdit *booker, QLineEdit *guest);
     // Fetches the Latin form of the guest's new name.
-    void splitName();
+    void fetchLatinName();
     // Removes the data of the previous guest if `name` is that of another person.
     void clearFormerGuest(const QString &name);
     // Call before a save. If the user has edited the guest's name, asks whether the new name belongs to another

@@ -34,7 +34,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
         const auto &blocks = this->stay->rsvSrcList;
         const auto firstBlock =
             std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
-        const bool isBlockHeldTooShort = firstBlock != blocks.end() && isOpen(*this->stay, *firstBlock) &&
+        const bool isBlockHeldTooShort = firstBlock != blocks.end() && isBlockEditable(*this->stay, *firstBlock) &&
                                          hasOwnArrivalTime(*firstBlock, *this->stay) &&
                                          firstBlock->rsvArrDate > holdDeadline;
         return isBlockHeldTooShort ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
@@ -48,29 +48,30 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     const FieldRules holdTimeRules{.check = holdTimeError, .locks = {"fixed"}, .onEdited = [this] { getPageValues(); }};
     const FieldRules groupRules{.locks = {"fixed"},
                                 .isShown = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
-    fields = new FieldTable(
-        this,
-        {{"masterBase.rsvMan",
-          "res_p_colon",
-          bookerNames->resrvName,
-          {.check = required("res_person_not_null", hasBooker),
-           .locks = {"fixed"},
-           .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
-         {"masterGuest.name",
-          "name_colon",
-          bookerNames->guestName,
-          {.check = required("name_not_null"), .locks = {"fixed"}, .onEdited = [this] { bookerNames->splitName(); }}},
-         {"masterGuest.mobile",
-          "cellphone_colon",
-          mobile,
-          {.check = BookerNames::mobileNumberError, .locks = {"fixed"}}},
-         {"masterGuest.phone", "phone_colon", phone, lockedRules},
-         {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .locks = {"arrival"}}},
-         {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeRules},
-         {"", "", keepTimeDay, {.sharesCaption = true}},
-         {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupRules},
-         {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupRules},
-         {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
+    fields =
+        new FieldTable(this, {{"masterBase.rsvMan",
+                               "res_p_colon",
+                               bookerNames->resrvName,
+                               {.check = required("res_person_not_null", hasBooker),
+                                .locks = {"fixed"},
+                                .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
+                              {"masterGuest.name",
+                               "name_colon",
+                               bookerNames->guestName,
+                               {.check = required("name_not_null"),
+                                .locks = {"fixed"},
+                                .onEdited = [this] { bookerNames->fetchLatinName(); }}},
+                              {"masterGuest.mobile",
+                               "cellphone_colon",
+                               mobile,
+                               {.check = BookerNames::mobileNumberError, .locks = {"fixed"}}},
+                              {"masterGuest.phone", "phone_colon", phone, lockedRules},
+                              {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .locks = {"arrival"}}},
+                              {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeRules},
+                              {"", "", keepTimeDay, {.sharesCaption = true}},
+                              {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupRules},
+                              {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupRules},
+                              {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);

@@ -23,7 +23,7 @@
 
 namespace {
 
-using Rooms = ChosenRooms;
+using Rooms = SelectedRooms;
 
 QStringList idsOf(const QList<ResrvListDto> &rooms)
 {
@@ -91,7 +91,7 @@ void cancelRooms(const Rooms &selection, const CompletionHandler &done)
             },
             finish);
     };
-    if (const auto remaining = selection.reservationWithoutUnarranged())
+    if (const auto remaining = selection.reservationWithFewerRooms())
         StayDesk::save(*remaining, *selection.reservation,
                        CompletionHandler(UserManager::sessionContext(), cancelStays), done);
     else
@@ -142,7 +142,7 @@ QString cancelQuestion(const Rooms &selection)
 // at a time.
 QString reassignQuestion(const Rooms &selection)
 {
-    for (const auto &newRoom : selection.withChosenNumbers())
+    for (const auto &newRoom : selection.withAssignedNumbers())
         for (const auto &currentRoom : selection.rooms)
             if (newRoom.id > 0 && currentRoom.id == newRoom.id && !currentRoom.rmno.isEmpty())
                 return TheAlert::questionWithNames(
@@ -181,17 +181,17 @@ const QList<Action<Rooms>> &roomActions()
     static const QList<Action<Rooms>> table{
         {.caption = "resrv_arrange",
          .keys = 'R',
-         .isEnabled = [](const Rooms &selection) { return !selection.withChosenNumbers().isEmpty(); },
+         .isEnabled = [](const Rooms &selection) { return !selection.withAssignedNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesReason,
          .question = reassignQuestion,
          .call =
              [](const Rooms &selection, const CompletionHandler &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withChosenNumbers(), done);
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withAssignedNumbers(), done);
              }},
         {.caption = "resrv_arrange_all",
          .keys = 'Z',
-         .isEnabled = [](const Rooms &selection) { return selection.hasUnarranged(); },
+         .isEnabled = [](const Rooms &selection) { return selection.hasRoomWithoutNumber(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesReason,
          .call =
@@ -201,12 +201,12 @@ const QList<Action<Rooms>> &roomActions()
                  FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
              }},
         {.caption = "resrv_unarrange",
-         .isEnabled = [](const Rooms &selection) { return !selection.withoutNumbers().isEmpty(); },
+         .isEnabled = [](const Rooms &selection) { return !selection.withNumbersRemoved().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesReason,
          .call =
              [](const Rooms &selection, const CompletionHandler &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withoutNumbers(), done);
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withNumbersRemoved(), done);
              }},
         {.caption = "resrv_check_in",
          .keys = 'I',
@@ -233,12 +233,13 @@ const QList<Action<Rooms>> &roomActions()
                                            done);
              }},
         {.caption = "quick_reg_model",
-         .isEnabled = [](const Rooms &selection) { return !selection.arranged().isEmpty(); },
+         .isEnabled = [](const Rooms &selection) { return !selection.reservedWithNumber().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesReason,
          .call =
              [](const Rooms &selection, const CompletionHandler &) {
-                 Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(selection.arranged()));
+                 Views::openClient(StaticConst::CLIENT_MASTER_QUICK,
+                                   QVariant::fromValue(selection.reservedWithNumber()));
              }},
         {.caption = "resrv_cancel_rooms",
          .isEnabled = [](const Rooms &selection) { return !selection.withStatus(StaySta::RESERVED).isEmpty(); },
@@ -280,7 +281,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &stay, const std::function<voi
         {.caption = "remark",
          .icon = "note",
          .isEnabledInHistory = true,
-         .makeForm = [&stay]() -> Tile * { return remarkForm(stay); }},
+         .makeForm = [&stay]() -> Tile * { return createRemarkForm(stay); }},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',

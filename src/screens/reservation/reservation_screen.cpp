@@ -72,9 +72,9 @@ FMasterDto ReservationScreen::newRecord()
 void ReservationScreen::markPricesUnchanged()
 {
     auto editsWithLoadedPrices = *stay;
-    copyPrices(editsWithLoadedPrices, stay.loaded());
+    copyBlockPrices(editsWithLoadedPrices, stay.loaded());
     if (stay->isNew() && stay.isChanged() && !StayDesk::isChanged(editsWithLoadedPrices, stay.loaded()))
-        stay.applyServerChange([current = *stay](FMasterDto &reservation) { copyPrices(reservation, current); });
+        stay.applyServerChange([current = *stay](FMasterDto &reservation) { copyBlockPrices(reservation, current); });
 }
 
 void ReservationScreen::applyCardHolder(const QVariant &card)
@@ -87,7 +87,7 @@ void ReservationScreen::applyCardHolder(const QVariant &card)
         bookerNames->clearFormerGuest(holder.name);
         setBookingMember(*stay, holder, std::exchange(cardHolderMobile, holder.mobile));
         stay.notifyEdited();
-        bookerNames->splitName();
+        bookerNames->fetchLatinName();
     };
     const LookupScope background(this);
     FMemberFacadeService::findCardHolder(cardNo, {this, applyHolder});
@@ -131,14 +131,14 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
     if (!steps->validateAll())
         return;
     // If the user saves again while the prices are checked, only the last save is sent.
-    bookerNames->confirmGuestName({openContext(), [this, isAutomatic] {
-                                       const Callback<> allowed{
-                                           openContext(),
-                                           latestConfirmation([this, isAutomatic, inputPause = TypeAhead::pause(this)] {
-                                               sendReservation(isAutomatic);
-                                           })};
-                                       confirmPrices(allowed);
-                                   }});
+    bookerNames->confirmGuestName(
+        {openContext(), [this, isAutomatic] {
+             const Callback<> allowed{openContext(),
+                                      latestConfirmation([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {
+                                          sendReservation(isAutomatic);
+                                      })};
+             confirmPrices(allowed);
+         }});
 }
 
 void ReservationScreen::sendReservation(bool isAutomatic)

@@ -86,9 +86,9 @@ ResrvList::ResrvList(ShownStay &stay)
     , freeRooms(new Grid({{"code", "room_no", 74},
                           {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
     , count(new QLabel)
-    , actions(new Actions<ChosenRooms>(this, roomActions(), [this] { return selectedRooms(); }))
-    , wholeActions(new Actions<ChosenRooms>(this, reservationActions(stay, [this] { Q_EMIT feeRequested(); }),
-                                            [this] { return selectedRooms(); }))
+    , actions(new Actions<SelectedRooms>(this, roomActions(), [this] { return selectedRooms(); }))
+    , wholeActions(new Actions<SelectedRooms>(this, reservationActions(stay, [this] { Q_EMIT feeRequested(); }),
+                                              [this] { return selectedRooms(); }))
     , lists(new QWidget)
 {
     board = new ActionBoard(wholeActions, 6); // not in the initialiser list, because it calls selectedRooms() at once
@@ -102,10 +102,10 @@ ResrvList::ResrvList(ShownStay &stay)
         return field == "rmno" && isReservedRoom(room) && value(room, "rmno").toString().isEmpty();
     };
     freeRooms->setFixedWidth(Theme::size(142));
-    setLook(count, "muted");
+    setStyleClass(count, "muted");
     auto *caption = new QLabel;
     setText(caption, "resrv_free_rooms");
-    setLook(caption, "muted");
+    setStyleClass(caption, "muted");
     Column{noMargin,
            {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRooms, 1}}}, 1},
            new ActionBar(actions, 4)}
@@ -142,9 +142,9 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {actions, wholeActions})
         connect(list, &ActionList::done, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
-                requestedArrangement = {
-                    int(selectedRooms().withStatus(StaySta::RESERVED).size() - selectedRooms().arranged().size()),
-                    countRooms(rooms).arranged};
+                requestedArrangement = {int(selectedRooms().withStatus(StaySta::RESERVED).size() -
+                                            selectedRooms().reservedWithNumber().size()),
+                                        countRooms(rooms).withNumber};
             // The button of the action may be disabled now. Qt would then move the focus out of this step.
             focusView();
             Q_EMIT reservationChanged();
@@ -238,11 +238,11 @@ void ResrvList::selectFirstCell()
 {
     if (!dgDetail->currentIndex().isValid()) {
         dgDetail->selectRow(0);
-        dgDetail->setRowChosen(false);
+        dgDetail->setRowSelectedByUser(false);
     }
-    if (!dgDetail->isRowChosen() && !dgDetail->isCellToFill(dgDetail->editableCell()))
+    if (!dgDetail->isRowSelectedByUser() && !dgDetail->isCellToFill(dgDetail->editableCell()))
         dgDetail->selectCellToFill();
-    dgDetail->setRowChosen(rooms.size() == 1);
+    dgDetail->setRowSelectedByUser(rooms.size() == 1);
 }
 
 void ResrvList::showRooms()
@@ -261,14 +261,15 @@ void ResrvList::showRooms()
     if (const auto refusedCell = find(typed.line, typed.column);
         refusedCell.isValid() && dgDetail->isCellToFill(refusedCell)) {
         dgDetail->setCurrentIndex(refusedCell);
-        return dgDetail->setRowChosen(false);
+        return dgDetail->setRowSelectedByUser(false);
     }
     const auto currentCell = find(line, cell.column());
     if (typed.line == 0 || !wasToFill || dgDetail->isCellToFill(currentCell))
         return;
     // A colleague has filled the cell in which the user may be typing. The rest of the text must not get into the next
     // cell.
-    TypeAhead::rejectTyping(changedByColleagueText(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
+    TypeAhead::ignoreKeysUntilPause(
+        changedByColleagueText(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
     dgDetail->selectCellToFill();
 }
 
@@ -285,9 +286,9 @@ void ResrvList::showRows()
     updateSelection();
 }
 
-ChosenRooms ResrvList::selectedRooms() const
+SelectedRooms ResrvList::selectedRooms() const
 {
-    ChosenRooms chosen{stay.sharedRecord(), {}, {}, stay.isChanged(), stay->isHistory()};
+    SelectedRooms chosen{stay.sharedRecord(), {}, {}, stay.isChanged(), stay->isHistory()};
     if (allBtnBar->selectedIndex() == Rooms) {
         chosen.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {
@@ -387,7 +388,7 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
     // The user has typed a room number into the column for names.
     const auto rejectNumber = [=] {
         if (openStep)
-            TypeAhead::rejectTyping(Language::text("simple_r_guestNotNull") + u'\n' + room.name);
+            TypeAhead::ignoreKeysUntilPause(Language::text("simple_r_guestNotNull") + u'\n' + room.name);
         reloadRooms();
     };
     const auto has = [&room](auto isKind) { return std::ranges::any_of(room.name, isKind); };
@@ -406,7 +407,7 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
                                                         {login, saved}, failed);
     };
-    const auto addLatinName = [save, login, keysWait = TypeAhead::pause(this)](FMasterDto guest) {
+    const auto addLatinName = [save, login, keysWait = TypeAhead::pauseInput(this)](FMasterDto guest) {
         NameSplitUtil::fetchLatinName(guest.masterGuest.name,
                                       {login, [save, guest, keysWait](const QString &latin) mutable {
                                            guest.masterGuest.name2 = latin;
@@ -451,5 +452,5 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
     }
     for (int i = 0; i < stay->rsvSrcList.size(); ++i)
         if (stay->rsvSrcList[i].id.toString() == room.masterRsvSrcId)
-            rename(roomOf(*stay, i));
+            rename(createRoomStay(*stay, i));
 }

@@ -44,7 +44,7 @@ private:
     // Saves the name that the user has typed for a room. Continues even if the user has left this step. `previousName`
     // is the name that the list showed before.
     void saveName(const RoomLine &room, const QString &previousName);
-    ChosenRooms selectedRooms() const;
+    SelectedRooms selectedRooms() const;
 
     ButtonBar *allBtnBar;
     Grid *dgSumery, *dgDetail, *freeRooms;

@@ -61,7 +61,7 @@ void ResrvStep3::confirm(const Callback<> &allowed)
 
 void ResrvStep3::confirmBlocksFrom(int index, const Callback<> &allowed)
 {
-    while (index < stay->rsvSrcList.size() && !isOpen(*stay, stay->rsvSrcList[index]))
+    while (index < stay->rsvSrcList.size() && !isBlockEditable(*stay, stay->rsvSrcList[index]))
         ++index;
     if (index >= stay->rsvSrcList.size())
         return allowed();

@@ -25,7 +25,7 @@ QString roomCountText(const FMasterDto &stay)
 {
     QStringList rooms;
     for (const auto &block : stay.rsvSrcList)
-        if (const int count = block.rmnum + arrangedRooms(stay, block); count > 0 && !block.rmtype.isEmpty())
+        if (const int count = block.rmnum + countAssignedRooms(stay, block); count > 0 && !block.rmtype.isEmpty())
             rooms.append(QString::number(count) + QStringLiteral(" × ") + block.rmtype);
     return rooms.join(QStringLiteral(", "));
 }
@@ -83,11 +83,13 @@ StaySummary *salesSummary(ShownStay &stay)
 {
     return new StayLines(
         stay,
-        {{"market_colon", [](const FMasterDto &stay) { return described(stay.masterBase.market, stay.marketDes); }},
-         {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }},
-         {"ditch_colon", [](const FMasterDto &stay) { return described(stay.masterBase.channel, stay.channelDes); }},
+        {{"market_colon",
+          [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},
+         {"source_colon", [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.src, stay.srcDes); }},
+         {"ditch_colon",
+          [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.channel, stay.channelDes); }},
          {"res_type_colon", [](const FMasterDto &stay) { return stay.rsvTypeDes; }},
          {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
          {"commission_code_colon",
-          [](const FMasterDto &stay) { return described(stay.masterBase.cmscode, stay.cmsCodeDes); }}});
+          [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.cmscode, stay.cmsCodeDes); }}});
 }

@@ -2,8 +2,8 @@
 
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
-#include "hotel/sales/budget_figures.h"
 #include "hotel/sales/budget_service.h"
+#include "hotel/sales/budget_tables.h"
 #include "hotel/staff/session.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/form_dialog.h"
@@ -173,7 +173,7 @@ public:
              .allowsNegative = true});
         days->setMinimumSize(Theme::size(860), Theme::size(190));
         auto *sum = new QLabel;
-        setLook(sum, "title");
+        setStyleClass(sum, "title");
         connect(days, &AutoSaveSheet::changed, sum,
                 [=, this] { sum->setText(BudgetWeek::total(days->rows()).toString()); });
         showTitleBar(true);

@@ -227,7 +227,7 @@ WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &weekdayValues)
 
 void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
 {
-    const auto weekdayValues = quota.isValid() ? QuotaInput::weekdaysOf(quota) : QVariantMap();
+    const auto weekdayValues = quota.isValid() ? QuotaInput::toWeekdays(quota) : QVariantMap();
     auto *weekdays = this->createWeekdayRows(weekdayValues);
     auto *mode = new ChoiceBox(modes);
     auto *dates = new QLineEdit;
@@ -240,7 +240,7 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
         if (mode->value() == u"range")
             weekdays->setAvailableDays(begin->selectedDate().date(), end->selectedDate().date());
         else
-            weekdays->setAvailableDays(quotaDates(dates->text()).value_or(QList<QDate>()));
+            weekdays->setAvailableDays(parseQuotaDates(dates->text()).value_or(QList<QDate>()));
     };
     const auto activityEnd = activity.endDatetime.date();
     const auto activityEndError = [=](const QDate &day) {
@@ -249,7 +249,7 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
                                                              DateUtils::formatDate(activityEnd.startOfDay()));
     };
     const auto datesError = [=](const QVariant &text) {
-        const auto days = quotaDates(text.toString());
+        const auto days = parseQuotaDates(text.toString());
         return days ? activityEndError(*std::ranges::max_element(*days))
                     : LanguageUtil::getMessage(Language::text("quota_dates_wrong"), Language::text("quota_dates_hint"));
     };
@@ -274,7 +274,7 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
             if (typed["mode"] == QVariant("range"))
                 input.periods = {{typed["begin"].toDate(), typed["end"].toDate()}};
             else
-                for (const auto &day : quotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
+                for (const auto &day : parseQuotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
                     input.periods.append({day, day});
             const auto records = input.toRecords(kind.begin, kind.end);
             if (records.isEmpty())

@@ -19,7 +19,7 @@ QWidget *salesGroupControls(SuggestDataGrid *)
 {
     auto *addSalesGroup = pushButton("sales_team_manage", qApp, [] { openScreen(StaticConst::CLIENT_SALESGROUP); });
     addSalesGroup->setIcon(icon("add"));
-    setLook(addSalesGroup, "link");
+    setStyleClass(addSalesGroup, "link");
     if (!Views::hasClient(StaticConst::CLIENT_SALESGROUP))
         addSalesGroup->hide();
     return addSalesGroup;

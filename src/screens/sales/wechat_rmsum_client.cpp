@@ -90,7 +90,7 @@ WechatRmsumClient::WechatRmsumClient()
     , days(new RPDatePad)
 {
     setRefreshEnable(true);
-    setLook(title, "title");
+    setStyleClass(title, "title");
     days->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
                                          payMethods = found;
@@ -114,7 +114,7 @@ WechatRmsumClient::WechatRmsumClient()
     connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showDays);
     connect(actions, &ActionList::done, this, &WechatRmsumClient::showDays);
     auto *calendar = new QFrame;
-    setLook(calendar, "card");
+    setStyleClass(calendar, "card");
     Column{title, {makeScrollArea(days), 1}}.attachTo(calendar);
     Column{new ActionBar(actions), {Row{noMargin, {products, 2}, {calendar, 1}}, 1}}.attachTo(this);
 }

@@ -181,7 +181,7 @@ QString validateRatio(const QVariant &input)
 FormField notSyncedNote()
 {
     auto *label = new QLabel;
-    setLook(label, "muted");
+    setStyleClass(label, "muted");
     label->setWordWrap(true);
     const auto text = [](const QVariant &user) {
         return value(user, "sync") == QVariant(1) ? Language::text("users_not_here") : QString();
@@ -234,7 +234,7 @@ AuthClient::AuthClient(const Fields &inputs)
                             },
                         .icon =
                             [](const QVariant &user) {
-                                return swatch(
+                                return colourSwatch(
                                     Theme::colour(value(user, "sync") == QVariant(0) ? Theme::Green : Theme::Error));
                             }},
                        codeColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),

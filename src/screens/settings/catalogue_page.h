@@ -20,7 +20,7 @@ QList<FormField> nameFields(const char *noDescription = "input_descript");
 QList<FormField> orderFields();
 SuggestDataInput *codeInput(const char *list, const char *condition = nullptr);
 
-Callback<> withToast(const char *text, const Callback<> &done);
+Callback<> showToastAndContinue(const char *text, const Callback<> &done);
 
 // Returns the action that deletes a record after a confirmation. `name` returns the record's name for this question, or
 // an empty text if the record can't be deleted.
@@ -36,7 +36,7 @@ Action<T> deleteAction(std::function<void(const T &, const Callback<> &)> remove
             [name](const T &code) { return LanguageUtil::getMessage(Language::text("catalogue_delete"), name(code)); },
         .call =
             [remove = std::move(remove)](const T &code, const CompletionHandler &done) {
-                remove(code, withToast("delete_successs", done));
+                remove(code, showToastAndContinue("delete_successs", done));
             }};
 }
 
@@ -140,7 +140,7 @@ private:
                                                   }});
         };
         const auto save = [save = config.save](const T &input, const T &before, const Saved &saved) {
-            save(input, before, withToast("comm_save_success", saved));
+            save(input, before, showToastAndContinue("comm_save_success", saved));
         };
         return {.find = find,
                 .add = [save](const T &input, const Saved &saved) { save(input, T(), saved); },

@@ -53,7 +53,7 @@ QVariantList excludeRoomFees(QVariantList codes, const QString &option)
 FormField Catalogue::permissionNote(bool showsGroupNote)
 {
     auto *label = new QLabel;
-    setLook(label, "muted");
+    setStyleClass(label, "muted");
     label->setWordWrap(true);
     const auto text = [showsGroupNote](const QVariant &code) {
         if (UserManager::checkAuth(permission) != "1")
@@ -84,7 +84,7 @@ SuggestDataInput *Catalogue::codeInput(const char *list, const char *condition)
     return new SuggestDataInput(SuggestCodeDescript, serverList(list, condition));
 }
 
-Callback<> Catalogue::withToast(const char *text, const Callback<> &done)
+Callback<> Catalogue::showToastAndContinue(const char *text, const Callback<> &done)
 {
     return {UserManager::sessionContext(), [=] {
                 showToast(Language::text(text));
@@ -201,23 +201,24 @@ Callback<> updateJournalRules(const CodeTransaction &code, const Callback<> &don
 
 Action<CodeTransaction> haltAction(bool halts)
 {
-    return {
-        .caption = halts ? "catalogue_stop" : "start_use",
-        .icon = halts ? "lock" : "unlock",
-        .isShown = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
-        .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
-        .call =
-            [halts](const CodeTransaction &shown, const CompletionHandler &done) {
-                const auto showSuccess = Catalogue::withToast(halts ? "catalogue_stopped" : "catalogue_started", done);
-                const auto halt = [=](const QVariantList &current) {
-                    auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
-                    code.isHalt = halts ? "T" : "F";
-                    CodeFacadeService::updateCode(QVariant::fromValue(code), {}, updateJournalRules(code, showSuccess));
-                };
-                FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
-                                                        bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
-                                                        {UserManager::sessionContext(), halt});
-            }};
+    return {.caption = halts ? "catalogue_stop" : "start_use",
+            .icon = halts ? "lock" : "unlock",
+            .isShown = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
+            .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
+            .call =
+                [halts](const CodeTransaction &shown, const CompletionHandler &done) {
+                    const auto showSuccess =
+                        Catalogue::showToastAndContinue(halts ? "catalogue_stopped" : "catalogue_started", done);
+                    const auto halt = [=](const QVariantList &current) {
+                        auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
+                        code.isHalt = halts ? "T" : "F";
+                        CodeFacadeService::updateCode(QVariant::fromValue(code), {},
+                                                      updateJournalRules(code, showSuccess));
+                    };
+                    FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
+                                                            bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
+                                                            {UserManager::sessionContext(), halt});
+                }};
 }
 
 template <class T>
@@ -316,7 +317,7 @@ Catalogue::Page<InterfaceMap>::Config interfaces(const Catalogue::Page<Interface
 
 } // namespace
 
-CodePage *CodePage::make(CodeCatalogue::Kind kind)
+CodePage *CodePage::create(CodeCatalogue::Kind kind)
 {
     switch (kind) {
     case CodeCatalogue::CodeBases:

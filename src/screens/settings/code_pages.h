@@ -20,7 +20,7 @@ class CodePage : public QWidget
     Q_OBJECT
 
 public:
-    static CodePage *make(CodeCatalogue::Kind kind);
+    static CodePage *create(CodeCatalogue::Kind kind);
     virtual void show(const CodeCatalogue &catalogue) = 0;
     virtual void reload() = 0;
 };

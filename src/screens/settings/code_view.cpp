@@ -47,7 +47,7 @@ void CodeView::open(int catalogue)
     const auto &definition = codeCatalogues()[catalogue];
     auto &page = pagesByKind[definition.kind];
     if (!page) {
-        page = CodePage::make(definition.kind);
+        page = CodePage::create(definition.kind);
         pages->addWidget(page);
     }
     pages->setCurrentWidget(page);

@@ -77,7 +77,7 @@ void editSetting(const QVariant &row, const CompletionHandler &done)
                    : Language::text(setting.range);
     };
     auto *range = new QLabel;
-    setLook(range, "muted");
+    setStyleClass(range, "muted");
     range->setWordWrap(true);
     QList<FormField> fields{
         {"value", "setting_value", createEditor(setting), FieldRules{.check = checkValue, .wide = true}}};

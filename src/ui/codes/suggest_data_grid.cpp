@@ -49,7 +49,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { clicked(cell.row()); });
 
     setText(emptyLabel, "list_nothing_found");
-    setLook(emptyLabel, "muted");
+    setStyleClass(emptyLabel, "muted");
     setText(btnOk, "okLabel");
     setText(btnReverse, "inverse_choose");
     if (!list.multiple)
@@ -168,7 +168,7 @@ void SuggestDataGrid::clicked(int row)
 {
     chosenByUser = true;
     if (list.tree && grid->model()->isBranch(row)) {
-        if (!grid->isArrowPressed() && !list.needsOkButton)
+        if (!grid->wasCellControlClicked() && !list.needsOkButton)
             grid->expandItem(row, !grid->model()->isOpen(row));
         Q_EMIT categoryOpened();
     } else if (!list.multiple && !list.needsOkButton) {

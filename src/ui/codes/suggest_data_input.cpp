@@ -173,7 +173,7 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
     updateListVisibility();
     if (isValidating) {
         if (!commitTypedCode() && heldKeys) {
-            TypeAhead::discardQueue();
+            TypeAhead::discardQueuedInput();
             edit->setFocus(Qt::PopupFocusReason);
         }
     } else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.dependsOnText))
@@ -214,7 +214,7 @@ void SuggestDataInput::fetchRows()
         }
         finishFetching();
         if (heldKeys)
-            TypeAhead::discardQueue();
+            TypeAhead::discardQueuedInput();
         heldKeys.reset();
         // The request has failed, so the typed code can't be validated. It is accepted without a description.
         if (isValidating) {
@@ -320,7 +320,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     const bool needsRecords =
         !hasCurrentRows() || (leaves && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
     if ((isNavigation || leaves) && needsRecords && (requestedText || searchTimer.isActive())) {
-        heldKeys = TypeAhead::pause(this, *key);
+        heldKeys = TypeAhead::pauseInput(this, *key);
         isCommittedByEnter = leaves && !byTab;
         return true;
     }
@@ -328,7 +328,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     // the list stays open. The keys that they have typed for the next field are discarded.
     if (std::exchange(isCommittedByEnter, false) && leaves && list.isServerSearch && isDropDownOpen() &&
         candidates.rows().size() > 1 && candidates.find(text(), nullptr).isEmpty()) {
-        TypeAhead::discardQueue();
+        TypeAhead::discardQueuedInput();
         return true;
     }
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
@@ -357,7 +357,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     const auto typed = text().trimmed();
     const bool isBeginning = isTyped && offered && !chosen && !candidates.find(typed).isValid();
     if (isBeginning && list.exists && checkedCode.first != typed) {
-        heldKeys = TypeAhead::pause(this, *key);
+        heldKeys = TypeAhead::pauseInput(this, *key);
         list.exists(typed, {this, [this, typed](bool exists) {
                                 checkedCode = {typed, exists};
                                 heldKeys.reset();
@@ -403,7 +403,7 @@ bool SuggestDataInput::commitBeforeCommand(const QKeyEvent &command)
         return true;
     const bool good = commitTypedCode();
     if (isValidating)
-        heldKeys = TypeAhead::pause(this, command);
+        heldKeys = TypeAhead::pauseInput(this, command);
     else if (!good && !focusInvalidField(this))
         edit->setFocus(Qt::PopupFocusReason);
     return good && !isValidating;
@@ -498,7 +498,7 @@ bool SuggestDataInput::commitTypedCode()
     rejectLeftField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
     // If the focus is still here, keys are ignored for a moment, until the user has noticed the error.
     if (edit->hasFocus())
-        TypeAhead::rejectTyping({}, TypeAhead::shortTypingPause);
+        TypeAhead::ignoreKeysUntilPause({}, TypeAhead::shortTypingPause);
     Q_EMIT codeRejected(wrong.first());
     return false;
 }

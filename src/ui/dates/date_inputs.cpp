@@ -63,8 +63,9 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
         // Shows an error, because the field still contains the previous day.
         rejectLeftField(this, Language::text("day_is_picked"));
-        TypeAhead::rejectTyping({}); // ignores the following keys, because the user thinks that they are typing a date
-        closeDropDown();             // otherwise, the Enter after the typed date would select a day in the calendar
+        TypeAhead::ignoreKeysUntilPause(
+            {});         // ignores the following keys, because the user thinks that they are typing a date
+        closeDropDown(); // otherwise, the Enter after the typed date would select a day in the calendar
         return true;
     }
     if (event->modifiers() & ~Qt::KeypadModifier)

@@ -154,7 +154,7 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
     lastYear = makeArrowButton("first", -12);
     nextYear = makeArrowButton("last", 12);
     title->setAlignment(Qt::AlignCenter);
-    setLook(title, "title");
+    setStyleClass(title, "title");
     Column{Row{noMargin, lastYear, makeArrowButton("left", -1), {title, 1}, makeArrowButton("right", 1), nextYear},
            {grid, 1}}
         .attachTo(this);
@@ -195,7 +195,7 @@ QList<DayCell> DatePad::makeCells() const
     lastYear->setVisible(rules->yearNavigationEnabled);
     nextYear->setVisible(rules->yearNavigationEnabled);
     title->setText(monthTitle(month, *rules));
-    grid->setHeads(weekdayHeaders(rules->firstDayOfWeek, rules->dayNames));
+    grid->setHeaders(weekdayHeaders(rules->firstDayOfWeek, rules->dayNames));
     return monthCells(month, *rules, selected);
 }
 
@@ -226,7 +226,7 @@ RangeDatePad::RangeDatePad(QWidget *parent)
 {
     Column{grid}.attachTo(this);
     followLanguage(this, [this] {
-        grid->setHeads(weekdayHeaders());
+        grid->setHeaders(weekdayHeaders());
         updateCells();
     });
 }

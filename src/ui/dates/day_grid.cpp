@@ -14,7 +14,7 @@ DayGrid::DayGrid(int columns, QWidget *parent)
     setMouseTracking(true);
 }
 
-void DayGrid::setHeads(const QStringList &newHeads)
+void DayGrid::setHeaders(const QStringList &newHeads)
 {
     heads = newHeads;
     update();

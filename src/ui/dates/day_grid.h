@@ -27,7 +27,7 @@ class DayGrid : public QWidget, public ItemKeyProvider
 public:
     explicit DayGrid(int columns = 7, QWidget *parent = nullptr);
 
-    void setHeads(const QStringList &heads);
+    void setHeaders(const QStringList &heads);
     void setCells(const QList<DayCell> &cells);
     const QList<DayCell> &cells() const { return shown; }
     // Returns the position of a cell. Negative indexes stand for the column headers.

@@ -23,7 +23,7 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
         followLanguage(name,
                        [name, day = line.day] { name->setProperty("text", DateUtils::getWeekNameOfDayNum(day)); });
         line.date = new QLabel;
-        setLook(line.date, "muted");
+        setStyleClass(line.date, "muted");
         formFields += {{}, nullptr, line.date, {.header = name}};
         for (auto field : fieldsOf(line.day)) {
             field.rules.sharesCaption = true;

@@ -48,7 +48,7 @@ NumericTextinput::NumericTextinput(const AmountFormat &format, QWidget *parent)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setValidator(new AmountValidator(this));
-    TypeAhead::guardAmountField(this);
+    TypeAhead::protectAmountField(this);
     connect(this, &QLineEdit::textChanged, this, &NumericTextinput::valueChanged);
 }
 

@@ -117,7 +117,7 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         return setCursorPosition(editManager.editablePosition(0));
     if (event->matches(QKeySequence::Paste) && !isReadOnly()) {
         showFieldHint(this, Language::text("qod_input_invalid"));
-        TypeAhead::discardQueue(this);
+        TypeAhead::discardQueuedInput(this);
     }
     isWithoutKeyPress = wasClicked = false;
     const TextWithCaret before = currentText();

@@ -243,7 +243,7 @@ ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *p
 {
     auto *main = new QToolButton;
     for (auto *button : {main, more})
-        setLook(button, "tile");
+        setStyleClass(button, "tile");
     setText(main, textKey);
     main->setIcon(icon);
     more->setIcon(::icon("right"));

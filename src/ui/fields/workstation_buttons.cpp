@@ -23,7 +23,7 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     setIcon(::icon("rebuild"));
     ::setTip(this, "reset_cache_label");
     auto *folder = new QPushButton;
-    setLook(folder, "link");
+    setStyleClass(folder, "link");
     ::setText(folder, "open_data_folder");
     folder->setFocusPolicy(Qt::NoFocus); // so that Enter presses OK instead of this button
     connect(folder, &QPushButton::clicked, this,
@@ -48,7 +48,7 @@ void ResetCacheButton::confirm()
 SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
     : QComboBox(parent)
 {
-    setLook(this, "flat");
+    setStyleClass(this, "flat");
     for (const auto &locale : LanguageUtil::getLocales())
         addItem(locale.label, locale.code);
     setCurrentIndex(findData(Language::locale()));

@@ -85,13 +85,13 @@ void ButtonBar::setTexts(const QStringList &textKeys)
         ::setText(buttons[i], captions[i]);
     buttons.first()->setHidden(captions.isEmpty());
     setSelectedIndex(captions.isEmpty() ? -1 : previousIndex);
-    setLook(this, captions.isEmpty() ? "" : "segments");
+    setStyleClass(this, captions.isEmpty() ? "" : "segments");
 }
 
 void ButtonBar::addButton()
 {
     auto *button = new Segment;
-    setLook(button, "segment");
+    setStyleClass(button, "segment");
     button->setMaximumWidth(Theme::size(maxButtonWidth));
     button->setCheckable(true);
     button->setAutoExclusive(true);

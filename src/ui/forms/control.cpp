@@ -79,7 +79,7 @@ const QLineEdit *Control::modifiedLineEdit(const QWidget *control)
     return found == lines.end() ? nullptr : *found;
 }
 
-bool Control::isStoredUnchanged(QVariant record, const QByteArray &name, const QWidget *control)
+bool Control::canStoreValue(QVariant record, const QByteArray &name, const QWidget *control)
 {
     const auto typed = toControlValue(control, 7);
     return setValue(record, name, typed) && toControlValue(control, ::value(record, name)) == typed;
@@ -90,7 +90,7 @@ void Control::onEdited(QWidget *control, QObject *owner, std::function<void()> h
     new EditListener(control, owner, std::move(handler));
 }
 
-QAbstractItemView *Control::tableOf(const QWidget *field)
+QAbstractItemView *Control::tableOfCellEditor(const QWidget *field)
 {
     // In a drop-down field, a part of the cell editor has the focus.
     for (const auto *parent = field ? field->parentWidget() : nullptr; parent; parent = parent->parentWidget())

@@ -20,12 +20,12 @@ void writeValue(QWidget *control, const QVariant &value);
 // Returns the line edit in which the user has typed since the program last set its text, or null.
 const QLineEdit *modifiedLineEdit(const QWidget *control);
 // Whether the record's field `name` has a type that can store the values of this control.
-bool isStoredUnchanged(QVariant record, const QByteArray &name, const QWidget *control);
+bool canStoreValue(QVariant record, const QByteArray &name, const QWidget *control);
 // Calls `handler` when the user has changed the value and finished typing.
 void onEdited(QWidget *control, QObject *owner, std::function<void()> handler);
 
 // Returns the table if `field` is the editor of one of its cells or a part of it, otherwise null.
-QAbstractItemView *tableOf(const QWidget *field);
+QAbstractItemView *tableOfCellEditor(const QWidget *field);
 
 } // namespace Control
 

@@ -23,7 +23,7 @@ namespace {
 QLabel *makeMessageLabel(const QWidget *field, const QString &text)
 {
     auto *tip = new QLabel(text, field->window());
-    setLook(tip, "errorTip");
+    setStyleClass(tip, "errorTip");
     tip->hide();
     return tip;
 }
@@ -80,7 +80,7 @@ void showMessageBeside(QWidget *tip, const QWidget *field)
     else
         tip->move(bestCorner);
     tip->show();
-    Popup::raiseNote(tip, field);
+    Popup::raiseFieldMessage(tip, field);
 }
 
 QWidget *finalFocusProxy(QWidget *field)
@@ -211,7 +211,7 @@ static QPointer<QWidget> hintedField;
 
 bool rejectField(QWidget *field, const QString &reason)
 {
-    TypeAhead::discardQueue(field);
+    TypeAhead::discardQueuedInput(field);
     if (hintedField == field || (hintedField && !Control::inputError(hintedField).isEmpty()))
         // The shown message repeats this error, or belongs to another field that will be rejected later.
         delete lastHint;

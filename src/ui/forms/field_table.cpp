@@ -372,7 +372,7 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
         return;
     }
     if (!std::exchange(row.isStorageChecked, true) && !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control))
-        Q_ASSERT_X(Control::isStoredUnchanged(record, row.name, row.control), record.typeName(),
+        Q_ASSERT_X(Control::canStoreValue(record, row.name, row.control), record.typeName(),
                    row.name + " can't store the value of its control");
     const auto stored = ::value(record, row.name);
     // A field with `isSetByServer` isn't saved, so the record doesn't contain what the user has typed there. The text

@@ -65,6 +65,6 @@ void FormDialog::closeAndReport()
 void FormDialog::addLink(const QString &textKey, std::function<void()> function)
 {
     auto *link = makeActionButton(textKey, std::move(function));
-    setLook(link, "link");
+    setStyleClass(link, "link");
     buttons->insertWidget(0, link);
 }

@@ -230,7 +230,7 @@ void selectText(QWidget *field)
         QMetaObject::invokeMethod(field, select, Qt::QueuedConnection);
 }
 
-void goToNextField(QWidget *area, bool forward)
+void focusNextField(QWidget *area, bool forward)
 {
     auto *from = area->focusWidget();
     // Qt also calls focusNextPrevChild() when the focused button is hidden or disabled. In this case, the container
@@ -238,7 +238,7 @@ void goToNextField(QWidget *area, bool forward)
     const auto isUsable = [](const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); };
     if (const auto *button = qobject_cast<QAbstractButton *>(from); button && !button->isCheckable() && !isUsable(from))
         if (auto *container = OCContainer::containerOf(from); container && isUsable(container))
-            return container->parkFocus();
+            return container->moveFocusToContainer();
     if (auto *field = nextField(area, from ? from : area, forward))
         field->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }
@@ -294,4 +294,4 @@ private:
 
 } // namespace
 
-void afterFocusChange(QWidget *owner, std::function<void()> move) { new PendingFocusMove(owner, std::move(move)); }
+void runAfterFocusChange(QWidget *owner, std::function<void()> move) { new PendingFocusMove(owner, std::move(move)); }

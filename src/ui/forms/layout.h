@@ -119,10 +119,10 @@ void selectText(QWidget *field);
 // Focuses the next field inside `area`, or the previous one. For widgets in which Tab must not leave the area. Qt's own
 // focusNextPrevChild() can't be used, because it also stops at widgets that only forward the focus to a field, and then
 // skips the fields in between.
-void goToNextField(QWidget *area, bool forward);
+void focusNextField(QWidget *area, bool forward);
 // Runs `move`, which sets the focus, when the current focus change has ended. Doesn't run it if the user has clicked a
 // text field or a button meanwhile. Keys pressed before `move` has run go to the field that it focuses.
-void afterFocusChange(QWidget *owner, std::function<void()> move);
+void runAfterFocusChange(QWidget *owner, std::function<void()> move);
 
 template <class L>
 void LayoutBuilder<L>::attachTo(QWidget *widget) const

@@ -35,7 +35,7 @@ StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *
     : OCPanel(parent)
     , stepName(stepName)
 {
-    setLook(this, "card");
+    setStyleClass(this, "card");
     setTitle(titleKey);
     setCursor(Qt::PointingHandCursor);
 }
@@ -51,7 +51,7 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     , pages(new QStackedWidget(this))
 {
     for (auto *button : {previousButton, currentButton, nextButton}) {
-        setLook(button, "side");
+        setStyleClass(button, "side");
         button->hide();
     }
     previousButton->setIcon(icon("up"));
@@ -132,7 +132,7 @@ void StepContainer::runInStep(const QString &stepName, const std::function<void(
 {
     showStep(step(stepName), [=, this] {
         if (current->stepName != stepName || !current->isEnabled())
-            TypeAhead::rejectAction(Language::text(step(stepName)->title()));
+            TypeAhead::reportUnavailableAction(Language::text(step(stepName)->title()));
         else if (action)
             action();
     });
@@ -269,7 +269,7 @@ bool StepContainer::eventFilter(QObject *object, QEvent *event)
     // reason, for example because the window has become active again, nothing happens.
     if (object == nextButton && event->type() == QEvent::FocusIn &&
         static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason)
-        afterFocusChange(this, [this] {
+        runAfterFocusChange(this, [this] {
             // While a step closes, the button may get the focus for a short time. That must not open the next step.
             if (nextButton->hasFocus())
                 goToNextStep();

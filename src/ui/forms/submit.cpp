@@ -166,8 +166,8 @@ private:
     void waitFor(SuggestDataInput *code = nullptr)
     {
         if (!busy) {
-            busy = Service::showBusy({this, [this] { end(); }});
-            inputPause = TypeAhead::pause(part());
+            busy = Service::blockWindow({this, [this] { end(); }});
+            inputPause = TypeAhead::pauseInput(part());
         }
         if (!code)
             return;
@@ -234,13 +234,13 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
             return std::exchange(busy, {}) != nullptr;
         }
         BusyToken busy;
-        std::shared_ptr<void> inputPause = TypeAhead::pause();
+        std::shared_ptr<void> inputPause = TypeAhead::pauseInput();
     };
     auto *waiting = new CodeListWait(*code);
-    waiting->busy = Service::showBusy({waiting, [=] {
-                                           if (waiting->stopWaiting())
-                                               then();
-                                       }});
+    waiting->busy = Service::blockWindow({waiting, [=] {
+                                              if (waiting->stopWaiting())
+                                                  then();
+                                          }});
     const auto handleValidation = [=] {
         if (waiting->stopWaiting())
             runAfterCodesLoaded(screen, then);

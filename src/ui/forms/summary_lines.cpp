@@ -17,7 +17,7 @@ QGridLayout *summaryTable(QWidget *content)
 ElidedLabel *summaryCaption(const char *textKey)
 {
     auto *label = new ElidedLabel;
-    setLook(label, "muted");
+    setStyleClass(label, "muted");
     setCaption(label, textKey);
     return label;
 }
@@ -38,7 +38,7 @@ SummaryLines::SummaryLines(QWidget *content, const QList<const char *> &lines)
 void SummaryLines::setText(int line, const QString &text, const char *styleClass)
 {
     values[line]->setText(text);
-    setLook(values[line], styleClass);
+    setStyleClass(values[line], styleClass);
     values[line]->setVisible(!text.isEmpty());
     captions[line]->setVisible(!text.isEmpty());
 }

@@ -8,7 +8,7 @@ const UnsavedChanges *UnsavedChanges::find(const QWidget *part, Purpose purpose)
     const auto drafts = part->findChildren<const UnsavedChanges *>();
     const auto found = std::ranges::find_if(drafts, [purpose](const UnsavedChanges *draft) {
         const auto &callbacks = draft->callbacks;
-        return callbacks.isModified() || (purpose == Saving && callbacks.isReady && callbacks.isReady());
+        return callbacks.isModified() || (purpose == Saving && callbacks.isReadyToSave && callbacks.isReadyToSave());
     });
     return found == drafts.end() ? nullptr : *found;
 }

@@ -20,7 +20,8 @@ public:
         std::function<bool()> isModified;
         std::function<void()> discard;
         std::function<void(const Callback<> &saved)> save{}; // optional; adds a Save button to the question
-        std::function<bool()> isReady{}; // optional; whether the form can be saved although the user hasn't edited it
+        std::function<bool()>
+            isReadyToSave{}; // optional; whether the form can be saved although the user hasn't edited it
     };
     // `owner` is a widget on the screen, or a child object of such a widget.
     UnsavedChanges(QObject *owner, const Callbacks &callbacks)

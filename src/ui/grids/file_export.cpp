@@ -95,7 +95,7 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
                 sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
             }
             sheet += "</row>";
-            if (model.tree && !isNotLoaded(row))
+            if (model.tree && !hasUnloadedLines(row))
                 add(value(row, "children").value<QVariantList>());
         }
     };

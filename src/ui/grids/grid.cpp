@@ -38,7 +38,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
     horizontalHeader()->setResizeContentsPrecision(50); // only the first rows determine the widths of the columns
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
         fittedRows.clear();
-        isFitByUser |= !fitting && QApplication::mouseButtons() && horizontalHeader()->underMouse();
+        areWidthsSetByUser |= !isFittingColumns && QApplication::mouseButtons() && horizontalHeader()->underMouse();
     });
     connect(records, &RecordModel::dataChanged, this, [this] { fittedRows.clear(); });
     connect(records, &RecordModel::rowsInserted, this, [this] { rowOrigin = Chosen; });
@@ -69,7 +69,7 @@ void Grid::setColumns(const QList<GridColumn> &columns)
             setSelectionMode(ExtendedSelection);
     }
     fittedRows.clear();
-    isFitted = isFitByUser = false;
+    areColumnsFitted = areWidthsSetByUser = false;
 }
 
 void Grid::setRowColour(RowColour function)
@@ -146,7 +146,8 @@ void Grid::setRows(const QVariantList &rows)
         selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(top);
-    if (!isFitted || mustFitColumnsAgain()) // if no text is cut off, the columns have the same widths on all pages
+    if (!areColumnsFitted ||
+        mustFitColumnsAgain()) // if no text is cut off, the columns have the same widths on all pages
         fitColumns();
     isReplacingRows = false;
     if (hadSelection)
@@ -264,7 +265,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     if (isPassed)
         setCurrentIndex(typed);
     else if (step)
-        rowOrigin = GoneOn;
+        rowOrigin = ReachedByEnter;
     if (const auto rows = std::exchange(rowsAfterEditing, {}))
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
@@ -279,16 +280,16 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     } while (isPassed && next.isValid() && !isEditable(next));
     if (isEditable(next)) {
         setCurrentIndex(next);
-        rowOrigin = GoneOn;
-    } else if (rowOrigin == GoneOn) {
-        rowOrigin = Ended;
+        rowOrigin = ReachedByEnter;
+    } else if (rowOrigin == ReachedByEnter) {
+        rowOrigin = EndOfList;
     }
 }
 
 // Goes on after Enter, or after Tab if `step` is 1, or -1 with Shift. After a correction, stays in the row.
 void Grid::leaveFilledCell(int step)
 {
-    rowOrigin = GoneOn;
+    rowOrigin = ReachedByEnter;
     if ((step == 0 || !selectNextInRow(step)) && !isCorrecting && step >= 0)
         selectCellToFill(step == 0);
 }
@@ -328,7 +329,7 @@ void Grid::selectCellToFill(bool inSameColumn)
         next = find(0, 1);
     if (next.isValid())
         setCurrentIndex(next);
-    rowOrigin = GoneOn;
+    rowOrigin = ReachedByEnter;
 }
 
 // Some cell editors don't handle Tab, so Qt would move the focus out of the grid. Moves it to the next cell instead.
@@ -344,14 +345,15 @@ bool Grid::focusNextPrevChild(bool next)
     return true;
 }
 
-bool Grid::rejectsTyping() const
+bool Grid::rejectTypingIfNotEditable() const
 {
-    if (rowOrigin == Ended)
-        TypeAhead::rejectTyping(Language::text("list_ended"));
+    if (rowOrigin == EndOfList)
+        TypeAhead::ignoreKeysUntilPause(Language::text("list_ended"));
     else if (canEdit && !canEdit(currentIndex().isValid() ? records->row(currentIndex().row()) : QVariant()))
-        TypeAhead::rejectTyping({}); // ignores the following keys, so that canEdit isn't called again for each of them
-    else if (rowOrigin == GoneOn && !isCellToFill(editableCell()))
-        TypeAhead::rejectTyping(Language::text("list_row_unchosen"));
+        TypeAhead::ignoreKeysUntilPause(
+            {}); // ignores the following keys, so that canEdit isn't called again for each of them
+    else if (rowOrigin == ReachedByEnter && !isCellToFill(editableCell()))
+        TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
     else
         return false;
     return true;
@@ -359,7 +361,7 @@ bool Grid::rejectsTyping() const
 
 bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
 {
-    if (trigger == AnyKeyPressed && rejectsTyping())
+    if (trigger == AnyKeyPressed && rejectTypingIfNotEditable())
         return true;
     if (state() != EditingState)
         isCorrecting = !isCellToFill(cell);
@@ -383,7 +385,7 @@ QModelIndex Grid::editableCell() const
 void Grid::inputMethodEvent(QInputMethodEvent *event)
 {
     const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
-    if (isText && rejectsTyping())
+    if (isText && rejectTypingIfNotEditable())
         return;
     const bool isFirst = isText && state() != EditingState;
     if (isFirst)
@@ -441,7 +443,7 @@ bool Grid::toggleCell(const QModelIndex &cell)
 
 void Grid::mousePressEvent(QMouseEvent *event)
 {
-    OCContainer::endFocusParking(this);
+    OCContainer::stopIgnoringEnter(this);
     rowOrigin = Chosen;
     isPreselected = false;
     const auto cell = indexAt(event->pos());
@@ -489,7 +491,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
     const bool changesColumn = isToFill && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
     if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
-        OCContainer::endFocusParking(this);
+        OCContainer::stopIgnoringEnter(this);
         rowOrigin = changesColumn ? rowOrigin : Chosen;
     }
     if (isArrow && hasNoModifier && std::exchange(isPreselected, false))
@@ -505,16 +507,16 @@ void Grid::keyPressEvent(QKeyEvent *event)
     // focus, and the next Enter might press a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && hasNoModifier && state() != EditingState && isSignalConnected(pickedSignal)) {
-        if (!OCContainer::isRepeatedEnter(this))
+        if (!OCContainer::isEnterIgnored(this))
             pick(cell);
         else if (cell.isValid() &&
                  // The user has paused before this Enter, so it isn't an accidental repetition.
                  TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause)
-            TypeAhead::rejectTyping(Language::text("list_row_unchosen"));
+            TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
         return;
     }
     if (changesColumn && state() != EditingState) {
-        if (selectNextInRow(event->key() == Qt::Key_Left ? -1 : 1) && rowOrigin == GoneOn &&
+        if (selectNextInRow(event->key() == Qt::Key_Left ? -1 : 1) && rowOrigin == ReachedByEnter &&
             !isCellToFill(currentIndex()))
             selectCellToFill();
         return;
@@ -635,7 +637,7 @@ bool Grid::mustFitColumnsAgain() const
 void Grid::fitColumns()
 {
     const int count = records->columnCount();
-    if (isFitByUser || fitting || count < 2)
+    if (areWidthsSetByUser || isFittingColumns || count < 2)
         return;
     struct Column
     {
@@ -666,8 +668,8 @@ void Grid::fitColumns()
     QList<Column *> order;
     for (auto &column : columns)
         order << &column;
-    // Makes the widest text column narrower, so that the numbers fit. If the columns wouldn't fit even without the extra
-    // width for numbers, the user has to scroll anyway.
+    // Makes the widest text column narrower, so that the numbers fit. If the columns wouldn't fit even without the
+    // extra width for numbers, the user has to scroll anyway.
     if (widestTextColumn >= 0 && availableWidth + extraForNumbers >= 0) {
         const int reduction = std::clamp(-availableWidth, 0, columns[widestTextColumn].width / 2);
         columns[widestTextColumn].width -= reduction;
@@ -691,11 +693,11 @@ void Grid::fitColumns()
             if (isNearDefaultWidth(column.need, column.defaultWidth))
                 column.width = column.need;
     columns[remarkColumn < 0 ? columns.size() - 1 : remarkColumn].width += std::max(0, availableWidth);
-    fitting = true;
+    isFittingColumns = true;
     for (const auto &column : std::as_const(columns))
         setColumnWidth(column.number, column.width);
-    fitting = false;
-    isFitted = records->rowCount() > 0;
+    isFittingColumns = false;
+    areColumnsFitted = records->rowCount() > 0;
 }
 
 void Grid::resizeEvent(QResizeEvent *event)

@@ -87,8 +87,8 @@ public:
     using QTableView::edit;
     // Whether the user has selected the current row. False if it became the current one automatically, for example with
     // Enter in the row above.
-    bool isRowChosen() const { return rowOrigin == Chosen; }
-    void setRowChosen(bool chosen) { rowOrigin = chosen ? Chosen : GoneOn; }
+    bool isRowSelectedByUser() const { return rowOrigin == Chosen; }
+    void setRowSelectedByUser(bool chosen) { rowOrigin = chosen ? Chosen : ReachedByEnter; }
 
     // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell is still to be
     // filled. A frame shows the cell that receives typed text. Enter goes on to the next cell to fill in the same
@@ -101,7 +101,7 @@ public:
     QModelIndex editableCell() const;
 
     // Whether the last click was on the arrow of a branch, or on a checkbox or link.
-    bool isArrowPressed() const { return pressedRow.isEmpty(); }
+    bool wasCellControlClicked() const { return pressedRow.isEmpty(); }
     // Opens a branch, or closes it if `open` is false. Does nothing if canExpand returns false.
     void expandItem(int row, bool open = true);
     std::function<bool(const QVariant &row, bool opening)> canExpand;
@@ -146,7 +146,7 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
-    bool rejectsTyping() const;
+    bool rejectTypingIfNotEditable() const;
     void leaveFilledCell(int step);
     bool selectNextInRow(int step);
     void enableInputMethod();
@@ -165,10 +165,10 @@ private:
     bool isPreselected = false; // the selected row wasn't chosen by the user
     bool isCorrecting = false;  // the open cell editor replaces a value of a cell that wasn't to be filled
     // Whether the column widths are being computed, were computed, or were set by the user.
-    bool fitting = false, isFitted = false, isFitByUser = false;
+    bool isFittingColumns = false, areColumnsFitted = false, areWidthsSetByUser = false;
     bool hasMultilineCells = false;
     QSet<int> fittedRows{}; // rows whose height already fits their content
     // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
     // pressed Enter in the last row.
-    enum { Chosen, GoneOn, Ended } rowOrigin = Chosen;
+    enum { Chosen, ReachedByEnter, EndOfList } rowOrigin = Chosen;
 };

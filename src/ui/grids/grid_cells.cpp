@@ -200,7 +200,7 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     // If the text is an invalid date or number, shows the error and doesn't change the cell. Otherwise, the cell would
     // become empty.
     if (const auto error = fieldError(editor); !error.isEmpty() && value.typeId() != QMetaType::QString)
-        return showFieldHint(Control::tableOf(editor), error);
+        return showFieldHint(Control::tableOfCellEditor(editor), error);
     const auto *line = qobject_cast<QLineEdit *>(editor);
     const bool isEdited = value != editor->property("shown") || (line && line->isModified());
     if (isEdited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))

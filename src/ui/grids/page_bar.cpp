@@ -21,7 +21,7 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
 {
     const auto button = [this](std::function<int()> page) {
         auto *button = new QPushButton;
-        setLook(button, "page");
+        setStyleClass(button, "page");
         connect(button, &QPushButton::clicked, this, [this, page = std::move(page)] { goToPage(page()); });
         return button;
     };
@@ -46,7 +46,7 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     row->addWidget(inputPage);
     row.attachTo(this);
 
-    setLook(recordLabel, "muted");
+    setStyleClass(recordLabel, "muted");
     setPlaceholder(inputPage, "goto");
     inputPage->setFixedWidth(Theme::size(60));
     connect(inputPage, &QLineEdit::returnPressed, this, [this] {

@@ -96,7 +96,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     setSelectionMode(ContiguousSelection);
     setEditTriggers(AnyKeyPressed | EditKeyPressed | DoubleClicked);
     setVerticalScrollMode(ScrollPerPixel);
-    TypeAhead::guardAmountField(this);
+    TypeAhead::protectAmountField(this);
 
     // The columns that don't scroll are a separate table. It is placed above the row headers, which are as wide as
     // these columns.

@@ -53,7 +53,7 @@ void addChangedButton(const QObject *object, bool isTargetChanged)
 
 } // namespace
 
-void DoubleClickFilter::recordShown(const QObject *object) { addChangedButton(object, false); }
+void DoubleClickFilter::recordWidgetShown(const QObject *object) { addChangedButton(object, false); }
 
 void DoubleClickFilter::recordTargetChange(const QObject *object) { addChangedButton(object, true); }
 

@@ -30,7 +30,7 @@ bool FocusGuard::restoreFocus(QWidget *field) const
     if (isFocusChangeAllowed && !Popup::covers(next))
         return false;
     if (isFocusChangeAllowed)
-        Popup::focusAfterClose(next);
+        Popup::setFocusAfterClose(next);
     field->setFocus(Qt::NoFocusReason);
     // Input methods send their text to the widget of the last focusObjectChanged() signal. So the signal has to be
     // emitted again for this field.

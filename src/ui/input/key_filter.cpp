@@ -25,7 +25,7 @@ qint64 KeyFilter::now()
     return clock.elapsed();
 }
 
-void KeyFilter::rejectTyping(const QString &message, std::chrono::milliseconds requiredPause)
+void KeyFilter::ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause)
 {
     isActive = true;
     isFieldRejected = message.isEmpty();
@@ -36,22 +36,22 @@ void KeyFilter::rejectTyping(const QString &message, std::chrono::milliseconds r
     }
 }
 
-void KeyFilter::stopRejecting()
+void KeyFilter::stopIgnoringKeys()
 {
     isActive = false;
     delete toast;
 }
 
-bool KeyFilter::rejects(const QKeyEvent &key) const
+bool KeyFilter::ignoresKey(const QKeyEvent &key) const
 {
     // If the user presses Esc or Ctrl+A, they have noticed the error and will type the text again.
     const bool startsAgain = key.key() == Qt::Key_Escape || (isFieldRejected && key.matches(QKeySequence::SelectAll));
-    return isRejecting() && !startsAgain;
+    return isIgnoringKeys() && !startsAgain;
 }
 
 bool KeyFilter::filterKeyPress(const QKeyEvent &key)
 {
-    const bool isRejected = rejects(key);
+    const bool isRejected = ignoresKey(key);
     idleBeforeKey = now() - lastKeyTime;
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
         recordTyping();
@@ -86,7 +86,7 @@ void KeyFilter::recordFormShown(const QObject *form)
         *known = now();
 }
 
-bool KeyFilter::isBeforeFormShown(const QWidget *widget, qint64 pressedAt) const
+bool KeyFilter::wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedAt) const
 {
     for (; widget; widget = widget->parentWidget())
         if (formShownAt.value(widget, pressedAt) > pressedAt)

@@ -18,11 +18,11 @@ public:
 
     // Ignores all keys until the user pauses for the time `requiredPause`. If `message` isn't empty, shows it in a
     // toast.
-    void rejectTyping(const QString &message, std::chrono::milliseconds requiredPause);
-    bool isRejecting() const { return isActive && now() - lastKeyTime < requiredIdleTime; }
-    bool rejects(const QKeyEvent &key) const;
+    void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause);
+    bool isIgnoringKeys() const { return isActive && now() - lastKeyTime < requiredIdleTime; }
+    bool ignoresKey(const QKeyEvent &key) const;
     // Accepts keys again, because the user has started a new action, for example with a click.
-    void stopRejecting();
+    void stopIgnoringKeys();
     // Returns true if the key has to be ignored. Must be called for each key press, because it measures the pauses
     // between them.
     bool filterKeyPress(const QKeyEvent &key);
@@ -38,7 +38,7 @@ public:
     // Registers a payment form. It ignores keys that were pressed before it was displayed.
     void addPaymentForm(QWidget *form);
     void recordFormShown(const QObject *form);
-    bool isBeforeFormShown(const QWidget *widget, qint64 pressedAt) const;
+    bool wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedAt) const;
 
     // Registers a field for amounts. It ignores the rest of a text that the user began to type in another field, and
     // the rest of a number in which a key was rejected.

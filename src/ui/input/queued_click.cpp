@@ -100,7 +100,7 @@ bool QueuedClick::opensSelectedItem() const
     return isSameTarget && !isOpenedByPrevious && isOnInput() && !qobject_cast<QAbstractButton *>(widget);
 }
 
-void QueuedClick::release(const QMouseEvent &event)
+void QueuedClick::recordRelease(const QMouseEvent &event)
 {
     isReleased = true;
     if (widget)

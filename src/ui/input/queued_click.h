@@ -50,8 +50,8 @@ public:
     // Whether this is the second press of a double click that opens an item.
     bool opensSelectedItem() const;
 
-    void makeDoubleClick() { isDouble = true; }
-    void release(const QMouseEvent &event);
+    void markAsDoubleClick() { isDouble = true; }
+    void recordRelease(const QMouseEvent &event);
     bool isButtonDown() const { return !isReleased; }
 
     const QWidget *target() const { return widget; }

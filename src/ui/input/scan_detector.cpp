@@ -32,7 +32,7 @@ void ScanDetector::addField(QLineEdit *field, QWidget *selector)
     fields.append({field, selector});
 }
 
-bool ScanDetector::isScanField(const QWidget *field) const
+bool ScanDetector::isRegistered(const QWidget *field) const
 {
     return std::any_of(fields.begin(), fields.end(), [field](const auto &entry) {
         return field &&
@@ -77,7 +77,7 @@ bool ScanDetector::isCapturing()
     return scan.isCode;
 }
 
-void ScanDetector::restoreField() const
+void ScanDetector::restoreTextBeforeScan() const
 {
     if (!scan.field || scan.field->text() == scan.textBefore)
         return;

@@ -17,7 +17,7 @@ public:
     // Registers a field for codes. `selector` is the widget whose selection makes the field visible, or null.
     void addField(QLineEdit *field, QWidget *selector);
     // Whether the widget is a registered field, or the selector of one.
-    bool isScanField(const QWidget *field) const;
+    bool isRegistered(const QWidget *field) const;
     // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
     bool enterCode(const QString &code) const;
 
@@ -30,7 +30,7 @@ public:
     void startCapture() { scan.isCode = true; }
     bool isCapturing();
     // Removes the digits of the code that have already been typed into the focused field.
-    void restoreField() const;
+    void restoreTextBeforeScan() const;
 
 private:
     struct Scan

@@ -44,14 +44,14 @@ class InputQueue : public QObject
 {
 public:
     InputQueue()
-        : scanDetector([this](const QString &code) { runInOrder([this, code] { enterCode(code); }); })
+        : scanDetector([this](const QString &code) { runAfterQueuedInput([this, code] { enterCode(code); }); })
     {
         nextTimer.setSingleShot(true);
         connect(&nextTimer, &QTimer::timeout, this, [this] { processNext(); });
         qApp->installEventFilter(this);
     }
 
-    std::shared_ptr<void> pause(QWidget *form, const QKeyEvent *first, TypeAhead::ClickPolicy click)
+    std::shared_ptr<void> pauseInput(QWidget *form, const QKeyEvent *first, TypeAhead::ClickPolicy click)
     {
         if (first) {
             queueKey(*first);
@@ -65,7 +65,7 @@ public:
         return token;
     }
 
-    void runInOrder(std::function<void()> action, std::function<void()> onDiscarded = {})
+    void runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded = {})
     {
         if (!isQueueing()) {
             focusGuard.beginUserAction();
@@ -74,7 +74,7 @@ public:
         enqueue({.pressedAt = KeyFilter::now(), .action = std::move(action), .onDiscarded = std::move(onDiscarded)});
     }
 
-    void discardQueue()
+    void discardQueuedInput()
     {
         std::erase_if(pauses, [](const Pause &pause) { return pause.isStartedByField || pause.isEndedByClick; });
         for (const auto &input : std::exchange(queue, {}))
@@ -88,19 +88,19 @@ public:
     bool isQueueing()
     {
         discardCoveredKeys();
-        return !queue.empty() || isPaused();
+        return !queue.empty() || isInputPaused();
     }
 
-    bool isPaused() const { return isPaused(nullptr); }
+    bool isInputPaused() const { return isInputPaused(nullptr); }
 
     qint64 currentKeyAge() const { return isReplaying ? KeyFilter::now() - currentKeyTime : 0; }
 
-    void rejectTyping(const QString &message, std::chrono::milliseconds requiredPause = TypeAhead::typingPause)
+    void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = TypeAhead::typingPause)
     {
-        discardQueue();
+        discardQueuedInput();
         if (!isReplaying)
             keyFilter.recordTyping();
-        keyFilter.rejectTyping(message, requiredPause);
+        keyFilter.ignoreKeysUntilPause(message, requiredPause);
     }
 
     KeyFilter keyFilter;
@@ -142,7 +142,7 @@ protected:
             return false;
         case QEvent::Show:
             keyFilter.recordFormShown(object);
-            DoubleClickFilter::recordShown(object);
+            DoubleClickFilter::recordWidgetShown(object);
             return false;
         case QEvent::InputMethod:
             return interceptComposedText(*static_cast<QInputMethodEvent *>(event));
@@ -185,10 +185,11 @@ private:
     bool allowShortcut(const QObject *object, const QKeyEvent &key)
     {
         hasTypedSinceClick |= !isReplaying && !isUnidentifiedKey(key) && !isModifierKey(key.key());
-        if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isRejecting())
-            Popup::deferQuestion();
-        const bool isAllowed = isReplaying ? !isBeforeFormShown(key)
-                                           : !keyFilter.rejects(key) && !keyFilter.isNewPanelUnread() && !isQueueing();
+        if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isIgnoringKeys())
+            Popup::postponeFocusedQuestion();
+        const bool isAllowed = isReplaying
+                                   ? !wasPressedBeforeFormShown(key)
+                                   : !keyFilter.ignoresKey(key) && !keyFilter.isNewPanelUnread() && !isQueueing();
         if (isAllowed)
             recordShortcut(object, key);
         return isAllowed;
@@ -206,8 +207,8 @@ private:
         // whether the key is queued.
         if (!isReplaying && object->isWindowType() && interceptNewKey(key))
             return true;
-        if (isReplaying && isBeforeFormShown(key)) {
-            rejectTyping(Language::text("keys_too_early"));
+        if (isReplaying && wasPressedBeforeFormShown(key)) {
+            ignoreKeysUntilPause(Language::text("keys_too_early"));
             return true;
         }
         if (!UserAction::isHandlingInput() && !isUnidentifiedKey(key) && !isModifierKey(key.key()))
@@ -215,7 +216,7 @@ private:
         if (isFunctionKey(key) || isTextKeyWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
             const auto action = disabledActionName(key.keyCombination());
             if (!action.isNull() && !key.isAutoRepeat())
-                TypeAhead::rejectAction(action);
+                TypeAhead::reportUnavailableAction(action);
             // If Alt+letter isn't a shortcut here, the letter must not appear in a text field.
             if (!action.isNull() || isTextKeyWithAlt(key))
                 return true;
@@ -230,13 +231,13 @@ private:
             return true;
         if (keyFilter.wasNewPanelUnread()) {
             if (!isUnidentifiedKey(key) && !isModifierKey(key.key()))
-                rejectTyping(Language::text("keys_unread"), TypeAhead::shortTypingPause);
+                ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
             return true;
         }
         if (!isQueueing())
             return false;
-        if (key.key() == Qt::Key_Escape && isPaused(&Pause::isStartedByField))
-            discardQueue();
+        if (key.key() == Qt::Key_Escape && isInputPaused(&Pause::isStartedByField))
+            discardQueuedInput();
         else if (!key.isAutoRepeat() && !isRepeatedShortcut(key) && !isUnidentifiedKey(key))
             queueKey(key);
         return true;
@@ -249,15 +250,15 @@ private:
         const auto text = composed.commitString();
         if (text.isEmpty() && composed.preeditString().isEmpty())
             return false;
-        const bool isTooSoon = !isReplaying && !keyFilter.isRejecting() && keyFilter.isNewPanelUnread();
-        if (isReplaying ? !isBeforeFormShown() : !keyFilter.isRejecting() && !isTooSoon && !isQueueing()) {
+        const bool isTooSoon = !isReplaying && !keyFilter.isIgnoringKeys() && keyFilter.isNewPanelUnread();
+        if (isReplaying ? !wasPressedBeforeFormShown() : !keyFilter.isIgnoringKeys() && !isTooSoon && !isQueueing()) {
             beginUserAction();
             keyFilter.recordTyping();
             return false;
         }
         if (isTooSoon)
-            rejectTyping(Language::text("keys_unread"), TypeAhead::shortTypingPause);
-        else if (keyFilter.isRejecting())
+            ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
+        else if (keyFilter.isIgnoringKeys())
             keyFilter.recordTyping(); // this is more typing, so the pause that ends the rejection begins again
         else if (!text.isEmpty() && !isReplaying)
             enqueue({.pressedAt = KeyFilter::now(), .action = [this, text] { sendComposedText(text); }});
@@ -316,7 +317,8 @@ private:
     bool interceptClick(const QMouseEvent &press)
     {
         if (lastClick && lastClick->isButtonDown())
-            lastClick->release(press); // the user has pressed a second mouse button before releasing the first one
+            lastClick->recordRelease(
+                press); // the user has pressed a second mouse button before releasing the first one
         const auto willClose = [this](const DropDown &list) {
             return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
                 const auto *next = input.click ? input.click->focusTarget() : nullptr;
@@ -333,14 +335,14 @@ private:
         // yet that it asks for another amount.
         const bool isUnread =
             !lastClick->isOnInput() && lastClick->isRepeated(false) &&
-            keyFilter.isBeforeFormShown(lastClick->target(), KeyFilter::now() - TypeAhead::typingPause.count());
+            keyFilter.wasPressedBeforeFormShown(lastClick->target(), KeyFilter::now() - TypeAhead::typingPause.count());
         if (isUnread) {
-            rejectTyping(Language::text("keys_unread"));
+            ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
         }
         if (const auto since = Popup::unreadDuration();
             since && *since < TypeAhead::typingPause && Popup::isOutsideUnreadPanel(lastClick->target())) {
-            rejectTyping(Language::text("keys_unread"));
+            ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
         }
         if (!isQueueing()) {
@@ -352,13 +354,13 @@ private:
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
         const bool isDiscarding = lastClick->isOnButton("cancelLabel") ||
                                   // "Close" discards the queue only if a field has paused the input, as Esc does.
-                                  (lastClick->isOnButton("close_label") && isPaused(&Pause::isStartedByField));
-        if (isDiscarding || isPaused(&Pause::isEndedByClick))
-            discardQueue();
+                                  (lastClick->isOnButton("close_label") && isInputPaused(&Pause::isStartedByField));
+        if (isDiscarding || isInputPaused(&Pause::isEndedByClick))
+            discardQueuedInput();
         // The first click on a screen that is still loading isn't an impatient one, so it is queued.
         const bool isQueueEmpty = queue.empty(),
                    isFirst = isQueueEmpty && !isDiscarding && OCContainer::isJustOpened(lastClick->target());
-        if (isQueueEmpty && !isFirst && !isPaused(&Pause::isForAllInput))
+        if (isQueueEmpty && !isFirst && !isInputPaused(&Pause::isForAllInput))
             return false;
         if ((isQueueEmpty && !isFirst && !isDiscarding && !lastClick->isOnInput()) ||
             lastClick->isRepeated(isQueueEmpty))
@@ -376,19 +378,19 @@ private:
             return false;
         const bool isIntercepted = interceptedButtons.testFlag(event.button());
         if (event.type() == QEvent::MouseButtonDblClick) {
-            lastClick->makeDoubleClick();
+            lastClick->markAsDoubleClick();
             if (isIntercepted && lastClick->opensSelectedItem() && (queue.empty() || queue.back().click != lastClick))
                 enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
             return isIntercepted;
         }
-        lastClick->release(event);
+        lastClick->recordRelease(event);
         scheduleNext();
         interceptedButtons.setFlag(event.button(), false);
         return isIntercepted;
     }
 
     // Whether a pause is active for which the member `kind` is true. If `kind` is null, any pause counts.
-    bool isPaused(bool Pause::*kind) const
+    bool isInputPaused(bool Pause::*kind) const
     {
         return std::ranges::any_of(pauses, [kind](const Pause &pause) {
             return !pause.token.expired() && (!kind || pause.*kind) &&
@@ -401,9 +403,9 @@ private:
     {
         const bool isUnread = focusAtStart ? Popup::covers(focusAtStart) : !queue.empty() && Popup::unreadDuration();
         if (isUnread && !std::ranges::all_of(queue, [](const QueuedInput &input) { return bool(input.onDiscarded); }))
-            rejectTyping(Language::text("keys_unread"), TypeAhead::shortTypingPause);
+            ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
         else if (isUnread)
-            discardQueue();
+            discardQueuedInput();
     }
 
     void scheduleNext()
@@ -417,9 +419,9 @@ private:
     {
         auto *window = QGuiApplication::focusWindow();
         if (!window)
-            discardQueue();
+            discardQueuedInput();
         discardCoveredKeys();
-        if (isPaused() || queue.empty() || (queue.front().click && queue.front().click->isButtonDown()))
+        if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isButtonDown()))
             return;
         const auto input = queue.front();
         queue.pop_front();
@@ -434,7 +436,7 @@ private:
             if ((input.click || input.modifiers & (Qt::ALT | Qt::CTRL)) && focusAtStart &&
                 Popup::covers(focusAtStart) && !qobject_cast<QAbstractButton *>(focused))
                 focusAtStart = focused;
-            if (!input.click && isPaused())
+            if (!input.click && isInputPaused())
                 discardRepeatedShortcuts();
         }
         scheduleNext();
@@ -454,14 +456,15 @@ private:
     void replay(const QueuedClick &click)
     {
         const QScopedValueRollback whileReplaying(isReplaying, true);
-        if (keyFilter.isBeforeFormShown(click.target(), currentKeyTime))
-            return rejectTyping(Language::text("keys_too_early"));
+        if (keyFilter.wasPressedBeforeFormShown(click.target(), currentKeyTime))
+            return ignoreKeysUntilPause(Language::text("keys_too_early"));
         if (click.isTargetUnchanged()) {
             beginUserAction();
             return click.replay();
         }
         const auto name = click.buttonText();
-        name.isEmpty() ? rejectTyping(Language::text("click_refused")) : TypeAhead::rejectAction(name);
+        name.isEmpty() ? ignoreKeysUntilPause(Language::text("click_refused"))
+                       : TypeAhead::reportUnavailableAction(name);
     }
 
     void replay(QWindow *window, const QueuedInput &key)
@@ -473,18 +476,21 @@ private:
     }
 
     // Whether the key was queued before the payment form was displayed.
-    bool isBeforeFormShown() const { return keyFilter.isBeforeFormShown(QApplication::focusWidget(), currentKeyTime); }
-    bool isBeforeFormShown(const QKeyEvent &key) const
+    bool wasPressedBeforeFormShown() const
+    {
+        return keyFilter.wasPressedBeforeFormShown(QApplication::focusWidget(), currentKeyTime);
+    }
+    bool wasPressedBeforeFormShown(const QKeyEvent &key) const
     {
         const bool isForOtherWidget =
             !(key.modifiers() & Qt::ALT) && (isFunctionKey(key) || key.modifiers() & Qt::CTRL);
-        return !isForOtherWidget && !isModifierKey(key.key()) && isBeforeFormShown();
+        return !isForOtherWidget && !isModifierKey(key.key()) && wasPressedBeforeFormShown();
     }
 
     // The user has started a new action, so keys aren't ignored any more, and the message about that disappears.
     void beginUserAction()
     {
-        keyFilter.stopRejecting();
+        keyFilter.stopIgnoringKeys();
         focusGuard.beginUserAction();
     }
 
@@ -509,7 +515,7 @@ private:
             return false;
         queue.erase(first, queue.end());
         if (!areAllQueued)
-            scanDetector.restoreField();
+            scanDetector.restoreTextBeforeScan();
         return true;
     }
 
@@ -517,7 +523,7 @@ private:
     // that has been registered for codes.
     bool rejectsCode(const QWidget *field) const
     {
-        return keyFilter.isAmountField(field) || scanDetector.isScanField(field);
+        return keyFilter.isAmountField(field) || scanDetector.isRegistered(field);
     }
 
     void enterCode(const QString &code)
@@ -529,7 +535,7 @@ private:
             return scheduleNext();
         }
         // If the focus is in the editor of a table cell, the editor is closed without saving its text.
-        const auto *table = Control::tableOf(field);
+        const auto *table = Control::tableOfCellEditor(field);
         if (table)
             Q_EMIT table->itemDelegate()->closeEditor(field, QAbstractItemDelegate::RevertModelCache);
         else
@@ -539,7 +545,7 @@ private:
             return;
         if (field && !table)
             field->setFocus(Qt::OtherFocusReason);
-        rejectTyping(Language::text("scan_no_amount"));
+        ignoreKeysUntilPause(Language::text("scan_no_amount"));
     }
 
     std::deque<QueuedInput> queue;
@@ -568,24 +574,24 @@ std::chrono::milliseconds TypeAhead::shortTypingPause{450};
 
 void TypeAhead::start() { inputQueue(); }
 
-std::shared_ptr<void> TypeAhead::pause(QWidget *form, ClickPolicy click)
+std::shared_ptr<void> TypeAhead::pauseInput(QWidget *form, ClickPolicy click)
 {
-    return inputQueue().pause(form, nullptr, click);
+    return inputQueue().pauseInput(form, nullptr, click);
 }
 
-std::shared_ptr<void> TypeAhead::pause(QWidget *field, const QKeyEvent &first, ClickPolicy click)
+std::shared_ptr<void> TypeAhead::pauseInput(QWidget *field, const QKeyEvent &first, ClickPolicy click)
 {
-    return inputQueue().pause(field, &first, click);
+    return inputQueue().pauseInput(field, &first, click);
 }
 
-void TypeAhead::runInOrder(std::function<void()> action, std::function<void()> onDiscarded)
+void TypeAhead::runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded)
 {
-    inputQueue().runInOrder(std::move(action), std::move(onDiscarded));
+    inputQueue().runAfterQueuedInput(std::move(action), std::move(onDiscarded));
 }
 
 bool TypeAhead::isQueueing() { return inputQueue().isQueueing(); }
 
-bool TypeAhead::isPaused() { return inputQueue().isPaused(); }
+bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 
 bool TypeAhead::isTyping(const QLineEdit *field)
 {
@@ -599,31 +605,31 @@ std::chrono::milliseconds TypeAhead::idleTimeBeforeKey()
     return std::chrono::milliseconds(inputQueue().keyFilter.idleTimeBeforeKey());
 }
 
-void TypeAhead::discardQueue(QWidget *rejectedField)
+void TypeAhead::discardQueuedInput(QWidget *rejectedField)
 {
     if (rejectedField && inputQueue().keyFilter.isAmountField(rejectedField))
-        inputQueue().rejectTyping({});
+        inputQueue().ignoreKeysUntilPause({});
     else if (rejectedField && inputQueue().isTextQueued())
         // Otherwise, the rest of a queued text would be typed into the rejected field.
-        inputQueue().rejectTyping({}, shortTypingPause);
+        inputQueue().ignoreKeysUntilPause({}, shortTypingPause);
     else
-        inputQueue().discardQueue();
+        inputQueue().discardQueuedInput();
 }
 
-void TypeAhead::rejectTyping(const QString &message, std::chrono::milliseconds requiredPause)
+void TypeAhead::ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause)
 {
-    inputQueue().rejectTyping(message, requiredPause);
+    inputQueue().ignoreKeysUntilPause(message, requiredPause);
 }
 
-void TypeAhead::rejectAction(const QString &name)
+void TypeAhead::reportUnavailableAction(const QString &name)
 {
-    rejectTyping(LanguageUtil::getMessage(Language::text("key_refused"), name));
+    ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("key_refused"), name));
     inputQueue().keyFilter.invalidateAmount(QApplication::focusWidget());
 }
 
 void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.addPaymentForm(form); }
 
-void TypeAhead::guardAmountField(QWidget *field) { inputQueue().keyFilter.addAmountField(field); }
+void TypeAhead::protectAmountField(QWidget *field) { inputQueue().keyFilter.addAmountField(field); }
 
 void TypeAhead::acceptScannedCodes(QLineEdit *field, QWidget *before)
 {

@@ -26,18 +26,18 @@ enum ClickPolicy { QueueClick, DiscardKeys };
 // Queues input until all copies of the returned token are destroyed. With a `form`, only input for that form is queued,
 // for example while a save waits for a price; a question above the form can be answered. Without one, all input is
 // queued.
-[[nodiscard]] std::shared_ptr<void> pause(QWidget *form = nullptr, ClickPolicy click = QueueClick);
+[[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *form = nullptr, ClickPolicy click = QueueClick);
 // The same, for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user can
 // discard the queue with Esc.
-[[nodiscard]] std::shared_ptr<void> pause(QWidget *field, const QKeyEvent &first, ClickPolicy click = QueueClick);
+[[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *field, const QKeyEvent &first, ClickPolicy click = QueueClick);
 
 // Runs the action after all input that is already queued. For events that don't come from the keyboard or mouse, such
 // as a document on the scanner. `onDiscarded` is called if the queue is discarded before.
-void runInOrder(std::function<void()> action, std::function<void()> onDiscarded = {});
+void runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded = {});
 // Whether new input has to be queued, because input is paused or earlier input is still in the queue.
 bool isQueueing();
 // Whether a token exists that pauses input.
-bool isPaused();
+bool isInputPaused();
 bool isTyping(const QLineEdit *field);
 // Returns how long ago the user pressed the key that is being replayed from the queue; zero for a key that wasn't
 // queued.
@@ -48,16 +48,16 @@ std::chrono::milliseconds idleTimeBeforeKey();
 // Discards the queued input. Call this if an operation has failed, because the user typed the input in the belief that
 // it would succeed. If the value of a field was rejected, pass the field, too: if the user is still typing a text, the
 // rest of it is then ignored.
-void discardQueue(QWidget *rejectedField = nullptr);
+void discardQueuedInput(QWidget *rejectedField = nullptr);
 
 // If the user hasn't pressed a key for this time, they have finished typing.
 extern std::chrono::milliseconds typingPause;
 // If the user hasn't pressed a key for this shorter time, they have noticed what the screen shows now.
 extern std::chrono::milliseconds shortTypingPause;
 // Shows the message and ignores all keys until the user pauses for the time `requiredPause`.
-void rejectTyping(const QString &message, std::chrono::milliseconds requiredPause = typingPause);
+void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = typingPause);
 // Tells the user that the action `name` isn't available now, and ignores the keys that follow.
-void rejectAction(const QString &name);
+void reportUnavailableAction(const QString &name);
 
 // Makes a payment form ignore keys that were pressed before it was displayed. Call this again each time the form asks
 // for another amount.
@@ -65,7 +65,7 @@ void protectPaymentForm(QWidget *form);
 // Protects a field in which Enter confirms an amount. It ignores the rest of a text that the user began to type in
 // another field. If a shortcut is rejected while the user is typing a number, the number is made invalid, because it
 // may be incomplete.
-void guardAmountField(QWidget *field);
+void protectAmountField(QWidget *field);
 
 // Makes `field` receive scanned codes even if the focus is in a field for amounts, or in `selector`. That is the widget
 // whose selection makes `field` visible, for example the list of payment methods.

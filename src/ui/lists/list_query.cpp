@@ -72,7 +72,7 @@ ListCallback mapToFieldNames(const ListCallback &answer)
 {
     return Callback<Container>{answer, [show = Callback<Container>(answer)](Container page) {
                                    for (auto &row : page.results)
-                                       row = withFieldNames(row);
+                                       row = convertColumnNames(row);
                                    show(page);
                                }};
 }

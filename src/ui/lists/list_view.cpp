@@ -93,7 +93,7 @@ ListView::ListView(const Table &table, QWidget *parent)
         // Keys that the user presses after starting a search are meant for its result, and not for the row that is
         // still selected. So they are queued until the result arrives.
         if (isSearchedByUser && !*inputPause) {
-            *inputPause = TypeAhead::pause(this, TypeAhead::DiscardKeys);
+            *inputPause = TypeAhead::pauseInput(this, TypeAhead::DiscardKeys);
             const auto releaseKeys = [weakKeys = std::weak_ptr(inputPause)] {
                 if (const auto pending = weakKeys.lock())
                     pending->reset();
@@ -149,7 +149,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     footer = below.operator->();
     column->addLayout(below);
     column.attachTo(this);
-    setLook(statusLabel, "muted");
+    setStyleClass(statusLabel, "muted");
     followLanguage(this, [this] { showSummaries(); });
 }
 
@@ -174,7 +174,7 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) ||
             std::find(std::begin(rowKeys), std::end(rowKeys), key.key()) != std::end(rowKeys)) {
-            *inputPause = TypeAhead::pause(grid, key, TypeAhead::DiscardKeys);
+            *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys);
             return true;
         }
     }
@@ -248,7 +248,7 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
         return;
     // The user may press Enter twice by accident. The second press must not repeat the action on the next row.
     if (auto *actionWidget = focusedActionWidget(); actionWidget && !Popup::covers(this))
-        containerOf(actionWidget)->parkFocusOn(actionWidget, false);
+        containerOf(actionWidget)->focusIgnoringEnter(actionWidget, false);
     isChangedByFocusedButton = true;
     reload();
 }
@@ -337,7 +337,7 @@ void ListView::fill(const QVariantList &rows)
         selectFirst();
     // Moves the focus to the list, unless the user has already changed the search fields for the next search.
     if (std::exchange(isSearchedByUser, false) && typedQuery() == loadedQuery) {
-        endFocusParking();
+        stopIgnoringEnter();
         if (grid->model()->rowCount() > 0)
             grid->setFocus(Qt::OtherFocusReason);
         else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
@@ -383,10 +383,10 @@ void ListView::updateRows()
         DoubleClickFilter::recordTargetChange(actionWidget);
     }
     if (actionWidget && isSelectedRowGone) {
-        parkFocusOn(grid, false);
+        focusIgnoringEnter(grid, false);
     } else if (actionWidget && !Popup::covers(this)) {
-        endFocusParking(actionWidget);
-        containerOf(actionWidget)->parkFocusOn(actionWidget);
+        stopIgnoringEnter(actionWidget);
+        containerOf(actionWidget)->focusIgnoringEnter(actionWidget);
     }
     showSummaries();
     Q_EMIT filled();

@@ -9,7 +9,7 @@
 QMargins CalloutFrame::margins() const
 {
     const double frame = Theme::size(Theme::CalloutFrame);
-    const auto arrowMargins = calloutArrow(anchor ? side : "none", {}, {}, Theme::scale()).strip;
+    const auto arrowMargins = calloutArrow(anchor ? side : "none", {}, {}, Theme::scale()).margins;
     return (arrowMargins + QMarginsF(frame, frame, frame, frame)).toMargins();
 }
 

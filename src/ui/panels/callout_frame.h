@@ -22,6 +22,6 @@ struct CalloutFrame
 struct CalloutArrow
 {
     QPolygonF triangle;
-    QMarginsF strip;
+    QMarginsF margins;
 };
 CalloutArrow calloutArrow(const QString &side, const QSizeF &panel, const QPointF &anchor, double scale = 1);

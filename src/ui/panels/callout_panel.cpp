@@ -20,7 +20,7 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
 {
     if (!titleKey.isEmpty())
         setText(titleDisplay, titleKey);
-    setLook(titleDisplay, "title");
+    setStyleClass(titleDisplay, "title");
     topCloseButton->setIcon(icon("close"));
     topCloseButton->setAutoRaise(true);
     topCloseButton->setFocusPolicy(Qt::NoFocus);
@@ -84,7 +84,7 @@ void CalloutPanel::close(bool callsCloseFunc)
 // Only the close button in the title calls `closeFunc`, not Esc.
 void CalloutPanel::closeRequested() { close(isCloseButtonPressed); }
 
-void CalloutPanel::place()
+void CalloutPanel::updatePosition()
 {
     frame.anchor = anchor();
     frame.side = arrowStyle;
@@ -96,7 +96,7 @@ void CalloutPanel::place()
         frame.side = hasArrow ? side : arrowStyle;
         move(corner + offset);
     } else {
-        Popup::place();
+        Popup::updatePosition();
     }
     setContentsMargins(frame.margins());
     update();
@@ -134,7 +134,7 @@ QPushButton *CalloutPanel::makeActionButton(const QString &textKey, std::functio
         close(false);
         action();
     });
-    setLook(button, "side");
+    setStyleClass(button, "side");
     button->setParent(content()); // so that it is deleted with the panel, even without a layout
     return button;
 }

@@ -56,8 +56,8 @@ protected:
     // Called on Esc and by the close button in the title. Override it to ask the user before the dialog closes, or to
     // return a result.
     void closeRequested() override;
-    void pressedOutside() override { close(false); }
-    void place() override;
+    void handleOutsideClick() override { close(false); }
+    void updatePosition() override;
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;

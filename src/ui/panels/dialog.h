@@ -11,7 +11,7 @@ public:
     using CalloutPanel::CalloutPanel;
 
     void open(Callback<> closeFunc = {}) { CalloutPanel::open(nullptr, true, std::move(closeFunc)); }
-    void recenter() { Popup::place(); }
+    void recenter() { Popup::updatePosition(); }
 
 protected:
     // The widget that gets the focus when the dialog opens. If null, the first field gets it.

@@ -100,7 +100,7 @@ QRect DropDown::rectInWindow(const QWidget *widget) const
     return {widget->mapTo(parentWidget(), QPoint()), widget->size()};
 }
 
-void DropDown::place()
+void DropDown::updatePosition()
 {
     const int fieldTop = rectInWindow(field).top();
     if (isAbove) {

@@ -29,8 +29,8 @@ Q_SIGNALS:
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
-    void pressedOutside() override { closePopup(); }
-    void place() override;
+    void handleOutsideClick() override { closePopup(); }
+    void updatePosition() override;
 
 private:
     QRect rectInWindow(const QWidget *widget) const;

@@ -40,7 +40,7 @@ protected:
         // The user has typed something since the last Enter, so the next Enter isn't an accidental repetition.
         const auto text = static_cast<QKeyEvent *>(event)->text();
         if (!text.isEmpty() && text[0].isPrint())
-            OCContainer::endFocusParking(field);
+            OCContainer::stopIgnoringEnter(field);
         return false;
     }
 
@@ -120,7 +120,7 @@ void OCContainer::setOpen(bool opening)
     runCatchingErrors([&] { opening ? opened() : closed(); });
     if (!opening) {
         contextWhileOpen.reset();
-        endFocusParking();
+        stopIgnoringEnter();
     }
     Q_EMIT openChanged(opening);
 }
@@ -164,15 +164,15 @@ bool OCContainer::isJustOpened(const QWidget *widget)
     return part && part->actionBeforeOpen.isLast();
 }
 
-void OCContainer::parkFocus()
+void OCContainer::moveFocusToContainer()
 {
     setFocus(Qt::OtherFocusReason);
     isFocusOnContainer = true;
     if (auto *widget = window()->focusWidget(); focusProxy() && isAncestorOf(widget))
-        parkFocusOn(widget, false);
+        focusIgnoringEnter(widget, false);
 }
 
-void OCContainer::parkFocusOn(QWidget *widget, bool isChosen)
+void OCContainer::focusIgnoringEnter(QWidget *widget, bool isChosen)
 {
     widget->setFocus(Qt::OtherFocusReason);
     if (isChosen && widgetIgnoringEnter == widget && !ignoreEnterTimer.isValid())
@@ -181,7 +181,7 @@ void OCContainer::parkFocusOn(QWidget *widget, bool isChosen)
     isChosen ? ignoreEnterTimer.start() : ignoreEnterTimer.invalidate();
 }
 
-bool OCContainer::isRepeatedEnter(const QWidget *widget)
+bool OCContainer::isEnterIgnored(const QWidget *widget)
 {
     for (const auto *form = containerOf(widget); form; form = containerOf(form))
         if (form->widgetIgnoringEnter == widget)
@@ -191,15 +191,15 @@ bool OCContainer::isRepeatedEnter(const QWidget *widget)
     return false;
 }
 
-void OCContainer::endFocusParking(const QWidget *widget)
+void OCContainer::stopIgnoringEnter(const QWidget *widget)
 {
     for (auto *form = containerOf(widget); form; form = containerOf(form))
-        form->endFocusParking();
+        form->stopIgnoringEnter();
 }
 
 bool OCContainer::focusNextPrevChild(bool next)
 {
-    endFocusParking();
+    stopIgnoringEnter();
     return QFrame::focusNextPrevChild(next);
 }
 
@@ -240,7 +240,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (hasFocus() && isFocusOnContainer)
         return;
     auto *focused = focusWidget();
-    if (focused && isRepeatedEnter(focused))
+    if (focused && isEnterIgnored(focused))
         return;
     if (focused != KeyTarget::get() || (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
         return;
@@ -269,7 +269,7 @@ OCPanel::OCPanel(QWidget *parent)
     , iconDisplay(new QLabel)
     , body(new QWidget)
 {
-    setLook(titleDisplay, "title");
+    setStyleClass(titleDisplay, "title");
     iconDisplay->hide();
     Row title{iconDisplay, titleDisplay, stretch};
     title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);

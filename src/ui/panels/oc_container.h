@@ -40,13 +40,13 @@ public:
     // Moves the focus to the container itself. Call this after an action whose button is now hidden or disabled. If the
     // user presses Enter twice by accident, the second press has no effect. Tab or an arrow key goes on to the next
     // control.
-    void parkFocus();
+    void moveFocusToContainer();
     // Focuses a button, field or list, but ignores Enter there for a moment, because the user may have pressed it twice
     // by accident. Enter works again earlier if the user presses Tab, types, or selects another row. If `isChosen` is
     // false, it works only after one of these, because the user hasn't chosen the current row.
-    void parkFocusOn(QWidget *widget, bool isChosen = true);
-    static bool isRepeatedEnter(const QWidget *widget);
-    static void endFocusParking(const QWidget *widget);
+    void focusIgnoringEnter(QWidget *widget, bool isChosen = true);
+    static bool isEnterIgnored(const QWidget *widget);
+    static void stopIgnoringEnter(const QWidget *widget);
     static OCContainer *containerOf(const QWidget *widget);
     // Whether the container of this widget has opened since the user last pressed a key or a mouse button.
     static bool isJustOpened(const QWidget *widget);
@@ -61,7 +61,7 @@ protected:
     void focusInEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     bool focusNextPrevChild(bool next) override;
-    void endFocusParking() { widgetIgnoringEnter = nullptr; }
+    void stopIgnoringEnter() { widgetIgnoringEnter = nullptr; }
 
 private:
     void setOpen(bool open);

@@ -48,7 +48,7 @@ public:
         for (auto panel = open.crbegin(); panel != open.crend(); ++panel)
             if (panels.contains(*panel) && (*panel)->mode == Popup::Modeless &&
                 (!(*panel)->anchorWidget || screen->isAncestorOf((*panel)->anchorWidget)))
-                (*panel)->pressedOutside();
+                (*panel)->handleOutsideClick();
     }
 
     void closeAll()
@@ -102,7 +102,7 @@ protected:
                 if ((*panel)->contains(widget) || (*panel)->mode == Popup::Modal || field == widget ||
                     (field && field->isAncestorOf(widget)))
                     break;
-                (*panel)->pressedOutside();
+                (*panel)->handleOutsideClick();
             }
         } else if (event->type() == QEvent::Resize) {
             for (auto *panel : std::as_const(panels))
@@ -119,7 +119,7 @@ private:
             focusedWidget = focused;
             if (auto *panel = focused ? blockingPanel(focused) : nullptr) {
                 if (UserAction::current().isLast())
-                    Popup::focusAfterClose(focused);
+                    Popup::setFocusAfterClose(focused);
                 auto *inside = panel->focusWidget();
                 // If the focus reason is PopupFocusReason, the field below doesn't lose its selection.
                 (inside ? inside : panel)->setFocus(Qt::PopupFocusReason);
@@ -174,7 +174,7 @@ bool Popup::isReachable(const QWidget *widget)
     return !covers(widget) && (!panel || panel->shown);
 }
 
-void Popup::focusAfterClose(QWidget *below)
+void Popup::setFocusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
     if (auto *panel = stack.blockingPanel(below); panel && std::exchange(panel->focusBefore, below) != below)
@@ -208,13 +208,13 @@ void Popup::markRead()
         panel->unreadTimer.invalidate();
 }
 
-void Popup::deferQuestion()
+void Popup::postponeFocusedQuestion()
 {
     if (auto *panel = panelOf(QApplication::focusWidget()))
-        panel->defer();
+        panel->postponeQuestion();
 }
 
-void Popup::raiseNote(QWidget *message, const QWidget *field)
+void Popup::raiseFieldMessage(QWidget *message, const QWidget *field)
 {
     message->raise();
     if (const auto *panel = PopupStack::get().blockingPanel(field); panel && panel->backdrop)
@@ -256,7 +256,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     focusBefore = window ? window->focusWidget() : nullptr;
     // If the focus is in the editor of a table cell, that closes now. So the table gets the focus back later, not the
     // editor.
-    if (auto *table = mode != KeepsFocusOutside ? Control::tableOf(focusBefore) : nullptr)
+    if (auto *table = mode != KeepsFocusOutside ? Control::tableOfCellEditor(focusBefore) : nullptr)
         focusBefore = table;
     // The popup may open because the user is leaving a field. At this moment, the next field is getting the focus, but
     // its text isn't selected yet. So the whole text has to be selected when the popup closes.
@@ -303,7 +303,7 @@ void Popup::closePopup()
         selection.restore(focusBefore);
     } else if (auto *container = hadFocus && focusBefore ? containerOf(focusBefore) : nullptr;
                container && container->isVisible()) {
-        container->parkFocus();
+        container->moveFocusToContainer();
     }
     hide();
     // Deletes the popup later, and only if it is still closed, because the caller may open it again.
@@ -332,10 +332,10 @@ void Popup::fitToContent()
     if (dragged)
         dragTo(pos());
     else
-        place();
+        updatePosition();
 }
 
-void Popup::place()
+void Popup::updatePosition()
 {
     if (!parentWidget())
         return;
@@ -387,8 +387,8 @@ bool Popup::event(QEvent *event)
 
 bool Popup::focusNextPrevChild(bool next)
 {
-    endFocusParking();
-    goToNextField(this, next);
+    stopIgnoringEnter();
+    focusNextField(this, next);
     return true;
 }
 

@@ -24,7 +24,7 @@ public:
     static bool isReachable(const QWidget *widget);
     // Called if the program has set the focus to a widget that a modal popup covers, for example after a reply. `below`
     // then gets the focus when the popup closes.
-    static void focusAfterClose(QWidget *below);
+    static void setFocusAfterClose(QWidget *below);
     // Returns how long the focused popup has been open if it has opened by itself, for example after a reply. The user
     // may not have noticed it yet. Returns nothing if the user has opened it, or has had time to read it.
     static std::optional<std::chrono::milliseconds> unreadDuration();
@@ -35,10 +35,10 @@ public:
     static void markRead();
     // Called when the user types a text while a question is open. A text is no answer, so the user hasn't noticed the
     // question. If the question can be asked later, it closes.
-    static void deferQuestion();
+    static void postponeFocusedQuestion();
     // Raises a message beside a field above all other widgets. If a modal popup covers the field, it also covers the
     // message.
-    static void raiseNote(QWidget *message, const QWidget *field);
+    static void raiseFieldMessage(QWidget *message, const QWidget *field);
     // Calls the function each time a popup opens or closes.
     static void onPanelsChanged(QObject *owner, std::function<void()> function);
     // Closes the popups of this screen that aren't modal, as a click outside of them would do.
@@ -63,14 +63,14 @@ protected:
     // Called on Esc.
     virtual void closeRequested() { closePopup(); }
     // Called when the user clicks or turns the mouse wheel outside of the popup, unless it is modal.
-    virtual void pressedOutside() {}
+    virtual void handleOutsideClick() {}
     // Called when the user types a text while the popup has the focus. If the popup is a question that can be asked
     // later, it has to close, because the user hasn't noticed it.
-    virtual void defer() {}
+    virtual void postponeQuestion() {}
     // Focuses the first field. Not called if opened() has already set the focus.
     virtual void setInitialFocus();
     // Moves the popup to its position in the window. Called when it opens, and when its size or the window changes.
-    virtual void place();
+    virtual void updatePosition();
 
     QWidget *anchor() const { return anchorWidget; }
     // Other popups open below this one. Used by the lock window.

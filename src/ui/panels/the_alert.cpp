@@ -78,7 +78,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     : CalloutPanel({}, parent)
     , buttonFlags(flags ? flags : OK)
     , closeHandler(std::move(closeHandler))
-    , onDeferred(options.onDeferred)
+    , onPostponed(options.onPostponed)
     , remainingSeconds(options.secondForCancel)
 {
     setTitleText(title);
@@ -132,12 +132,12 @@ void TheAlert::countDownSecond()
 
 void TheAlert::closeRequested() { answer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
 
-void TheAlert::defer()
+void TheAlert::postponeQuestion()
 {
-    if (!onDeferred)
+    if (!onPostponed)
         return;
     dismiss();
-    onDeferred();
+    onPostponed();
 }
 
 void TheAlert::setInitialFocus()

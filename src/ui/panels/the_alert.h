@@ -25,7 +25,7 @@ public:
         int secondForCancel = 0; // seconds until the default button is pressed automatically; 0: never
         bool isForce = false;    // disables the default button during these seconds
         // If set, the box closes and this is called when the user types a text instead of answering.
-        Callback<> onDeferred{};
+        Callback<> onPostponed{};
         QString okLabel{}, cancelLabel{}, yesLabel{}, noLabel{};
     };
 
@@ -48,10 +48,10 @@ public:
 
 protected:
     void closeRequested() override;
-    void defer() override;
+    void postponeQuestion() override;
     void setInitialFocus() override;
     bool eventFilter(QObject *object, QEvent *event) override;
-    void place() override { Popup::place(); }
+    void updatePosition() override { Popup::updatePosition(); }
 
 private:
     TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
@@ -61,7 +61,7 @@ private:
 
     Buttons buttonFlags;
     Closed closeHandler;
-    const Callback<> onDeferred;
+    const Callback<> onPostponed;
     QTimer countdown;
     int remainingSeconds = 0;
     QDeadlineTimer typingDeadline; // until then, Space and Enter are ignored because the user is still typing a text

@@ -74,7 +74,7 @@ void showToast(const QString &text, ToastKind kind)
     if (!window)
         return;
     shownToast = new Toast(text, window);
-    setLook(shownToast, isFault ? "passingFault" : "passing");
+    setStyleClass(shownToast, isFault ? "passingFault" : "passing");
     shownToast->setWordWrap(shownToast->sizeHint().width() > window->width() / 2);
     shownToast->setAttribute(Qt::WA_TransparentForMouseEvents);
     shownToast->adjustSize();

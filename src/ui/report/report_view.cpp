@@ -25,7 +25,7 @@ constexpr int pagesPerFetch = 50; // the number of pages that are fetched at onc
 QPushButton *iconButton(const char *name, const char *tip)
 {
     auto *button = new QPushButton(icon(name), {});
-    setLook(button, "page");
+    setStyleClass(button, "page");
     setTip(button, tip);
     return button;
 }

@@ -65,7 +65,7 @@ void setBadgeCount(QWidget *button, double count)
     if (!badge) {
         badge = new Badge(button);
         if (!button->property("styleClass").isValid())
-            setLook(button, "counted");
+            setStyleClass(button, "counted");
     }
     badge->show(badgeText(count));
 }

@@ -185,7 +185,7 @@ QIcon icon(const char *name) { return makeIcon(name, {}); }
 
 QIcon icon(const char *name, Theme::Colour colour) { return makeIcon(name, colour); }
 
-QIcon swatch(const QColor &colour)
+QIcon colourSwatch(const QColor &colour)
 {
     const int side = Theme::size(Theme::Icon);
     QPixmap pixmap(QSize(side, side) * 2);

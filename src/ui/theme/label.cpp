@@ -49,7 +49,7 @@ TextLabel::TextLabel(const QString &captionKey, QWidget *parent)
 {
     if (!captionKey.isEmpty())
         setCaption(caption, captionKey);
-    setLook(caption, "muted");
+    setStyleClass(caption, "muted");
     caption->setMinimumWidth(Theme::size(60));
     Row{noMargin, caption, {value, 1}}.attachTo(this);
 }

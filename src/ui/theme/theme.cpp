@@ -149,7 +149,7 @@ void Theme::setScale(double newFactor)
 
 double Theme::scale() { return scaleFactor; }
 
-double Theme::scaleFor(const QSize &window)
+double Theme::scaleForWindow(const QSize &window)
 {
     const double fitting = std::min(window.width() / 1024.0, window.height() / 768.0);
     return fitting > 1 ? (1 + fitting) / 2 : fitting;
@@ -177,7 +177,7 @@ void Theme::apply(QApplication &app)
     followLanguage(app.style(), [] { qApp->setFont(font(Body)); });
 }
 
-void setLook(QWidget *widget, const char *styleClass) { setStyleProperty(widget, "styleClass", styleClass); }
+void setStyleClass(QWidget *widget, const char *styleClass) { setStyleProperty(widget, "styleClass", styleClass); }
 
 void setError(QWidget *widget, bool error)
 {

@@ -71,7 +71,7 @@ enum Size {
 Q_ENUM_NS(Size)
 
 // Each value is the size of the font, in points.
-enum FontRole { Body = 14, Secondary = 12, Title = 16, Figure = 24 };
+enum FontRole { Body = 14, Secondary = 12, Title = 16, LargeTitle = 24 };
 
 QColor colour(Colour);
 // Returns the text colour that is easier to read on this background: dark or white.
@@ -83,7 +83,7 @@ double contrast(const QColor &, const QColor &);
 void setScale(double factor);
 double scale();
 // Returns the scale for a window of this size.
-double scaleFor(const QSize &window);
+double scaleForWindow(const QSize &window);
 int size(double points);
 QFont font(FontRole, bool bold = false);
 
@@ -94,6 +94,6 @@ void apply(QApplication &);
 
 // Sets the style class of a widget, such as "link", "segment" or "card". It selects the widget's rules in theme.qss,
 // which begins with a list of all style classes.
-void setLook(QWidget *, const char *styleClass);
+void setStyleClass(QWidget *, const char *styleClass);
 void setError(QWidget *, bool error);
 void setSelected(QWidget *, bool selected);

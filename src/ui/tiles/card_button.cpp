@@ -9,7 +9,7 @@
 CardButton::CardButton(const char *styleClass, QWidget *parent)
     : QPushButton(parent)
 {
-    setLook(this, styleClass);
+    setStyleClass(this, styleClass);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
 }
 
@@ -43,7 +43,7 @@ CardButton *makeMenuEntry(const char *caption, const QIcon &image, const QKeySeq
     Column texts{noMargin, stretch, title};
     if (!keys.isEmpty()) {
         auto *key = new QLabel(keys.toString(QKeySequence::NativeText));
-        setLook(key, "muted");
+        setStyleClass(key, "muted");
         texts->addWidget(key);
     }
     texts->addStretch(1);

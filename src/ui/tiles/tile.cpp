@@ -57,7 +57,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     , bar(new QWidget)
     , title(new QLabel)
 {
-    setLook(face, "tile");
+    setStyleClass(face, "tile");
     setFace(textKey, image, keys);
     face->setIconSize(QSize(1, 1) * Theme::size(28));
     face->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
@@ -65,8 +65,8 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     connect(face, &QToolButton::clicked, this, &Tile::press);
 
     auto *ok = pushButton("okLabel", this, [this] { doOk(); });
-    setLook(form, "card");
-    setLook(title, "title");
+    setStyleClass(form, "card");
+    setStyleClass(title, "title");
     Column{title, {makeFittingScrollArea(body, form), 1}, bar, {stretch, 0}}.attachTo(form);
     setControls({ok, pushButton("cancelLabel", this, [this] { doCancel(); })}, ok);
     form->hide();
@@ -99,13 +99,13 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
         if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
             face->click();
         else
-            TypeAhead::rejectAction(face->text());
+            TypeAhead::reportUnavailableAction(face->text());
     });
     // In the corner of the tile, a shortcut such as Alt+W is shown as "W". A function key is shown with its modifiers,
     // because F2 and Alt+F2 are different shortcuts.
     const auto whole = withAlt(keys).toString();
     auto *key = new QLabel(whole.size() == 5 ? whole.right(1) : whole);
-    setLook(key, "muted");
+    setStyleClass(key, "muted");
     Column corner{Row{stretch, key}, stretch};
     corner->setContentsMargins({0, Theme::size(4), Theme::size(Theme::Gap), 0});
     corner.attachTo(face);
@@ -168,7 +168,7 @@ void Tile::trackUnsavedChanges(const std::function<bool()> &isTyped, const std::
                                       onSaved = saved;
                                       doOk();
                                   },
-                              .isReady = [=, this] { return isOpen && isReady && isReady(); }});
+                              .isReadyToSave = [=, this] { return isOpen && isReady && isReady(); }});
 }
 
 void Tile::finishSave(const std::function<void(const Callback<> &continueSave)> &end)
@@ -190,7 +190,7 @@ void Tile::closeApp()
     face->show();
     setFocusProxy(face);
     if (auto *container = hadFocus ? OCContainer::containerOf(this) : nullptr)
-        container->parkFocusOn(face);
+        container->focusIgnoringEnter(face);
     else if (hadFocus)
         face->setFocus();
     form->hide();

@@ -18,7 +18,7 @@ public:
         : Popup(tile)
         , tile(tile)
     {
-        setLook(this, "card");
+        setStyleClass(this, "card");
         setFocusPolicy(Qt::NoFocus);
         Column{noMargin, {tile->datagrid, 1}}.attachTo(this);
     }
@@ -26,7 +26,7 @@ public:
     void close() { closePopup(); }
 
     QSize sizeHint() const override { return {Theme::size(330), Theme::size(439)}; }
-    void place() override
+    void updatePosition() override
     {
         const QWidget *step = tile;
         for (auto *outer = step; outer && !qobject_cast<const Step *>(step); outer = outer->parentWidget())
@@ -165,5 +165,5 @@ void TileWithList::resizeEvent(QResizeEvent *event)
 {
     Tile::resizeEvent(event);
     if (panel->isOpen())
-        panel->place();
+        panel->updatePosition();
 }

@@ -34,7 +34,7 @@ private Q_SLOTS:
         const auto nobody = guest(FormDefault, ""), ann = guest(ReportDocument, "Ann Able", "P1"),
                    bo = guest(ReportDocument, "Bo Berg", "P2");
         const auto group = with(guest(Booking, "Lake Tours", "P7"), &PresentGuest::hasOtherRooms);
-        const auto letIn = with(guest(Booking, "Ann Able"), &PresentGuest::isKeptByUser);
+        const auto letIn = with(guest(Booking, "Ann Able"), &PresentGuest::isReplacementRefused);
         auto instead = bo; // Bo stays in place of Ann, who booked
         instead.bookedGuest = person("Ann Able");
         auto reachable = guest(UserInput, "Zhou Min");
@@ -95,7 +95,7 @@ private Q_SLOTS:
              "theirs 0"},
             {"friend of a guest with a typed phone", {reachable}, person("Bo Berg", "P2"), "newcomers 0"},
             {"friend of a guest whose document was requested",
-             {with(reachable, &PresentGuest::isDocumentRequested)},
+             {with(reachable, &PresentGuest::isScanTarget)},
              person("Bo Berg", "P2"),
              "newcomers 0"},
             {"typed in pinyin", {reachable}, zhouMin, "theirs 0"},
@@ -127,11 +127,11 @@ private Q_SLOTS:
              person("Bo Berg", "P2"),
              "newcomers 0"},
             {"document was requested",
-             {with(guest(UserInput, "Robert"), &PresentGuest::isDocumentRequested), nobody},
+             {with(guest(UserInput, "Robert"), &PresentGuest::isScanTarget), nobody},
              person("Bo Berg", "P2"),
              "theirs 0"},
             {"document was requested for a mistyped number",
-             {with(guest(UserInput, "", "P3"), &PresentGuest::isDocumentRequested)},
+             {with(guest(UserInput, "", "P3"), &PresentGuest::isScanTarget)},
              person("Bo Berg", "P2"),
              "theirs 0"},
             {"new passport", {guest(Stay, "Ann Able", "P0")}, person("ABLE ANN", "P1"), "theirs 0"},

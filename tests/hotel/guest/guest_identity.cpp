@@ -20,13 +20,13 @@ class GuestIdentityTest : public QObject
     {
         GuestFactLog facts;
         const QString number(idNo);
-        facts.add({by,
-                   {{"name", "Zhang San"},
-                    {"idNo", number},
-                    {"idCode", number.size() == 18 ? "01" : "02"},
-                    {"birth", QDate(1980, 1, 2).startOfDay()},
-                    {"masterBase.memberNo", by == MemberCard ? "V90" : ""},
-                    {"profileId", profile}}});
+        facts.addFacts({by,
+                        {{"name", "Zhang San"},
+                         {"idNo", number},
+                         {"idCode", number.size() == 18 ? "01" : "02"},
+                         {"birth", QDate(1980, 1, 2).startOfDay()},
+                         {"masterBase.memberNo", by == MemberCard ? "V90" : ""},
+                         {"profileId", profile}}});
         return facts;
     }
 
@@ -124,12 +124,12 @@ private Q_SLOTS:
     {
         for (const auto by : {Stay, Booking}) {
             auto facts = zhangSan(by, Id, 31);
-            facts.add({by, {{"mobile", "13800001111"}, {"street", "Lake Road"}}});
+            facts.addFacts({by, {{"mobile", "13800001111"}, {"street", "Lake Road"}}});
             MasterGuest typed;
             typed.idCode = "01";
             typed.idNo = OtherId;
             facts.setTypedIdNo(typed);
-            facts.add({IdNumber, {{"idNo", OtherId}, {"street", "Lake District"}}});
+            facts.addFacts({IdNumber, {{"idNo", OtherId}, {"street", "Lake District"}}});
             // For a guest in the house, the former number may just have been wrong, so the other data is kept.
             const auto numbered = facts.currentIdentity();
             QCOMPARE(numbered.value("mobile").toString() + numbered.value("street").toString(),
@@ -199,7 +199,7 @@ private Q_SLOTS:
         for (const auto &[bookersMobile, name, kept] : cases) {
             guest.masterBase.mobile = bookersMobile;
             GuestFactLog facts(guest);
-            facts.add({ReportDocument, {{"name", name}, {"idNo", "E9008007"}}});
+            facts.addFacts({ReportDocument, {{"name", name}, {"idNo", "E9008007"}}});
             QCOMPARE(facts.currentIdentity().value("mobile").toString(), kept);
         }
         guest.masterBase.mobile = guest.masterGuest.mobile;
@@ -211,7 +211,7 @@ private Q_SLOTS:
     void changedChineseNameNeedsNewTransliteration()
     {
         GuestFactLog facts;
-        facts.add({Stay, {{"name", "王小雨"}, {"name2", "Wang Xiaoyu"}}});
+        facts.addFacts({Stay, {{"name", "王小雨"}, {"name2", "Wang Xiaoyu"}}});
         facts.setTypedName("王晓雨");
         QCOMPARE(facts.currentIdentity().value("name2").toString(), "");
         facts.setLatinName("王晓雨", "Wang Xiaoyu");
@@ -233,18 +233,18 @@ private Q_SLOTS:
     void retypedNameRestoresFormerGuest()
     {
         auto facts = zhangSan(Stay, Passport, 31);
-        facts.add({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}, {"mobile", "13900009999"}}});
+        facts.addFacts({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}, {"mobile", "13900009999"}}});
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
         facts.setTypedName("Zhang San");
         const auto now = facts.currentIdentity();
         QCOMPARE(now.value("idNo").toString() + now.value("mobile").toString(), Passport);
         QCOMPARE(now.value("profileId").toDouble(), 31.);
-        facts.add({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
+        facts.addFacts({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
         facts.setTypedName("Zhang San");
         QCOMPARE(facts.currentIdentity().value("idNo").toString(), "G7777777");
         // The former guest is also restored by another new passport in the same name.
-        facts.add({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}}});
-        facts.add({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G8888888"}}});
+        facts.addFacts({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}}});
+        facts.addFacts({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G8888888"}}});
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 31.);
         // The user answered "another guest" by mistake, and types the former data again.
         for (const bool byName : {true, false}) {

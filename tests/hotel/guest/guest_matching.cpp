@@ -103,8 +103,8 @@ private Q_SLOTS:
         FMasterDto guest;
         GuestFactLog facts;
         const auto nobody = facts.currentIdentity();
-        facts.add({FactSource::ReportDocument,
-                   {{"name", "周敏"}, {"profileId", 31.}, {"photoPic", 5.}, {"mobile", "13800002222"}}});
+        facts.addFacts({FactSource::ReportDocument,
+                        {{"name", "周敏"}, {"profileId", 31.}, {"photoPic", 5.}, {"mobile", "13800002222"}}});
         const auto chosen = facts.currentIdentity();
         GuestFactLog::applyChanges(guest, nobody, chosen);
         auto other = profile.toMap();
@@ -113,7 +113,7 @@ private Q_SLOTS:
         MasterGuest typed;
         typed.idNo = "P1";
         facts.setTypedIdNo(typed);
-        facts.add(GuestFacts::fromSource(GuestSource::Profile, other, typed.idNo));
+        facts.addFacts(GuestFacts::fromSource(GuestSource::Profile, other, typed.idNo));
         GuestFactLog::applyChanges(guest, chosen, facts.currentIdentity());
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
         QVERIFY(!guest.masterGuest.photoPic.isSet());
@@ -160,7 +160,7 @@ private Q_SLOTS:
                 former.masterGuest.profileId = guest.masterGuest.profileId = 31;
                 GuestFactLog facts(former);
                 const auto known = facts.currentIdentity();
-                facts.add({FactSource::ReportDocument, {{"name", now}, {"idNo", numberNow}, {"profileId", 32.}}});
+                facts.addFacts({FactSource::ReportDocument, {{"name", now}, {"idNo", numberNow}, {"profileId", 32.}}});
                 GuestFactLog::applyChanges(guest, known, facts.currentIdentity());
             } else {
                 MasterUtil::clearFormerGuest(guest, former);
@@ -302,7 +302,7 @@ private Q_SLOTS:
         const auto show = [&](const char *number) {
             facts.addEditedFields(guest, former);
             const auto before = facts.currentIdentity();
-            facts.add({FactSource::ReportDocument, {{"name", "ABLE ANN"}, {"idNo", number}}});
+            facts.addFacts({FactSource::ReportDocument, {{"name", "ABLE ANN"}, {"idNo", number}}});
             GuestFactLog::applyChanges(guest, before, facts.currentIdentity());
         };
         show("P1"); // the same passport again

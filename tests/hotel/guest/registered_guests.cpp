@@ -56,8 +56,8 @@ private Q_SLOTS:
     // Two registrations with the same name are the same guest.
     void companionsAreCheckedInTogether()
     {
-        QCOMPARE(names(companions(all[0], all)), "Bo");
-        QCOMPARE(names(companions(all[1], all)), "Ann Ann");
+        QCOMPARE(names(findCompanions(all[0], all)), "Bo");
+        QCOMPARE(names(findCompanions(all[1], all)), "Ann Ann");
         auto stay = createWalkIn(all[0]);
         // Choosing the guest again must not check them in twice.
         QCOMPARE(stay.serialVersionUID, createWalkIn(all[0]).serialVersionUID);

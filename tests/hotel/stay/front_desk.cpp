@@ -154,19 +154,19 @@ private Q_SLOTS:
         }
         const QVariantMap block{{"rsvType", "reserve"}, {"rsvSrcId", "7"}, {"rmnum", 3}};
         const QVariantMap guest{{"rsvType", "master"}, {"accnt", 32}};
-        const auto selection = StayLists::roomsToArrange({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
+        const auto selection = StayLists::findRoomsToAssign({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
         QCOMPARE(selection.rooms.size(), 4);
         QCOMPARE(selection.rooms.last().id, Num(32));
         // If the block's first rooms already have numbers, the others are selected.
         rooms[0].rmno = "209";
-        QCOMPARE(StayLists::roomsToArrange({block}, rooms).rooms.first().rmno, "");
-        QVERIFY(selection.hasUnknown);
+        QCOMPARE(StayLists::findRoomsToAssign({block}, rooms).rooms.first().rmno, "");
+        QVERIFY(selection.hasUnsupportedRow);
         // The id as the server sends it, without an exponent.
         QCOMPARE(StayLists::reservationBlockId(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
 
         // Only rooms without a number must be assigned before the check-in.
         for (const int numberedRooms : {0, 2})
-            QCOMPARE(StayLists::hasArrangedRooms(QVariantMap{
+            QCOMPARE(StayLists::hasAssignedRooms(QVariantMap{
                          {"accnt", 4}, {"rsvId", 4}, {"sta", "R"}, {"rooms", 3}, {"rmnum", 3 - numberedRooms}}),
                      numberedRooms > 0);
 

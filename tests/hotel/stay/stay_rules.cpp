@@ -622,7 +622,7 @@ private Q_SLOTS:
     // Room numbers are only assigned to lines with the room type and days of the first one.
     void roomNumbersGoToMatchingLines()
     {
-        ChosenRooms selection;
+        SelectedRooms selection;
         for (const auto &[rmtype, day] : {std::pair("ST", 10), {"SU", 10}, {"ST", 11}, {"ST", 10}}) {
             ResrvListDto room;
             room.sta = StaySta::RESERVED;
@@ -634,14 +634,14 @@ private Q_SLOTS:
         }
         selection.numbers = {"206", "208", "210"};
         QString assigned;
-        for (const auto &room : selection.withChosenNumbers())
+        for (const auto &room : selection.withAssignedNumbers())
             assigned += room.name + ':' + room.rmno + ' ';
         QCOMPARE(assigned, "0:206 3:208 ");
         // The cancelled room isn't counted.
         selection.rooms[0].rmno = selection.rooms[1].rmno = "206";
         selection.rooms[1].sta = StaySta::CANCELLED;
         const auto count = countRooms(selection.rooms);
-        QCOMPARE(std::pair(count.arranged, count.all), std::pair(1, 3));
+        QCOMPARE(std::pair(count.withNumber, count.all), std::pair(1, 3));
     }
 
     // The server sorts the rooms again after each change, and colleagues change them, too.

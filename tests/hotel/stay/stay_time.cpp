@@ -77,7 +77,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, typed);
         StayTime stay{at("05-03 18:00"), at("05-05 12:00")};
-        ChosenStayLength length;
+        SelectedStayLength length;
         const auto on = [](int day, int hour) { return at("05-01 00:00").addDays(day - 1).addSecs(hour * 3600); };
         for (const auto &key : typed.split(u' ')) {
             const int number = key.mid(key[0].isLetter()).toInt();

@@ -308,7 +308,7 @@ private Q_SLOTS:
     {
         Journey journey("corrected");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(journey.searchFinds("Taylor"));
+        QVERIFY(journey.waitForSearchResult("Taylor"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("0 of 1 room assigned"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
@@ -344,7 +344,7 @@ private Q_SLOTS:
         };
         hotel.run(
             "update master_base set ratecode_category = 'R', ratecode = 'RACK', real_rate = 388 where id = 10016");
-        QVERIFY(journey.searchFinds("306"));
+        QVERIFY(journey.waitForSearchResult("306"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("check_in")));
         journey.pressKey("Alt+2");

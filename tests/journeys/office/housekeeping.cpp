@@ -51,7 +51,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(uiText("list_nothing_found")));
 
         // An umbrella is lent to a guest and returned on this screen.
-        QVERIFY(journey.searchFinds("Lindq"));
+        QVERIFY(journey.waitForSearchResult("Lindq"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(uiText("account_info_6")));
         journey.pressKey("Alt+5");

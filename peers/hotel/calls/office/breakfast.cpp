@@ -24,7 +24,7 @@ void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVarian
         call.store.cell("select id from master_base where rmno = ? and sta = 'I' and master_id = id", {room});
     if (stay.isNull())
         throw CallRejected{call.localized("没有客人入住该房：", "Nobody stays in ") + room};
-    post(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", 38}});
+    postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", 38}});
 }
 
 Container selfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta, const QDateTime &day,

@@ -1,4 +1,4 @@
-#include "selling.h"
+#include "sales_quotas.h"
 
 #include "base/rows.h"
 #include "hotel/sales/activity_quota.h"

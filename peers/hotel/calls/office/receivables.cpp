@@ -283,7 +283,7 @@ Methods receivableMethods()
          [](Call &call, const QString &account) {
              const auto party = call.store.cell("select link_id from ar_master where id = ?", {account});
              call.store.run("update ar_master set link_id = 0 where id = ?", {account});
-             renumberParty(call, "ar_master", "true", party);
+             updateLinkIds(call, "ar_master", "true", party);
          }},
 
         {"arAccountFacadeService.findArAccountByAccnt",

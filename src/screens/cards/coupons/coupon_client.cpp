@@ -75,7 +75,7 @@ struct Buyer
                                                    : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
         return {.card = "coupon " + buyerName,
                 .text = LanguageUtil::getMessage(Language::text("coupon_sale_of"), item, buyerName),
-                .begun = startedAt,
+                .formOpenedAt = startedAt,
                 .entryQuery = {"listCouponDetailByCon", condition, fields}};
     }
 };

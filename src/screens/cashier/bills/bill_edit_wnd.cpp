@@ -69,7 +69,7 @@ BillEditWnd::BillEditWnd(const BillView &bill)
                        editableTextColumn("text", "descript", 220),
                        editableDateColumn("time", "bill_line_time", 170, "YYYY-MM-DD JJ:NN:SS"),
                        editableAmountColumn("charge", "bill_charge"), editableAmountColumn("pay", "payment")});
-    connect(fields, &FieldTable::edited, this, [this] { isEdited = true; });
+    connect(fields, &FieldTable::edited, this, [this] { hasUnsavedChanges = true; });
     connect(lines, &Grid::edited, this, &BillEditWnd::markEdited);
 
     const auto button = [this](const char *name, const char *text, int key, void (BillEditWnd::*press)()) {
@@ -79,7 +79,7 @@ BillEditWnd::BillEditWnd(const BillView &bill)
         bindShortcut(button, Qt::ALT | Qt::Key(key));
         return button;
     };
-    setLook(totals, "title");
+    setStyleClass(totals, "title");
     totals->setTextFormat(Qt::RichText);
     Column{fields->form(2),
            {lines, 1},
@@ -135,7 +135,7 @@ void BillEditWnd::removeLine()
 
 void BillEditWnd::markEdited()
 {
-    isEdited = true;
+    hasUnsavedChanges = true;
     upRefrs();
 }
 
@@ -156,7 +156,7 @@ void BillEditWnd::upRefrs()
 
 void BillEditWnd::focusFirst() { fields->focusFirst(); }
 
-void BillEditWnd::saveEdition()
+void BillEditWnd::saveCorrectedBill()
 {
     setFocus(); // commits the value that is being typed
     if (focusInvalidField(this))
@@ -178,7 +178,7 @@ void BillEditWnd::saveEdition()
              correctedBill.filterSql = bindSqlValues(
                  u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
                  {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), head.toLongLong()});
-             isEdited = false;
+             hasUnsavedChanges = false;
              Q_EMIT toPrintEvent(correctedBill);
          }});
 }

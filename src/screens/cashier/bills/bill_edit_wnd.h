@@ -19,8 +19,8 @@ public:
     explicit BillEditWnd(const BillView &bill);
 
     void focusFirst();
-    void saveEdition();
-    bool isEdited = false; // the bill has unsaved changes
+    void saveCorrectedBill();
+    bool hasUnsavedChanges = false; // the bill has unsaved changes
 
 Q_SIGNALS:
     // Emitted after the corrected bill was saved, so that the viewer prints it.

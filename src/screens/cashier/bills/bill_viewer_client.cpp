@@ -24,7 +24,7 @@ BillViewerClient::BillViewerClient()
     , signBtn(pushButton("bill_sign", this, [this] { sign(); }))
     , closePdfBtn(new QPushButton)
 {
-    setLook(printBtn, "primary");
+    setStyleClass(printBtn, "primary");
     setText(closePdfBtn, "sign_preview_close");
     closePdfBtn->hide();
     view = new ReportView({closePdfBtn, editBtn, signBtn, printBtn});
@@ -78,7 +78,7 @@ void BillViewerClient::handlePagesLoaded()
 void BillViewerClient::print()
 {
     if (editor)
-        editor->saveEdition();
+        editor->saveCorrectedBill();
     else if (PrinterUtil::isInAppPrint())
         printPages(1, {});
     else
@@ -122,7 +122,7 @@ void BillViewerClient::updateButtons()
 
 void BillViewerClient::confirmLeave(const Callback<> &go)
 {
-    if (editor && editor->isEdited)
+    if (editor && editor->hasUnsavedChanges)
         TheAlert::confirm(Language::text("bill_edit_lost"), go);
     else
         go();

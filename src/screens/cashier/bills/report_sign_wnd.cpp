@@ -82,14 +82,14 @@ ReportSignWnd::ReportSignWnd(QWidget *parent)
     , clearBtn(new QPushButton)
     , errorLabel(new QLabel)
 {
-    setLook(this, "card");
+    setStyleClass(this, "card");
     hide();
-    setLook(okBtn, "primary");
+    setStyleClass(okBtn, "primary");
     setText(clearBtn, "clear");
     auto *caption = new QLabel;
     setText(caption, "sign_here");
-    setLook(caption, "title");
-    setLook(errorLabel, "error");
+    setStyleClass(caption, "title");
+    setStyleClass(errorLabel, "error");
     field->setFixedSize(Theme::size(520), Theme::size(220));
     Column{caption, field, errorLabel,
            Row{pushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}

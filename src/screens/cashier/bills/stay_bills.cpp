@@ -187,7 +187,7 @@ void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
                isAutomatic);
 }
 
-void printPastBill(Num stay)
+void printHistoryBill(Num stay)
 {
     listSettlements(stay, [stay](const QVariantList &settlements) {
         if (settlements.isEmpty())

@@ -21,6 +21,6 @@ enum class BilledGuests { InHouse, CheckedOutAlone, CheckedOutTogether };
 // contains the accounts of linked rooms, `sharers` those of other guests in the room, separated by ",".
 void printAccountBill(Num stay, const QString &linked, const QString &sharers, BilledGuests guests);
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic = false);
-void printPastBill(Num stay);
+void printHistoryBill(Num stay);
 // Fetches the data for the top of a bill, such as the guest's name and address.
 void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found);

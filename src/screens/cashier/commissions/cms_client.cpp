@@ -63,7 +63,7 @@ bool appliesToAll(const CommissionTransition &step, const QVariantList &rows)
 
 QString payeeMismatchError(const QVariantList &rows)
 {
-    return paymentOf(toRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
+    return createCommissionPayment(toRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
 }
 
 QString auditorConflictError(const QVariantList &rows)
@@ -80,7 +80,7 @@ void payCommissionsForm(const QVariantList &rows, const CompletionHandler &done)
     };
     const auto total = [](const QVariant &payment) { return toRecord<CmsPay>(payment).amount.toString(); };
     auto *dialog = new FormDialog(
-        "cms_pay_title", *paymentOf(records),
+        "cms_pay_title", *createCommissionPayment(records),
         {{"companyName", "cms_fan_annct_label", new QLabel},
          {"", "commission_period", new QLabel, FieldRules{.text = period}},
          {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = total}},

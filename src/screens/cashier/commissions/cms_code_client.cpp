@@ -52,7 +52,7 @@ void saveCode(CodeCms code, const Callback<CodeCms> &saved)
 }
 
 const RecordStore<CodeCms> commissionStore{.find = findInList<CodeCms>([](const CodeCms &, const ListCallback &all) {
-                                               listCodeCms(CodeCms::matchAll(), all);
+                                               listCodeCms(CodeCms::exampleOfAll(), all);
                                            }),
                                            .add = saveCode,
                                            .change = saveCode};
@@ -94,18 +94,18 @@ Action<QVariant> deleteAction(const char *right, const Remote<void(T)> &remove, 
 } // namespace
 
 CmsCodeCient::CmsCodeCient()
-    : codes(new ListView(
-          {.source = [](const ListQuery &, const ListCallback &answer) { listCodeCms(CodeCms::matchAll(), answer); },
-           .columns = {{"code", "code", 90},
-                       {"descript|descriptEn", "descript", 220},
-                       {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
-                       {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
-                       choiceColumn("periodMode", "mode", 90, periodChoices()),
-                       {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
-                       {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
-                       {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
-           .nameFields = "code descript|descriptEn",
-           .loadsWhenOpened = true}))
+    : codes(new ListView({.source = [](const ListQuery &,
+                                       const ListCallback &answer) { listCodeCms(CodeCms::exampleOfAll(), answer); },
+                          .columns = {{"code", "code", 90},
+                                      {"descript|descriptEn", "descript", 220},
+                                      {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
+                                      {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
+                                      choiceColumn("periodMode", "mode", 90, periodChoices()),
+                                      {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
+                                      {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
+                                      {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
+                          .nameFields = "code descript|descriptEn",
+                          .loadsWhenOpened = true}))
     , rules(
           new ListView({.source =
                             [](const ListQuery &query, const ListCallback &answer) {

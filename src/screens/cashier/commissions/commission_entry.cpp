@@ -57,7 +57,7 @@ public:
         };
         auto *createdAutomatically = new CheckBoxX("yesno_auto");
         createdAutomatically->setEnabled(false); // read-only: shows whether the commission was created automatically
-        setLook(calculationLabel, "muted");
+        setStyleClass(calculationLabel, "muted");
         dialog = new FormDialog(
             initial.isNew() ? "brokerage_model" : "cms_edit_label", initial,
             {{"accnt", "cms_guest_label", stay,
@@ -227,7 +227,7 @@ private:
             rejectField(payee, "cms_code_cant_null");
             return;
         }
-        if (!completeCommission(formRecord)) {
+        if (!fillMissingCodes(formRecord)) {
             TheAlert::show(Language::text("data_error"));
             return;
         }

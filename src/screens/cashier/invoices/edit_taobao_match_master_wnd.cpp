@@ -54,7 +54,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     auto *createLb = pushButton("face_scan_create", this, [this] { startWalkIn(); });
     list->setMinimumSize(Theme::size(760), Theme::size(340));
     connect(list->grid, &Grid::picked, this, &EditTaobaoMatchMasterWnd::assignToStay);
-    setLook(matchBtn, "primary");
+    setStyleClass(matchBtn, "primary");
     Column{list, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
         content());
 }

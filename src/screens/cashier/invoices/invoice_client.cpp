@@ -72,7 +72,7 @@ InvoiceClient::InvoiceClient()
                          .countText = "invoices_counted"}))
 {
     setRefreshEnable(true);
-    setLook(guest, "title");
+    setStyleClass(guest, "title");
     const auto selectionError = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
     // Some hotels manage their invoices in another system.
     const auto managesInvoices = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };

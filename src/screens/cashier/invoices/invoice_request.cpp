@@ -59,7 +59,7 @@ void listOutletBills(const SuggestCallback &answer)
 {
     const auto offerBills = [answer](QVariantList bills) {
         bills.removeIf([](const QVariant &bill) {
-            const auto kind = kindOf(value(bill, "pay_code").toString());
+            const auto kind = paymentKindOf(value(bill, "pay_code").toString());
             return kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable ||
                    kind == PaymentKind::Folio;
         });

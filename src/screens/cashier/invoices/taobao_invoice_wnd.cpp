@@ -107,7 +107,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
         setLocked(field.control, "shown");
     fields = new FieldTable(this, detailFields);
     auto *issueBtn = pushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
-    setLook(issueBtn, "primary");
+    setStyleClass(issueBtn, "primary");
     quitBtn = pushButton("quit", this, [this] { detailPanel->close(false); });
     Column{fields->form(2), Row{stretch, issueBtn, quitBtn}}.attachTo(detailPanel->content());
     detailPanel->content()->setMinimumWidth(Theme::size(780));

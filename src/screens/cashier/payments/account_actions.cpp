@@ -169,7 +169,7 @@ ActionHandler settlementAction(const char *title, bool linked, bool choosesRooms
 QString refundPayWay(const QList<AccountTransRmDto> &lines)
 {
     auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
-    ways.removeIf([](const CodeTransaction &code) { return kindOf(code) != PaymentKind::CardTerminal; });
+    ways.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) != PaymentKind::CardTerminal; });
     const auto wayOf = [&](const AccountTransRmDto &line) {
         if (!CardPayment::isTerminalPayment(line))
             return QString();
@@ -250,7 +250,8 @@ QString suspendError(const View &view)
 {
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
-    return optionValue("account", "account_losses_f") == u"F" && view.amountOwed() > Money(0) && !view.isMarketplace()
+    return optionValue("account", "account_losses_f") == u"F" && view.amountOwed() > Money(0) &&
+                   !view.isPaidByMarketplace()
                ? "account_losses_info"
                : "";
 }
@@ -371,7 +372,7 @@ void printBills(const View &view, const CompletionHandler &)
 {
     const auto id = view.stay.masterBase.id;
     if (view.isHistory)
-        return printPastBill(id);
+        return printHistoryBill(id);
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
@@ -431,7 +432,7 @@ bool hasSelection(const View &view) { return view.isOpen() && view.onlyOpenLines
 bool canPostCharges(const View &view) { return view.isOpen() && view.onlyThisRoom; }
 bool isSavedStay(const View &view) { return !view.stay.isNew(); }
 bool isStay(const View &view) { return !view.stay.isReservation(); }
-bool isMarketplace(const View &view) { return view.isMarketplace(); }
+bool isMarketplace(const View &view) { return view.isPaidByMarketplace(); }
 
 } // namespace
 

@@ -202,7 +202,7 @@ void connectCardPayments()
                                            : !payment.undone.isEmpty() ? "card_sale_stands"
                                            : isUnsold                  ? "card_unsold"
                                                                        : "card_settled",
-                                           {}, {{"okLabel", {desk, [=] { desk->acknowledge(payment); }}}});
+                                           {}, {{"okLabel", {desk, [=] { desk->markAsReported(payment); }}}});
                          EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
                      });
     QObject::connect(

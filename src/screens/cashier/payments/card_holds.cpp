@@ -60,7 +60,7 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &r
     auto *login = UserManager::sessionContext();
     const bool isTyped = hold.accntType == u"A"; // the terminal doesn't know amounts held for receivable accounts
     if (!isTyped && PosUtil::posCodeTransaction(hold.taCode)) {
-        auto payment = CardPayment::releaseHold(hold);
+        auto payment = CardPayment::makeRelease(hold);
         payment.room = payer;
         const auto chosen = [=](const CardPaymentEntry &entry) {
             CardPayments::instance()->execute(

@@ -23,7 +23,7 @@ void refundNext(QVariantList rows, Num closeId, const Callback<> &done)
 {
     if (rows.isEmpty())
         return done();
-    const auto payment = CardPayment::reverseTransaction(rows.takeFirst(), closeId);
+    const auto payment = CardPayment::makeReversal(rows.takeFirst(), closeId);
     const auto next = [=](const CardPayment &) { refundNext(rows, closeId, done); };
     CardEntry::processPayment(payment, {CardPayments::instance(), next}, cardErrorHandler());
 }
@@ -60,7 +60,7 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
     if (payments.isEmpty())
         return done();
     const auto payment = payments.first();
-    CardEntry::processPayment(CardPayment::refundUnposted(payment),
+    CardEntry::processPayment(CardPayment::makeRefundOfUnposted(payment),
                               {CardPayments::instance(),
                                [=](const CardPayment &refund) {
                                    CardPayments::instance()->discardPayments({payment, refund});

@@ -74,8 +74,8 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     , cancelBtn(pushButton("cancelLabel", this, [this] { closeRequested(); }))
 {
     setText(useCreditFinishFirst, "card_held_first");
-    setLook(unDealAmount, "title");
-    setLook(note, "muted");
+    setStyleClass(unDealAmount, "title");
+    setStyleClass(note, "muted");
     setText(note, "settle_taking");
     auto place = note->sizePolicy();
     place.setRetainSizeWhenHidden(true);
@@ -161,7 +161,7 @@ void CheckOutAccreditOnlineWnd::captureHold(int row)
 {
     auto line = bill.line;
     line.pay = capturableAmount(holds[row], due);
-    auto payment = CardPayment::captureHold(holds[row], line);
+    auto payment = CardPayment::makeCapture(holds[row], line);
     runPayment(payment, row);
 }
 

@@ -243,7 +243,7 @@ QWidget *PayClient::createSaleForm()
     });
     // The focus skips the grid between outlet and article. An outlet is required.
     connect(businessPro, &DropField::committed, this, [this] {
-        afterFocusChange(article, [this] {
+        runAfterFocusChange(article, [this] {
             if (businessPro->text().isEmpty() && article->textInput->hasFocus())
                 rejectField(businessPro, "select_operating_item");
             else if (dg->hasFocus())
@@ -266,9 +266,9 @@ QWidget *PayClient::createSaleForm()
     outlet->setSizePolicy(held);
     setText(okBtn, "sale_pay");
     setText(cancelBtn, "cancelLabel");
-    setLook(sumEditDg, "title");
+    setStyleClass(sumEditDg, "title");
     sumEditDg->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    setLook(paid, "muted");
+    setStyleClass(paid, "muted");
     paid->setWordWrap(true);
     side->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, [this] {
@@ -478,7 +478,7 @@ void PayClient::applyGridEdit(int, const QByteArray &)
 {
     sale.articles = dg->rows<SoldArticle>();
     showSale();
-    afterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); });
+    runAfterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); });
 }
 
 void PayClient::showSale()
@@ -520,7 +520,8 @@ void PayClient::showSelectedSale()
     if (isEntering)
         return;
     const auto row = closedSales->selected().value(0);
-    sale = row.isValid() ? ArticleSale::of(closedSales->rows(), value(row, "closeId").toString()) : ArticleSale();
+    sale = row.isValid() ? ArticleSale::fromListRows(closedSales->rows(), value(row, "closeId").toString())
+                         : ArticleSale();
     fields->set("taNo", sale.taNo);
     fields->set("remark", sale.remark);
     showSale();
@@ -532,7 +533,7 @@ void PayClient::updateForPayWay()
     const auto way = payment->paymentCode();
     if (!isEntering || std::exchange(shownPayWay, way.code) == way.code)
         return;
-    if (kindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
+    if (paymentKindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
     sale.hasAutoVoucherNumber = hasAutoVoucherNumber(way);
     latestNumber.discardPending();
@@ -569,7 +570,7 @@ void PayClient::pay()
     const auto due = sale.amountDue();
     if (due == Money(0) && isPaid)
         return postSale();
-    if (due < Money(0) && kindOf(payment->paymentCode()) == PaymentKind::Points) {
+    if (due < Money(0) && paymentKindOf(payment->paymentCode()) == PaymentKind::Points) {
         TheAlert::show(Language::text("point_unavailable"), Language::text("vuz_operation_tips"),
                        TheAlert::OK | TheAlert::CANCEL, nullptr,
                        {this, [this](TheAlert::Button) { payment->setFocus(Qt::TabFocusReason); }});
@@ -600,8 +601,9 @@ void PayClient::pay()
                                                            : MivoUtil::showFaultMessage(fault);
                                       }};
     const auto begin = [=, this] {
-        kindOf(payment->paymentCode()) == PaymentKind::CardTerminal ? sale.ensureNonePending(chargePayment, showPending)
-                                                                    : chargePayment();
+        paymentKindOf(payment->paymentCode()) == PaymentKind::CardTerminal
+            ? sale.ensureNonePending(chargePayment, showPending)
+            : chargePayment();
     };
     // A card may have paid this amount before the program was interrupted.
     const auto amount = due < Money(0) ? -payment->amount() : payment->amount();

@@ -61,7 +61,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         if (purpose == Hold)
             return true;
         if (purpose == Sale)
-            return !code.code.isEmpty() && ArticleSale::hasCardNumber(code);
+            return !code.code.isEmpty() && ArticleSale::requiresCardNumber(code);
         return code.catDept == u"T";
     };
     const auto isAccountPayment = [this] { return purpose != Hold && purpose != Sale; };
@@ -304,7 +304,7 @@ void PaymentForm::focusAmount()
 void PaymentForm::focusAmountIgnoringEnter()
 {
     focusAmount();
-    OCContainer::containerOf(this)->parkFocusOn(focusWidget());
+    OCContainer::containerOf(this)->focusIgnoringEnter(focusWidget());
 }
 
 // Called again after the guest was asked something, because the payment may have changed meanwhile.
@@ -328,12 +328,12 @@ CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
     if (returnsMoney)
         return at(purpose == Sale ? "inTa" : "outTa");
     const auto atDeparture = isCheckOut ? at("outTa") : CodeTransaction();
-    if (atDeparture.code.isEmpty() || kindOf(atDeparture) == PaymentKind::Refund)
+    if (atDeparture.code.isEmpty() || paymentKindOf(atDeparture) == PaymentKind::Refund)
         return at("inTa");
     return atDeparture;
 }
 
-PaymentKind PaymentForm::paymentKind() const { return kindOf(paymentCode()); }
+PaymentKind PaymentForm::paymentKind() const { return paymentKindOf(paymentCode()); }
 
 bool PaymentForm::isMemberPayment() const
 {
@@ -531,7 +531,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
                                     }};
     if (purpose == Hold) {
         const auto amount = Deposits::toHold(stay, payment);
-        auto hold = CardPayment::placeHold(amount);
+        auto hold = CardPayment::makeHold(amount);
         hold.room = stay.displayName();
         if (paymentKind() == PaymentKind::CardTerminal)
             sendToTerminal(hold, {this, [answers](const CardPayment &) { answers.onPaid({}); }}, refused);
@@ -677,7 +677,7 @@ void PaymentForm::payByCard(const Account &line, const QString &guestName, const
                                                           .settledLineIds = FolioRequest::joinIds(settledLines)},
                                                          taken, refused);
     const auto giveBack = [=, this](const QList<Account> &folio) {
-        auto payment = CardPayment::refund(line, folio, settledLines);
+        auto payment = CardPayment::makeRefund(line, folio, settledLines);
         payment.isSale = purpose == Sale;
         payment.room = guestName;
         payment.settled = FolioRequest::joinIds(settledLines);

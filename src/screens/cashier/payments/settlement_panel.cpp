@@ -86,8 +86,8 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
         place.setRetainSizeWhenHidden(true);
         payment->setSizePolicy(place);
     }
-    setLook(owed->value, "title");
-    setLook(note, "muted");
+    setStyleClass(owed->value, "title");
+    setStyleClass(note, "muted");
     note->setWordWrap(true);
     payment->setMinimumWidth(Theme::size(680));
     const auto &stay = bill.stay.masterBase;
@@ -191,7 +191,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
         return fetchTotals();
     // The server's total includes lines that a colleague has settled.
     const auto checkLines = [=, this](const QList<Account> &open) {
-        if (const auto unheard = Deposits::acceptUnreportedPayments(lines, open); !unheard.isEmpty()) {
+        if (const auto unheard = Deposits::recoverLostPayments(lines, open); !unheard.isEmpty()) {
             lines += unheard;
             onPaid(lines);
         }

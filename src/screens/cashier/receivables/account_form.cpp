@@ -154,7 +154,7 @@ void AccountForm::openAccount(const ArAccountDto &newAccount, const RecordStore<
 void AccountForm::focusProfileField()
 {
     auto *next = fields->control("salesman");
-    afterFocusChange(next, [this, next] {
+    runAfterFocusChange(next, [this, next] {
         auto *profile = fields->control("profileId");
         if (profile && profile->isVisible() && next->isAncestorOf(QApplication::focusWidget()))
             profile->setFocus(Qt::TabFocusReason);

@@ -82,23 +82,23 @@ AccountSummary::AccountSummary()
     , state(new ElidedLabel)
     , linksButton(new QPushButton)
 {
-    setLook(this, "card");
-    setLook(name, "title");
+    setStyleClass(this, "card");
+    setStyleClass(name, "title");
     auto *grid = new QGridLayout;
     grid->setHorizontalSpacing(Theme::size(Theme::Gap));
     grid->setVerticalSpacing(Theme::size(2));
     for (const auto &field : summaryFields) {
         auto *caption = new ElidedLabel;
         setText(caption, field.caption);
-        setLook(caption, "muted");
+        setStyleClass(caption, "muted");
         const int index = int(valueLabels.size());
         valueLabels << new ElidedLabel;
         grid->addWidget(caption, index % rowsPerColumn, index / rowsPerColumn * 2);
         grid->addWidget(valueLabels.last(), index % rowsPerColumn, index / rowsPerColumn * 2 + 1);
         grid->setColumnStretch(index / rowsPerColumn * 2 + 1, 1);
     }
-    setLook(valueLabels[0], "title");
-    setLook(linksButton, "link");
+    setStyleClass(valueLabels[0], "title");
+    setStyleClass(linksButton, "link");
     linksButton->hide();
     followLanguage(linksButton, [this] { showLinkCount(); });
     connect(linksButton, &QPushButton::clicked, this, [this] {
@@ -114,7 +114,7 @@ void AccountSummary::showAccount(const ReceivableView &view)
     name->setText(view.account.id + u' ' + view.account.name);
     const auto stoppedText = view.account.isStopped() ? Language::text("stop_use") : QString();
     state->setText((stoppedText + u' ' + creditLimitWarning(view)).trimmed());
-    setLook(state, "error");
+    setStyleClass(state, "error");
     for (int i = 0; i < valueLabels.size(); ++i)
         valueLabels[i]->setText(summaryFields[i].text(view));
 }

@@ -92,7 +92,7 @@ ArAccountClient::ArAccountClient()
     connect(dg, &Grid::rowsSelected, this, &ArAccountClient::updateSelection);
     connect(actions, &ActionList::done, this, [this] {
         refresh();
-        OCContainer::containerOf(dg)->parkFocusOn(dg); // a late key press must not run an action
+        OCContainer::containerOf(dg)->focusIgnoringEnter(dg); // a late key press must not run an action
     });
     auto *viewButtons = new QWidget;
     Row{noMargin, typeBtnBar, allBtnBar, {sums, 1}}.attachTo(viewButtons);

@@ -33,7 +33,7 @@ AbstractWnd *createEntryWindow(const ArAccount &entry, const char *title, Column
 {
     auto *window = new AbstractWnd(title);
     auto *summary = new QLabel(entrySummary(entry));
-    setLook(summary, "title");
+    setStyleClass(summary, "title");
     auto *lines = new ListView({.source =
                                     [id = entry.id.toString()](const ListQuery &, const ListCallback &show) {
                                         ArAccountFacade::findArDetailByAccount(id, show);

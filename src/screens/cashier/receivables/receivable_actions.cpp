@@ -49,7 +49,7 @@ bool hasSelection(const View &view) { return !view.selectedEntries.isEmpty(); }
 QList<CodeTransaction> postingCodes(bool withPayments)
 {
     auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(true, false, "A") : QList<CodeTransaction>();
-    payments.removeIf([](const CodeTransaction &code) { return kindOf(code) == PaymentKind::MobilePayment; });
+    payments.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) == PaymentKind::MobilePayment; });
     return LocalDBUtil::getCodeTransactionCharge(true, "A") + payments;
 }
 
@@ -70,7 +70,7 @@ void postAtTerminal(const View &view, const ArAccount &entry, const CompletionHa
     std::ranges::transform(view.selectedEntries, std::back_inserter(selectedIds), &ArAccount::id);
     auto line = ReceivableChanges::toFolioLine(entry);
     line.taRemark = (entry.guestName + u' ' + entry.taRemark).trimmed(); // folio lines have no field for the name
-    CardEntry::processPayment(line.pay < Money(0) ? CardPayment::refund(line, folioLines, selectedIds)
+    CardEntry::processPayment(line.pay < Money(0) ? CardPayment::makeRefund(line, folioLines, selectedIds)
                                                   : CardPayment::of(line),
                               {sessionContext(), [posted](const CardPayment &) { posted(); }},
                               {sessionContext(), [posted](const CardPaymentError &fault) {
@@ -101,7 +101,7 @@ std::function<void(const View &, const CompletionHandler &)> postingAction(bool 
                                               {&ArAccount::reason, "reason"},
                                               {&ArAccount::taRemark, "taRemark"}})
                 entry.*field = typed[name].toString();
-            if (kindOf(entry.taCode) == PaymentKind::CardTerminal)
+            if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
                 postAtTerminal(view, entry, posted);
             else
                 ReceivableChanges::post(entry, {}, posted, posted);
@@ -180,7 +180,7 @@ void auditAll(QList<ArAccount> remaining, const CompletionHandler &done)
 
 void audit(const View &view, const CompletionHandler &done)
 {
-    const auto entries = view.unaudited();
+    const auto entries = view.unauditedEntries();
     if (view.selectedEntries.size() == 1 && !entries[0].isFromOutlet())
         auditEntry(entries[0], done);
     else
@@ -322,7 +322,7 @@ void editAllowedCharges(const View &view, const CompletionHandler &done)
             restrictions.isEmpty() || restrictions[0].taCodes == u'*' ? QString() : restrictions[0].taCodes;
         auto *hint = new QLabel;
         setText(hint, "ar_allow_hint");
-        setLook(hint, "muted");
+        setStyleClass(hint, "muted");
         (new FormDialog("ar_allow", QVariantMap{{"codes", codes}},
                         {{"codes", "ar_allow", postingCodeField(SuggestMultCodeDescript), FieldRules{.wide = true}},
                          {"", nullptr, hint, FieldRules{.wide = true}}},
@@ -349,11 +349,11 @@ const QList<Action<ReceivableView>> &receivableActions()
          .call = writeOffEntries},
         {.caption = "shenhe_lable",
          .keys = 'H',
-         .isEnabled = [](const View &view) { return !view.unaudited().isEmpty(); },
+         .isEnabled = [](const View &view) { return !view.unauditedEntries().isEmpty(); },
          .permission = "ar!audit",
          .question =
              [](const View &view) {
-                 const auto entries = view.unaudited();
+                 const auto entries = view.unauditedEntries();
                  return view.selectedEntries.size() < 2
                             ? QString()
                             : LanguageUtil::getMessage(Language::text("ar_audit_sure"), int(entries.size()),

@@ -31,7 +31,7 @@ SuggestDataInput *receivableField(const QString &excludedAccount)
                 {}, "findMasterAr_f",
                 bindSqlValues(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?",
                               {excludedAccount, typed, typed, '%' + typed + '%'}) +
-                    MivoUtil::orEnglishName(typed) + ')',
+                    MivoUtil::englishNameCondition(typed) + ')',
                 answer);
         });
     field->acceptsSingleMatch = true;

@@ -33,8 +33,8 @@ public:
         , note(new QLabel)
     {
         payer.masterBase.id = account.id.toDouble();
-        setLook(owedLabel->value, "title");
-        setLook(note, "muted");
+        setStyleClass(owedLabel->value, "title");
+        setStyleClass(note, "muted");
         note->setWordWrap(true);
         payment->setMinimumWidth(Theme::size(680));
         payment->onlyPhonePayments = byPhone;

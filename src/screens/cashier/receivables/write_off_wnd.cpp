@@ -51,9 +51,9 @@ public:
     {
         for (auto *sum : {paymentsTotal, coveredTotal, uncoveredTotal})
             sum->caption->setMinimumWidth(0);
-        setLook(uncoveredTotal->value, "title");
+        setStyleClass(uncoveredTotal->value, "title");
         setText(noPaymentWarning, "ar_write_off_choose");
-        setLook(noPaymentWarning, "warning");
+        setStyleClass(noPaymentWarning, "warning");
         payments->setRows(toGridRows(writeOff.payments));
         charges->setRows(toGridRows(writeOff.charges));
         payments->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that the check boxes can be clicked

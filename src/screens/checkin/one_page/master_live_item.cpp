@@ -49,7 +49,7 @@ QWidget *MasterLiveItem::header()
     QList<QWidget *> captions;
     for (const auto &column : columns) {
         auto *caption = new ElidedLabel;
-        setLook(caption, "muted");
+        setStyleClass(caption, "muted");
         if (column.caption)
             setCaption(caption, column.caption);
         captions.append(caption);
@@ -94,7 +94,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
         followLanguage(widgets[i], [widget = widgets[i], caption = columns[i].caption] {
             widget->setAccessibleName(captionText(caption));
         });
-    setLook(this, "card");
+    setStyleClass(this, "card");
     setTip(closeButton, "delete_label");
     closeButton->setFocusPolicy(Qt::NoFocus);
     bindShortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);

@@ -51,7 +51,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
           bookerNames->guestName,
           {.check = required("simple_r_guestNotNull"),
            .locks = lockRules.locks,
-           .onEdited = [this] { bookerNames->splitName(); }}},
+           .onEdited = [this] { bookerNames->fetchLatinName(); }}},
          {"masterGuest.mobile",
           "cellphone_colon",
           guestMobile,
@@ -77,7 +77,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");
     bindShortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
-    setLook(rsvNo, "muted");
+    setStyleClass(rsvNo, "muted");
 
     const auto withMeasures = [](const WideForm &form) {
         form->measures.paddingTop = 0;
@@ -120,7 +120,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
             removeScanNotice();
             for (auto *field : {bookerNames->resrvName, bookerNames->guestName})
                 field->setText(name);
-            bookerNames->splitName();
+            bookerNames->fetchLatinName();
         };
         const auto enteredName = bookerNames->guestName->text();
         if (std::exchange(isScanRequested, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)

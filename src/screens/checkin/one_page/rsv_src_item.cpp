@@ -23,8 +23,8 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     const auto price = std::find_if(fields.begin(), fields.end(), isPrice);
     room = new BlockFields(this, stay, pricing, {fields.begin(), price});
     rateFields = new FieldTable(this, {price, fields.end()});
-    setLook(this, "card");
-    setLook(closeButton, "link");
+    setStyleClass(this, "card");
+    setStyleClass(closeButton, "link");
     setTip(closeButton, "delete_label");
     closeButton->setFocusPolicy(Qt::ClickFocus);
     bindShortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
@@ -89,6 +89,6 @@ QList<FieldTable *> RsvSrcItem::forms() const
     return pricing.isArranged() ? QList<FieldTable *>() : QList{room->blockFields, rateFields};
 }
 
-void RsvSrcItem::confirm(const Callback<> &allowed) { room->confirm(allowed); }
+void RsvSrcItem::confirm(const Callback<> &allowed) { room->confirmUpgradeAndPrice(allowed); }
 
 void RsvSrcItem::focusRmtype() { room->input("rmtype")->setFocus(Qt::TabFocusReason); }

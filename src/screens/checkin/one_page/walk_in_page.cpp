@@ -74,18 +74,18 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
 QWidget *WalkInPage::createAccountBar()
 {
     auto *account = new QFrame;
-    setLook(account, "card");
+    setStyleClass(account, "card");
     Row row{};
     for (const auto &[caption, sum] : accountLines) {
         auto *label = new QLabel;
-        setLook(label, "muted");
+        setStyleClass(label, "muted");
         setText(label, caption);
         sums.append(new ElidedLabel);
         row->addWidget(label);
         row->addWidget(sums.last(), 1);
     }
     rsvNoLink = new QPushButton;
-    setLook(rsvNoLink, "link");
+    setStyleClass(rsvNoLink, "link");
     connect(rsvNoLink, &QPushButton::clicked, this, &WalkInPage::openReservation);
     row->addWidget(rsvNoLink);
     row.attachTo(account);

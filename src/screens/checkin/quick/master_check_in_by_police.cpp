@@ -148,9 +148,9 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     setPlaceholder(filterRmno, "room_no");
     filterRmno->setFixedWidth(Theme::size(120));
     records->setFixedSize(Theme::size(listWidth), Theme::size(174)); // five whole rows
-    setLook(okBtn, "primary");
+    setStyleClass(okBtn, "primary");
     setDefaultButton(okBtn);
-    setLook(listStatus, "muted");
+    setStyleClass(listStatus, "muted");
     Column{Row{noMargin, filterRmno, is_done, {listStatus, 1}}, records, detailStep,
            Row{noMargin, stretch, okBtn, cancel}}
         .attachTo(content());
@@ -393,7 +393,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
         pricing.chooseRatecode(ratecode); // also applies everything that depends on the rate code
     if (guest && !guest->cardNo.isEmpty())
         applyCardHolder(guest->cardNo);
-    showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
+    showCompanions(guest ? RegisteredGuests::findCompanions(*guest, records->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
     updateEnabledFields();
 }
@@ -561,7 +561,7 @@ void MasterCheckInByPolice::confirm()
     const auto checkIn = [=, this] {
         if (joins)
             return joinOccupiedRoom(*guest);
-        const auto confirmPayment = [=, this, keysWait = TypeAhead::pause(this)] {
+        const auto confirmPayment = [=, this, keysWait = TypeAhead::pauseInput(this)] {
             payment->confirm(*stay, {this, [=, this] { reserved ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
         };
         if (reserved)
@@ -666,7 +666,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
         };
         startSave(save);
     };
-    const auto checkReservations = [=, this, keysWait = TypeAhead::pause()](const FMasterDto &walkIn) {
+    const auto checkReservations = [=, this, keysWait = TypeAhead::pauseInput()](const FMasterDto &walkIn) {
         confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }});
     };
     fetchLatinNames(typed, {this, checkReservations});

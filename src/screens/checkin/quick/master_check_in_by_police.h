@@ -68,7 +68,7 @@ private:
     QString nightRatecode; // the rate code for nights, restored when the user switches back from a stay by the hour
     std::optional<PoliceGuestLog> shownGuest;
     bool isEdited = false, isArrivalEdited = false;
-    ChosenStayLength length;
+    SelectedStayLength length;
     StaleReplyFilter latestMatch, latestId;
     bool busy = false;
 

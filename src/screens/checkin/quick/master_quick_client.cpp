@@ -133,8 +133,8 @@ MasterQuickClient::MasterQuickClient()
     , closeBtn(button("close_label", {}))
 {
     setRefreshEnable(true);
-    setLook(title, "title");
-    setLook(notice, "good");
+    setStyleClass(title, "title");
+    setStyleClass(notice, "good");
     preBtn->setIcon(icon("up"));
     nextBtn->setIcon(icon("down"));
     setDefaultButton(okBtn);
@@ -383,7 +383,7 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
     return [this, document, id = rooms.first()] {
         // A save may store this lambda for a long time. The token that delays key presses is shared, so that
         // it can be released earlier.
-        const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypeAhead::pause(this));
+        const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
         confirmLeave(
             {openContext(), [=, this] {
                  if (!(roomToReturnTo > 0))
@@ -450,8 +450,9 @@ void MasterQuickClient::showTitle()
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 {
     const auto leave = [this, proceed] { // a document that is still being read belongs to this room
-        guestStep->runWhenScansDone(
-            {openContext(), [this, proceed, keysWait = TypeAhead::pause(this)] { confirmUnsavedGuests(proceed); }});
+        guestStep->runWhenScansDone({openContext(), [this, proceed, keysWait = TypeAhead::pauseInput(this)] {
+                                         confirmUnsavedGuests(proceed);
+                                     }});
     };
     if (const auto warning = deposit->unfinishedInputText(); !warning.isEmpty())
         TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {openContext(), leave});
@@ -483,7 +484,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
 {
     if (Popup::covers(this)) // the last edit has opened a question
         return;
-    const auto keysWait = TypeAhead::pause(this);
+    const auto keysWait = TypeAhead::pauseInput(this);
     activeSave = keysWait;
     guestStep->confirm(
         {openContext(), latestConfirmation([this, then, isConfirmed, keysWait] {

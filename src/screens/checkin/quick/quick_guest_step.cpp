@@ -61,7 +61,7 @@ void MasterQuickClieckStepContainer2::opened()
 void MasterQuickClieckStepContainer2::focusNameField()
 {
     nameinput->setFocus(Qt::TabFocusReason);
-    parkFocusOn(nameinput->textInput); // a second Enter may still be meant for the previous room
+    focusIgnoringEnter(nameinput->textInput); // a second Enter may still be meant for the previous room
 }
 
 void MasterQuickClieckStepContainer2::readDocument(const ScannedGuest &document) { guests->readDocument(document); }

@@ -40,7 +40,7 @@ CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMod
         pricing.load(stay.loaded());
         quotedStay.reset();
     });
-    connect(&stay, &ShownStay::roomChosen, this, [this] { isAutoSaveEnabled = true; });
+    connect(&stay, &ShownStay::roomSelected, this, [this] { isAutoSaveEnabled = true; });
     connect(&stay, &ShownStay::saveRequested, this, [this](const Callback<> &then) { save(false, then); });
     connect(&pricing, &Pricing::memberPaysMore, this, &CheckInScreen::offerMemberRate);
     // An accompanying guest's card doesn't change the rate.
@@ -152,7 +152,7 @@ void CheckInScreen::runSaveCheck(size_t index)
     };
     if (index == std::size(checks))
         return send();
-    const auto proceed = [this, index, keysWait = TypeAhead::pause(this)] { runSaveCheck(index + 1); };
+    const auto proceed = [this, index, keysWait = TypeAhead::pauseInput(this)] { runSaveCheck(index + 1); };
     (this->*checks[index])({saveContext, proceed});
 }
 

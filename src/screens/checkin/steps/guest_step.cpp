@@ -98,7 +98,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     });
     connect(guests, &RoomGuests::guestScanned, this, &MasterStepContainer2::showPart);
     connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::switchToGuest);
-    followLanguage(this, [this] { form->acceptValues(); });
+    followLanguage(this, [this] { form->clearValueErrors(); });
 }
 
 void MasterStepContainer2::setPageValues()
@@ -207,7 +207,7 @@ void MasterStepContainer2::lock()
 void MasterStepContainer2::closed()
 {
     StayStep::closed();
-    form->acceptValues();
+    form->clearValueErrors();
     form->showMoreFields(false);
 }
 
@@ -282,7 +282,7 @@ void MasterStepContainer2::handleNameEdited()
 
 bool MasterStepContainer2::validate()
 {
-    form->acceptValues();
+    form->clearValueErrors();
     for (int i = 0; i < guests->count(); ++i) {
         const auto fault = guests->validateGuest(i);
         if (!fault.field)
@@ -305,13 +305,14 @@ void MasterStepContainer2::openMember()
     const auto snapshot = guest();
     if (!snapshot.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
-    registerMember(snapshot.masterGuest, snapshot.masterBase.salesman,
-                   {this,
-                    [this, snapshot](const QString &cardNo) {
-                        containerOf(btn_addvip)->parkFocusOn(btn_addvip); // keeps another Enter from opening it again
-                        guests->applyCard(snapshot, "self", cardNo);
-                    }},
-                   warnBtn);
+    registerMember(
+        snapshot.masterGuest, snapshot.masterBase.salesman,
+        {this,
+         [this, snapshot](const QString &cardNo) {
+             containerOf(btn_addvip)->focusIgnoringEnter(btn_addvip); // keeps another Enter from opening it again
+             guests->applyCard(snapshot, "self", cardNo);
+         }},
+        warnBtn);
 }
 
 void MasterStepContainer2::applyForCard()

@@ -54,7 +54,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     newDep->setSelectedDate(edited.masterBase.dep);
     newDep->setSelectableRange({firstNight.date(), {}});
     priceRule->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
-    setLook(sum, "title");
+    setStyleClass(sum, "title");
 
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     Column{Form{"rmno_colon", label(base.rmno), "house_price_colon", label(base.realRate.toString()), br,
@@ -83,7 +83,7 @@ void StayLiveView::setInitialFocus()
 void StayLiveView::keyPressEvent(QKeyEvent *event)
 {
     if (isLocked(rate) && !event->text().isEmpty() && event->text()[0].isDigit())
-        TypeAhead::rejectTyping(Language::text("no_authority_access"));
+        TypeAhead::ignoreKeysUntilPause(Language::text("no_authority_access"));
     else
         ResultPanel::keyPressEvent(event);
 }

@@ -86,8 +86,8 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
         {"isDayuse", nullptr, new CheckBoxX("hourroom")},
     };
     setText(isX, "ar_weishenhe");
-    setLook(isX, "warning");
-    setLook(groupNote, "muted");
+    setStyleClass(isX, "warning");
+    setStyleClass(groupNote, "muted");
 
     form = new RecordForm<CodeRatecode>(
         this,
@@ -127,7 +127,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
          .showStored =
              [this] {
                  const bool closesView = closesOnCancel;
-                 showChosenRatecode();
+                 showSelectedRatecode();
                  if (closesView)
                      Q_EMIT leaveRequested();
              }});
@@ -143,12 +143,12 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
     });
     connect(&selection, &RateSelection::changed, this, [this] {
         if (openFlag() && !form->isEdited())
-            showChosenRatecode();
+            showSelectedRatecode();
     });
     Column{noMargin, {form->page(), 1}, Row{noMargin, isX, groupNote, stretch}}.attachTo(this);
 }
 
-void RatecodeForm::showChosenRatecode()
+void RatecodeForm::showSelectedRatecode()
 {
     closesOnCancel = false;
     form->show(rateSelection.ratecode().value_or(CodeRatecode()));

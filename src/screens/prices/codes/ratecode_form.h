@@ -15,7 +15,7 @@ public:
     explicit RatecodeForm(RateSelection &selection);
 
     // The form is empty until the rate code's data has arrived.
-    void showChosenRatecode();
+    void showSelectedRatecode();
     // Opens the form for a new rate code. Cancel then also closes the view, because it was opened only for this.
     void startNewRatecode();
 

@@ -68,8 +68,8 @@ RoomPriceClient::RoomPriceClient()
 {
     setRefreshEnable(true);
     setText(haltChk, "include_halt");
-    setLook(title, "title");
-    setLook(ratecodePanel, "card");
+    setStyleClass(title, "title");
+    setStyleClass(ratecodePanel, "card");
     dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
     dataGrid->setTabKeyNavigation(false);
@@ -123,7 +123,7 @@ RoomPriceClient::RoomPriceClient()
         });
 
     auto *save = pushButton("save", this, [this] { weekdayEditor->save(); });
-    setLook(save, "primary");
+    setStyleClass(save, "primary");
     calendarBar = new ActionBar(actions);
     previewBar = new QWidget;
     Row{noMargin, pushButton("back_label", this, [this] { endPreview(); }), save, stretch}.attachTo(previewBar);
@@ -155,10 +155,10 @@ RoomPriceClient::RoomPriceClient()
     }
     connect(adjustmentForm, &EditRatecodeAdjustWnd::adjustmentSent, this,
             [] { showToast(Language::text("rates_adjust_sent")); });
-    connect(weekdayEditor, &WeekdayPriceEditor::previewed, this, &RoomPriceClient::preview);
+    connect(weekdayEditor, &WeekdayPriceEditor::previewRequested, this, &RoomPriceClient::preview);
 
     auto *rightPanel = new QFrame;
-    setLook(rightPanel, "card");
+    setStyleClass(rightPanel, "card");
     Column{Row{noMargin, {title, 1}, zoom}, {views, 1}}.attachTo(rightPanel);
     for (auto *part : std::initializer_list<QWidget *>{ratecodePanel, rightPanel, views})
         // Ignores the preferred widths of the views, so that the list of prices always has the same width.
@@ -272,7 +272,7 @@ void RoomPriceClient::selectColumn(int column)
     confirmLeaveThen([this, ratecode = prices->ratecode(column)] {
         rateSelection.select(ratecode);
         showView(Definition);
-        ratecodeForm->showChosenRatecode();
+        ratecodeForm->showSelectedRatecode();
     });
 }
 

@@ -68,7 +68,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 "rates_room_types",
                 new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
                 {.wide = true}}});
-    setLook(dataAdd, "link");
+    setStyleClass(dataAdd, "link");
     const auto sendAdjustment = [this](const CodeRatecodeDetailAdjust &, const CodeRatecodeDetailAdjust &adjustment) {
         saveData(adjustment);
     };

@@ -41,8 +41,8 @@ DayPriceEditor::DayPriceEditor(RateSelection &selection)
         table->selectRows(day - date.day() + 1, day - date.day() + date.daysInMonth());
     };
     auto *ok = button("save", withAlt('S'), [this] { save(); });
-    setLook(ok, "primary");
-    setLook(unsavedLabel, "warning");
+    setStyleClass(ok, "primary");
+    setStyleClass(unsavedLabel, "warning");
     Column{
         noMargin,
         Row{noMargin, button("rates_week", withAlt('W'), selectWeek), button("rates_month", withAlt('M'), selectMonth),

@@ -18,8 +18,8 @@ SyncLightContent::SyncLightContent(const QString &captionKey, const QString &biz
     progressBar->setTextVisible(false);
     auto *caption = new QLabel;
     setText(caption, captionKey);
-    setLook(caption, "muted");
-    setLook(progress, "muted");
+    setStyleClass(caption, "muted");
+    setStyleClass(progress, "muted");
     Row{noMargin, ligthLabel, caption, {progressBar, 1}, progress}.attachTo(this);
     showStatus({});
 }
@@ -56,7 +56,7 @@ void SyncLightContent::showStatus(const SyncStatus &newStatus)
 {
     static constexpr const char *looks[] = {"muted", "good", "warning", "error", "good"};
     status = newStatus;
-    setLook(ligthLabel, looks[status.phase]);
+    setStyleClass(ligthLabel, looks[status.phase]);
     progressBar->setValue(qRound(status.progress * 100));
     progress->setText(status.text.isEmpty() ? QString::number(progressBar->value()) + u'%' : status.text);
 }

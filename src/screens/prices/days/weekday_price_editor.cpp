@@ -82,7 +82,7 @@ WeekdayPrices WeekdayPriceEditor::enteredPrices() const
 void WeekdayPriceEditor::preview()
 {
     if (rateSelection.ratecode())
-        FieldTable::submit({fields}, {this, [this] { Q_EMIT previewed(enteredPrices()); }});
+        FieldTable::submit({fields}, {this, [this] { Q_EMIT previewRequested(enteredPrices()); }});
 }
 
 void WeekdayPriceEditor::save()

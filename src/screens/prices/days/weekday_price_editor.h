@@ -19,7 +19,7 @@ public:
     void save();
 
 Q_SIGNALS:
-    void previewed(const WeekdayPrices &prices);
+    void previewRequested(const WeekdayPrices &prices);
 
 private:
     WeekdayPrices enteredPrices() const;

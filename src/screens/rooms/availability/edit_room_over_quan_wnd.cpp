@@ -46,7 +46,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
             setLocked(hotelLimitFields->control(field), "right");
     }
     auto *log = pushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
-    setLook(log, "link");
+    setStyleClass(log, "link");
     auto limits = hotelLimitFields->form();
     limits->measures.maxHeaderWidth = 0; // aligns each field on its own
     Column{

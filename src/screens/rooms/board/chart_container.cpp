@@ -400,7 +400,7 @@ void ChartContainer::setCurrentTile(int tile)
     currentRoom = tile < 0 ? QString() : tiles[tile].room.rmno;
     if (tile < 0)
         return;
-    OCContainer::endFocusParking(this);
+    OCContainer::stopIgnoringEnter(this);
     repaintTile(tile);
     const auto &rect = tiles[tile].rect;
     auto *bar = verticalScrollBar();
@@ -501,7 +501,7 @@ void ChartContainer::rejectTypedNumber()
     const auto number = std::exchange(typedNumber, {});
     const auto *reason = indexOf(number) < 0 ? "room_unknown" : "board_nothing_found";
     if (!number.isEmpty())
-        TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text(reason), number));
+        TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text(reason), number));
 }
 
 void ChartContainer::keyPressEvent(QKeyEvent *event)
@@ -524,7 +524,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         return toggleTile(currentTile);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (OCContainer::isRepeatedEnter(this))
+        if (OCContainer::isEnterIgnored(this))
             return;
         if (currentTile < 0 && !typedNumber.isEmpty())
             return rejectTypedNumber();

@@ -92,7 +92,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     // After selecting the kind of guest, the user types a name or number.
     connect(guestType, &ButtonBar::pressed, this, [this](int type) {
         auto *next = type == Vip ? static_cast<QWidget *>(vipInput) : companyInput;
-        afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
+        runAfterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
     });
     connect(companyInput, &DropField::changed, this, &QuickBookingPanel::resetStayTemplate);
     connect(vipInput, &CardNumberInput::fieldLeft, this, &QuickBookingPanel::findMember);
@@ -348,16 +348,18 @@ void QuickBookingPanel::validateRates(int from)
 {
     for (int i = from; i < rateEditors.size(); ++i)
         if (!rateEditors[i]->rmtype().isEmpty())
-            return rateEditors[i]->validateRate({this, [this, i, typeAheadPause = TypeAhead::pause(parentWidget())] {
-                                                     // The queued keys are meant for the guest's name.
-                                                     validateRates(i + 1);
-                                                 }});
+            return rateEditors[i]->validateRate(
+                {this, [this, i, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {
+                     // The queued keys are meant for the guest's name.
+                     validateRates(i + 1);
+                 }});
     StayTime hours{DateUtils::serverTime(), {}};
     hours.setHours(liveTime->value());
     for (const auto *rate : std::as_const(rateEditors))
         if (const auto error = rate->hoursError(hours); !error.isEmpty())
             return void(rejectField(liveTime, error));
-    pricing.validateRatecode({this, [this, typeAheadPause = TypeAhead::pause(parentWidget())] { sendCheckIns(); }});
+    pricing.validateRatecode(
+        {this, [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] { sendCheckIns(); }});
 }
 
 void QuickBookingPanel::sendCheckIns()

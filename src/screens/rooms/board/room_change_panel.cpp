@@ -112,7 +112,7 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
     new UnsavedChanges(this, {.isModified = [this] { return isVisible() && fields->countModified() > 1; },
                               .discard = [this] { Q_EMIT cancelled(); }});
     connect(remark, &QLineEdit::returnPressed, ok, &QPushButton::click); // otherwise, Enter would have no next field
-    connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersTyped(roomNumbers()); });
+    connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersEdited(roomNumbers()); });
     connect(department, &ButtonBar::changed, reason, [this] {
         reason->setText({});
         reason->invalidateSuggestDatas();

@@ -23,7 +23,7 @@ public:
     void confirm() override;
 
 Q_SIGNALS:
-    void roomNumbersTyped(const QStringList &rooms);
+    void roomNumbersEdited(const QStringList &rooms);
     void confirmed(const QStringList &rooms, const RoomChangeDetails &details);
 
 private:

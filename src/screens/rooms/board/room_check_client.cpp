@@ -68,11 +68,11 @@ QList<GridColumn> columns()
     });
     type.icon = [](const QVariant &row) {
         const auto kind = kindOf(toRequest(row));
-        return kind ? swatch(QColor::fromRgb(typeStyles[*kind].colour)) : QIcon();
+        return kind ? colourSwatch(QColor::fromRgb(typeStyles[*kind].colour)) : QIcon();
     };
     auto rental =
         computedColumn("rental", 75, [](const auto &request) { return request.isRental == u"0" ? "F" : "T"; });
-    rental.icon = [](const QVariant &row) { return toRequest(row).isRental == u"0" ? QIcon() : swatch(Qt::red); };
+    rental.icon = [](const QVariant &row) { return toRequest(row).isRental == u"0" ? QIcon() : colourSwatch(Qt::red); };
     const auto state = [](const RoomCheckReportInfoDto &request) {
         return Language::text(isDone(request) ? "complete" : request.sta == u"1" ? "reply" : "the_report");
     };
@@ -204,7 +204,7 @@ RoomCheckClient::RoomCheckClient()
     cbRefresh->setChecked(true);
     cbSound->setChecked(true);
     rmnoInput->setFixedWidth(Theme::size(110));
-    setLook(alertLabel, "warning");
+    setStyleClass(alertLabel, "warning");
     alertLabel->hide();
     taStr->setReadOnly(true);
     taStr->setFixedHeight(Theme::size(90));
@@ -214,7 +214,7 @@ RoomCheckClient::RoomCheckClient()
     for (int i = 0; i <= kindCount; ++i) {
         auto *type = new QPushButton;
         type->setCheckable(true);
-        setLook(type, "segment");
+        setStyleClass(type, "segment");
         connect(type, &QPushButton::clicked, this, [this, i](bool on) { toggleType(i, on); });
         typeButtons << type;
     }
@@ -417,7 +417,7 @@ void RoomCheckClient::updateEachSecond()
 {
     list->grid->viewport()->update(); // updates the waiting times
     if (!alertLabel->isHidden())
-        setLook(alertLabel, secondsToNextAlert % 2 ? "warning" : "");
+        setStyleClass(alertLabel, secondsToNextAlert % 2 ? "warning" : "");
     if (secondsToNextAlert > 0 && --secondsToNextAlert == 0)
         playAlert();
 }

@@ -26,7 +26,7 @@ RoomFilterPanel::RoomFilterPanel(Filter &filter)
              {Filter::CardLevel, "board_card_levels", 2},
              {Filter::Status, "board_marks", 99, RoomBoard::filterableFlags()}}
 {
-    setLook(this, "card");
+    setStyleClass(this, "card");
     auto *column = new QVBoxLayout(this);
     column->setSpacing(Theme::size(2));
     for (auto &group : groups) {
@@ -37,10 +37,10 @@ RoomFilterPanel::RoomFilterPanel(Filter &filter)
         group.grid->setSpacing(0);
         auto *caption = new QLabel;
         setText(caption, group.caption);
-        setLook(caption, "muted");
+        setStyleClass(caption, "muted");
         setText(group.clearButton, "board_clear");
         for (auto *button : {group.expandButton, group.clearButton}) {
-            setLook(button, "link");
+            setStyleClass(button, "link");
             button->setFixedWidth(Theme::size(linkWidth));
         }
         caption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));

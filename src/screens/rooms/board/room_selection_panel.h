@@ -16,8 +16,8 @@ class RoomSelectionPanel : public OCGroup
 public:
     RoomSelectionPanel()
     {
-        setLook(this, "band");
-        setLook(caption, "title");
+        setStyleClass(this, "band");
+        setStyleClass(caption, "title");
         setPlaceholder(roomNumbersInput, "board_press_rooms");
         setDefaultButton(ok);
     }

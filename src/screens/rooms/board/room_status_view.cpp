@@ -65,7 +65,7 @@ RoomStatusView::RoomStatusView()
         auto *toggle = new QPushButton;
         toggle->setObjectName(RoomBoard::toggles()[i].text);
         toggle->setCheckable(true);
-        setLook(toggle, "segment");
+        setStyleClass(toggle, "segment");
         connect(toggle, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
         flagToggles << toggle;
         bar->addWidget(toggle);
@@ -74,14 +74,14 @@ RoomStatusView::RoomStatusView()
     bar->addStretch();
     auto *help = new QPushButton(icon("help"), {});
     setTip(help, "board_legend");
-    setLook(help, "narrow");
+    setStyleClass(help, "narrow");
     auto *overview = new QPushButton;
     for (const auto &[button, picture, tip] :
          {std::tuple(overview, "board", "board_overview"), {btnFilter, "filter", "board_filter"}}) {
         button->setIcon(icon(picture));
         button->setCheckable(true);
         setTip(button, tip);
-        setLook(button, "narrow");
+        setStyleClass(button, "narrow");
     }
 
     createActions();
@@ -122,7 +122,7 @@ RoomStatusView::RoomStatusView()
     connect(quickCheckInContainer, &QuickBookingPanel::guestInputFinished, chart, [this] { chart->setFocus(); });
     connect(changePanel, &RoomChangePanel::confirmed, this, &RoomStatusView::sendChange);
     // The panel begins with the room that was selected last, but the board expects the rooms in the order of selection.
-    connect(changePanel, &RoomChangePanel::roomNumbersTyped, chart, [this](const QStringList &numbers) {
+    connect(changePanel, &RoomChangePanel::roomNumbersEdited, chart, [this](const QStringList &numbers) {
         chart->select({numbers.rbegin(), numbers.rend()});
     });
     for (auto *panel : std::initializer_list<RoomSelectionPanel *>{changePanel, quickCheckInContainer}) {
@@ -312,7 +312,7 @@ void RoomStatusView::showCounts(const QList<int> &newCounts, int newTotal)
                                 QString::number(flagCounts.value(i)));
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         flagToggles[i]->setIcon(
-            swatch(ChartContainer::stateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::State(i))));
+            colourSwatch(ChartContainer::stateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::State(i))));
     roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
 }
 
@@ -375,7 +375,7 @@ void RoomStatusView::sendChange(const QStringList &numbers, const RoomChangeDeta
         return void(TheAlert::show(skippedText));
     const auto &change = *currentChange;
     endRoomSelection();
-    parkFocusOn(chart); // a second Enter must not open a room
+    focusIgnoringEnter(chart); // a second Enter must not open a room
     RoomChanges::send(change, applicableRooms, details,
                       {openContext(), [this, skippedText](const QString &rejectedText) {
                            load(false);

@@ -49,7 +49,7 @@ RoomToolTip::RoomToolTip(QWidget *board)
     : QFrame(board)
     , linesLayout(new QVBoxLayout(this))
 {
-    setLook(this, "card");
+    setStyleClass(this, "card");
     setFixedWidth(Theme::size(270));
     linesLayout->setSpacing(Theme::size(3));
     hide();
@@ -62,7 +62,7 @@ void RoomToolTip::addLine(const QString &text, const char *look)
     auto *line = new QLabel(text);
     line->setWordWrap(true);
     if (look)
-        setLook(line, look);
+        setStyleClass(line, look);
     linesLayout->addWidget(line);
 }
 
@@ -78,7 +78,7 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
     addLine(tip.remark);
     for (const auto &stay : tip.lrif) {
         auto *name = new GuestLink(stay.name.isEmpty() ? stay.accntId : stay.name);
-        setLook(name, "caption");
+        setStyleClass(name, "caption");
         connect(name, &QPushButton::clicked, this,
                 [this, id = Num(stay.accntId.toDouble())] { Q_EMIT openStayRequested(id); });
         linesLayout->addWidget(name);

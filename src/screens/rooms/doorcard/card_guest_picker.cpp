@@ -35,7 +35,7 @@ CardGuestPicker::CardGuestPicker(const QString &title, const QString &text, cons
         buttons.append(button);
     }
     actions->addWidget(pushButton("close_label", this, [this] { close(false); }));
-    setLook(buttons[0], "primary");
+    setStyleClass(buttons[0], "primary");
     setDefaultButton(buttons[0]);
     connect(grid, &Grid::picked, this, [this, first = guestActions[0]] { run(first); });
     grid->setFixedSize(Theme::size(600), Theme::size(130));

@@ -178,7 +178,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
 {
     auto *markDoorCard = pushButton("door_card_make", this, [this] { makeCards(true); });
     bindShortcut(markDoorCard, Qt::ALT | Qt::Key_M);
-    setLook(markDoorCard, "primary");
+    setStyleClass(markDoorCard, "primary");
     quitBtn = markDoorCard;
     const QList<Action<CardActionContext>> table{
         {.caption = "door_card_refresh",
@@ -346,7 +346,7 @@ void DoorCardMake::setCards(const QList<DoorcardMakeDto> &cards)
     grid->setRows(cards);
     if (!cards.isEmpty() && !grid->selectedItem().isValid())
         grid->selectRow(0);
-    const auto counts = figuresOf(cards);
+    const auto counts = countRoomsAndCards(cards);
     cardCountsLabel->setText(LanguageUtil::getMessage(Language::text("door_card_figures"), counts.rooms, counts.cards));
 }
 
@@ -361,7 +361,7 @@ void DoorCardMake::handleCellEdit(int row, const QByteArray &field)
     if (field != "cardType")
         return;
     auto rows = cards();
-    chooseNewCard(rows, row, manager->rules, DateUtils::serverTime());
+    ensureOneNewCardPerRoom(rows, row, manager->rules, DateUtils::serverTime());
     setCards(rows);
     alignCopiesWithOriginals(rows, manager->rules,
                              {this, latest([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
@@ -426,7 +426,7 @@ void DoorCardMake::selectReplacementCard(const DoorcardMakeDto &card)
         if (replacement == rows.end())
             continue;
         replacement->cardType = true;
-        chooseNewCard(rows, int(replacement - rows.begin()), manager->rules, DateUtils::serverTime());
+        ensureOneNewCardPerRoom(rows, int(replacement - rows.begin()), manager->rules, DateUtils::serverTime());
     }
     showCards();
 }
@@ -572,7 +572,7 @@ DoorCardReader::DoorCardReader()
     });
     bindShortcut(readB, Qt::ALT | Qt::Key_R);
     bindShortcut(cancelB, Qt::ALT | Qt::Key_X);
-    setLook(readB, "primary");
+    setStyleClass(readB, "primary");
     quitBtn = readB;
     auto *logB = pushButton("door_card_log", this, [this] {
         close(false);

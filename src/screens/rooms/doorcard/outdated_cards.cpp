@@ -108,7 +108,7 @@ void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
 
 } // namespace
 
-void OutdatedCards::checkAfterChange(const FMasterDto &before, const FMasterDto &current)
+void OutdatedCards::checkCardsAfterChange(const FMasterDto &before, const FMasterDto &current)
 {
     watchCardManager();
     auto previousStay = before;

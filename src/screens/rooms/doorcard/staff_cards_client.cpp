@@ -73,7 +73,7 @@ DoorcardMakeClient::DoorcardMakeClient()
         });
         actions->addWidget(button);
         if (!defaultButton()) {
-            setLook(button, "primary");
+            setStyleClass(button, "primary");
             setDefaultButton(button);
         }
     }

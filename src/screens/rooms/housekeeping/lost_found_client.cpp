@@ -96,7 +96,7 @@ RecordStore<T> itemStore(const char *list, const std::function<void(Num id)> &on
             {}, list, 1, 1, bindSqlValues(u"id = ?", {record.id.toDouble()}),
             {UserManager::sessionContext(), [current](const Container &page) {
                  current(page.results.isEmpty() ? std::nullopt
-                                                : std::optional(T::ofRow(withFieldNames(page.results.first()))));
+                                                : std::optional(T::ofRow(convertColumnNames(page.results.first()))));
              }});
     };
     const auto change = [list, onSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {

@@ -49,7 +49,7 @@ void fetchRequests(const ListQuery &query, const ListCallback &answer)
 QIcon stateIcon(const QVariant &row)
 {
     const bool isBright = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
-    return isPending(row) ? swatch(Theme::colour(isBright ? Theme::WarningPale : Theme::Warning)) : QIcon();
+    return isPending(row) ? colourSwatch(Theme::colour(isBright ? Theme::WarningPale : Theme::Warning)) : QIcon();
 }
 
 QList<SearchField> searchFields()

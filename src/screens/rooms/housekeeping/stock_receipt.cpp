@@ -121,7 +121,7 @@ private:
         num->setText({});
         price->setText({});
         article->setFocus(Qt::TabFocusReason);
-        parkFocusOn(article->textInput); // ignores a second Enter
+        focusIgnoringEnter(article->textInput); // ignores a second Enter
         return {};
     }
 
@@ -157,7 +157,7 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
     };
     auto *readOnlyNote = new QLabel;
     setText(readOnlyNote, "article_not_today_modify");
-    setLook(readOnlyNote, "muted");
+    setStyleClass(readOnlyNote, "muted");
     auto *dialog = new FormDialog(
         receipt.isNew() ? "add_article_receipt"
         : isEditable    ? "article_receipt_modify"

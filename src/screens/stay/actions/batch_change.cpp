@@ -36,7 +36,7 @@ void changeStay(const FMasterDto &stay, const BatchStayChange &change, const Com
         auto *login = UserManager::sessionContext();
         const Callback<Fault> saveFailed{login, [=](const Fault &fault) { reportError(faultText(fault)); }};
         const auto handleSaved = [=](const FMasterDto &savedStay) {
-            OutdatedCards::checkAfterChange(stay, savedStay);
+            OutdatedCards::checkCardsAfterChange(stay, savedStay);
             done();
         };
         const auto saveIfAvailable = [=](const QString &soldOut, bool) {

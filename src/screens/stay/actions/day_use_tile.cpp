@@ -22,7 +22,7 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     const FormField departure{
         "dep", "leaving_colon", new DateTimeField, {.check = required("outhotel_no_lg_inlivetime", isAfterArrival)}};
     fields = new FieldTable(this, QList<FormField>{departure} + prices.fields());
-    setLook(heading, "title");
+    setStyleClass(heading, "title");
     Column{heading, fields->form(), stretch}.attachTo(content());
     // The proposed departure can be saved without edits.
     trackUnsavedChanges([this] { return isEdited; }, [] { return true; });
@@ -103,7 +103,7 @@ void DayUseToNormalTile::send()
                     {this,
                      [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
                          const auto handleReply = [=](const QVariant &) {
-                             OutdatedCards::checkAfterChange(serverStay, merged);
+                             OutdatedCards::checkCardsAfterChange(serverStay, merged);
                              showResult();
                          };
                          confirmDates(merged, serverStay,

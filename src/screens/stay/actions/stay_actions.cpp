@@ -361,7 +361,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .icon = "note",
          .isEnabled = hasStatus("RISTO"),
          .isEnabledInHistory = true,
-         .makeForm = [&shownStay]() -> Tile * { return remarkForm(shownStay); }},
+         .makeForm = [&shownStay]() -> Tile * { return createRemarkForm(shownStay); }},
         {.caption = "join_house",
          .icon = "link",
          .isEnabled = [](const Stay &context) { return context.hasStatus(u"RIST") && !isInGroup(context); },
@@ -437,7 +437,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
              },
          .isEnabledInHistory = true,
          .makeForm = [&shownStay]() -> Tile * {
-             return stayForm(shownStay, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
+             return createStayForm(shownStay, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
          }},
         {.caption = "tour_plan",
          .icon = "luggage",

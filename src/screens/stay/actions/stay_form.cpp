@@ -37,7 +37,7 @@ void StayForm::doOk()
                                   }});
 }
 
-StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
+StayForm *createStayForm(ShownStay &stay, const QList<FormField> &fields)
 {
     auto lockableFields = fields;
     for (auto &field : lockableFields)
@@ -54,7 +54,7 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
                     },
                 .change =
                     [done](const FMasterDto &merged, const FMasterDto &current, const auto &saved) {
-                        const auto sendStay = [=] { StayDesk::send(merged, current, saved, saved); };
+                        const auto sendStay = [=] { StayDesk::saveMerged(merged, current, saved, saved); };
                         confirmDates(merged, current, {UserManager::sessionContext(), sendStay}, done.failed());
                     }};
             stays.save(input, {&stay, [&stay, done](const FMasterDto &current) {
@@ -64,4 +64,7 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
         });
 }
 
-StayForm *remarkForm(ShownStay &stay) { return stayForm(stay, {{"masterBase.remark", nullptr, new TextAreaCanEnter}}); }
+StayForm *createRemarkForm(ShownStay &stay)
+{
+    return createStayForm(stay, {{"masterBase.remark", nullptr, new TextAreaCanEnter}});
+}

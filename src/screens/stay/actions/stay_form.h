@@ -28,6 +28,6 @@ private:
 };
 
 // Creates a form that saves its fields of the stay record at once. Other unsaved edits on the screen stay unsaved.
-StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields);
+StayForm *createStayForm(ShownStay &stay, const QList<FormField> &fields);
 // Creates a form for a note to colleagues about the stay.
-StayForm *remarkForm(ShownStay &stay);
+StayForm *createRemarkForm(ShownStay &stay);

@@ -128,7 +128,7 @@ void PartnerFields::focusPartnerField()
 {
     QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
     if (auto *field = partners[pricing.payerRateKind().partner]; field && !field->isHidden())
-        afterFocusChange(field, [field] { field->setFocus(Qt::TabFocusReason); });
+        runAfterFocusChange(field, [field] { field->setFocus(Qt::TabFocusReason); });
 }
 
 void PartnerFields::setPageValues()

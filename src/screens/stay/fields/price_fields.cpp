@@ -194,7 +194,7 @@ void PriceFields::lock(FieldTable *table)
     table->lock("rate", isRateFixed);
     table->lock("arranged", pricing.isArranged());
     table->lock("card", pricing.isRatecodeFixed());
-    table->lock("shared", locks.shared);
+    table->lock("shared", locks.roomAndPrice);
     // Fields with the lock "all" stay editable if the booking centre sets the rate.
     table->lock("all", locks.all);
     // The step-by-step form shows a long stay's nightly prices read-only.

@@ -83,7 +83,7 @@ QList<FieldTable *> RateFields::tables() const
 void RateFields::createRateFields()
 {
     auto *nightsRow = new QWidget;
-    setLook(priceRemark, "muted");
+    setStyleClass(priceRemark, "muted");
     Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nightsRow);
     const auto hasNights = [this] {
         return !stay->isNew() && !stay->isDayuse() && pricing.pricedFields().stayTime().nights() > 0;
@@ -119,7 +119,7 @@ void RateFields::createSalesFields()
         const auto pricedFields = pricing.pricedFields();
         const int block = pricing.blockIndex();
         const int rooms =
-            block < 0 ? base.rmnum : stay->rsvSrcList[block].rmnum + arrangedRooms(*stay, stay->rsvSrcList[block]);
+            block < 0 ? base.rmnum : stay->rsvSrcList[block].rmnum + countAssignedRooms(*stay, stay->rsvSrcList[block]);
         const auto bookingTime = block < 0                       ? QDateTime()
                                  : base.createDatetime.isValid() ? base.createDatetime
                                                                  : QDateTime::currentDateTime();
@@ -233,7 +233,7 @@ void RateFields::lock()
         prices.lock(table);
     salesFields->lock("channel", locks.channel);
     salesFields->lock("activity", isRateFixed && (isReservation || !locks.all));
-    salesFields->lock("reserved", isReservation ? isRateFixed : locks.shared || (guestGroup && locks.all));
+    salesFields->lock("reserved", isReservation ? isRateFixed : locks.roomAndPrice || (guestGroup && locks.all));
     salesFields->lock("closed", isReservation && locks.all);
     if (guestGroup) {
         guestGroup->setEnabled(!isRateFixed);

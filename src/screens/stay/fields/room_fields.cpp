@@ -101,7 +101,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
 
     auto *cancelUpgradeButton = new QPushButton;
     setText(cancelUpgradeButton, "cancelLabel");
-    setLook(cancelUpgradeButton, "link");
+    setStyleClass(cancelUpgradeButton, "link");
     connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::cancelUpgrade);
 
     for (const auto &[field, share] : {std::pair<QWidget *, int>(arrDf, 5), {arrTime, 3}, {depDf, 5}, {depTime, 3}}) {
@@ -271,8 +271,8 @@ void RoomFields::lock()
     dateFields->lock("departure", locks.departure);
     dateFields->lock("today", startsToday());
     dateFields->lock("leaveTime", isBookedByHour() ? locks.departure : locks.departureTime);
-    roomFields->lock("all", locks.all || locks.shared);
-    roomChangeFields->lock("all", locks.all || locks.shared);
+    roomFields->lock("all", locks.all || locks.roomAndPrice);
+    roomChangeFields->lock("all", locks.all || locks.roomAndPrice);
 }
 
 void RoomFields::getPageValues()
@@ -389,7 +389,7 @@ void RoomFields::rmnoChanged()
     if (otherType || roomBeforeTypeChange)
         confirmUpgrade(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
     getPageValues(); // other parts of the page read the room from the record
-    Q_EMIT stay.roomChosen();
+    Q_EMIT stay.roomSelected();
 }
 
 void RoomFields::setRoom(const StayRoom &room)

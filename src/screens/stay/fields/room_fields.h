@@ -91,7 +91,7 @@ private:
     // Set if the user has changed the room type, but not selected a room yet: the previous room. The question about
     // an upgrade, which appears when a room is selected, shows it.
     std::optional<StayRoom> roomBeforeTypeChange;
-    ChosenStayLength chosenLength;
+    SelectedStayLength chosenLength;
     StayTime checkedDays; // the dates for which the room is known to be free
     StaleReplyFilter latestRoomQuery;
 };

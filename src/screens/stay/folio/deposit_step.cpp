@@ -19,7 +19,7 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     , takeBtn(new QPushButton)
     , failure(new QLabel)
 {
-    setLook(failure, "error");
+    setStyleClass(failure, "error");
     failure->setWordWrap(true);
     Column{Row{payment->createPurposeButtons(), stretch}, payment, Row{{failure, 1}, takeBtn}, stretch}.attachTo(this);
     setDefaultButton(takeBtn);
@@ -109,7 +109,7 @@ void AdvanceReceipt::opened()
 
 bool AdvanceReceipt::setInitialFocus()
 {
-    endFocusParking(); // the user opened this step on purpose, so the next key press counts
+    stopIgnoringEnter(); // the user opened this step on purpose, so the next key press counts
     payment->focusAmount();
     return true;
 }
@@ -117,7 +117,8 @@ bool AdvanceReceipt::setInitialFocus()
 void AdvanceReceipt::confirmPayment()
 {
     if (!pendingPaymentText.isEmpty())
-        return TypeAhead::rejectTyping(LanguageUtil::getMessage(Language::text("taking_open"), pendingPaymentText));
+        return TypeAhead::ignoreKeysUntilPause(
+            LanguageUtil::getMessage(Language::text("taking_open"), pendingPaymentText));
     payment->confirm(*stay, {openContext(), [this] { sendPayment(); }});
 }
 

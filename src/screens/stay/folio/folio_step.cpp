@@ -84,7 +84,7 @@ const QList<GridColumn> reservationColumns{
      .width = 95,
      .text =
          [](const QVariant &row) {
-             return value(row, "lines").isValid() || isNotLoaded(row) ? balance(row) : QVariant();
+             return value(row, "lines").isValid() || hasUnloadedLines(row) ? balance(row) : QVariant();
          }},
     postedColumn(120)};
 
@@ -142,13 +142,13 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         balanceCaption = new QLabel; // the last label remains, because only its caption changes
         if (*caption)
             setText(balanceCaption, caption);
-        setLook(balanceCaption, "muted");
+        setStyleClass(balanceCaption, "muted");
         sums->addWidget(balanceCaption);
         sums->addWidget(totals.emplaceBack(new QLabel));
     }
-    setLook(totals.last(), "title");
+    setStyleClass(totals.last(), "title");
     setText(outdatedWarning, "folio_outdated");
-    setLook(outdatedWarning, "warning");
+    setStyleClass(outdatedWarning, "warning");
     outdatedWarning->hide();
     Column{
         Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, outdatedWarning, sums, new ActionBar(actions, 5)}
@@ -157,7 +157,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     updateScopeLabels();
     typeBtnBar->button(ByRoom)->hide();
     list->canExpand = [this](const QVariant &row, bool opening) {
-        if (!opening || !isNotLoaded(row))
+        if (!opening || !hasUnloadedLines(row))
             return true;
         fetchRoomLines(row);
         return false;
@@ -375,10 +375,10 @@ void CheckinInfo::showRows()
     }
     switch (grouping()) {
     case ByRoom:
-        list->setRows(folioByRoom(lines));
+        list->setRows(groupLinesByRoom(lines));
         break;
     case ByCode:
-        list->setRows(folioByCode(lines));
+        list->setRows(groupLinesByCode(lines));
         break;
     case Lines:
         list->setRows(lines);
@@ -422,7 +422,7 @@ void CheckinInfo::updateSelection()
     // A room's lines are loaded when it is selected or expanded.
     bool isLoading = false;
     for (const auto &row : list->selectedItems())
-        if (isNotLoaded(row)) {
+        if (hasUnloadedLines(row)) {
             fetchRoomLines(row);
             isLoading = true;
         }

@@ -129,7 +129,7 @@ void GuestForm::lock(const StayFieldLocks &locks)
     mainFields->lock("card", locks.card);
 }
 
-void GuestForm::acceptValues()
+void GuestForm::clearValueErrors()
 {
     for (auto *fields : {mainFields, otherFields})
         fields->clearValueErrors();

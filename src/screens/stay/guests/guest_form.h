@@ -41,7 +41,7 @@ public:
     // user corrects it.
     void showExternalChanges(const FMasterDto &guest);
     void lock(const StayFieldLocks &locks);
-    void acceptValues();
+    void clearValueErrors();
     // Sets the spacing of the fields, for example to fit a small screen.
     void setMeasures(const FormLayout::Measures &measures);
 

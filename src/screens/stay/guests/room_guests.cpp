@@ -221,7 +221,7 @@ void RoomGuests::updateLanguage(int guest, const QString &formerCountry)
         return;
     if (const auto countryLanguage = LocalDBUtil::getLanguageByCountry(current.value("nation").toString());
         countryLanguage != language)
-        facts.add({FactSource::FormDefault, {{"language", countryLanguage}}});
+        facts.addFacts({FactSource::FormDefault, {{"language", countryLanguage}}});
 }
 
 void RoomGuests::handleCountryEdited(int guest)
@@ -245,7 +245,7 @@ void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCard
                 facts.removeCardFacts(cardNo);
             at(guest).masterBase.setCard(cardNo, innerCardNo);
         }
-        facts.add(newFacts);
+        facts.addFacts(newFacts);
     });
     const auto updatedGuest = at(guest);
     const auto &person = updatedGuest.masterGuest;
@@ -388,7 +388,7 @@ void RoomGuests::setIdentity(int guest, const QVariant &row)
     auto newFacts = GuestFacts::fromSource(GuestSource::SelectedRow, row);
     if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
         newFacts.userDecision = IdentityMatch::Same;
-    updateFacts(guest, [&](GuestFactLog &facts) { facts.add(newFacts); });
+    updateFacts(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
     UnregisteredGuests::removeNotice(idNo);
     Q_EMIT changed(guest);
     stay.notifyEdited();
@@ -417,7 +417,7 @@ void RoomGuests::fillHiddenFields()
             defaults.values["nation"] = nation == u"CN" ? QString() : nation;
         else if (defaults.values.contains("nation") && nation.isEmpty())
             defaults.values["nation"] = "CN";
-        updateFacts(i, [&](GuestFactLog &facts) { facts.add(defaults); });
+        updateFacts(i, [&](GuestFactLog &facts) { facts.addFacts(defaults); });
     }
 }
 

@@ -49,7 +49,7 @@ void RoomGuests::connectScanner()
     connect(scanner, &QPushButton::clicked, this, [this] {
         options.applyInput();
         scanRequests << std::make_shared<ScanRequest>(
-            TypeAhead::isPaused() ? ScanRequest() : ScanRequest{at(options.currentGuest()), identity->holdSave()});
+            TypeAhead::isInputPaused() ? ScanRequest() : ScanRequest{at(options.currentGuest()), identity->holdSave()});
         lastScanHold = scanRequests.last()->saveHold;
         QTimer::singleShot(DocumentScanner::timeout, this, [weakScan = std::weak_ptr(scanRequests.last())] {
             if (const auto scan = weakScan.lock())
@@ -95,7 +95,7 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 {
     if (Popup::covers(form()))
         return;
-    TypeAhead::runInOrder(
+    TypeAhead::runAfterQueuedInput(
         [=, self = QPointer(this)] {
             if (self && self->pendingDocuments.contains(pending) && !pending->isOffered)
                 self->processDocument(pending);
@@ -129,7 +129,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
         switchRoom ? switchRoom() : readDocument(document, pending->request, formState);
         // The document has replaced the name that the user was typing. Discards the rest of that name.
         if (isTyped && !(field && field->isModified()))
-            TypeAhead::rejectTyping({}, TypeAhead::shortTypingPause);
+            TypeAhead::ignoreKeysUntilPause({}, TypeAhead::shortTypingPause);
     });
 }
 
@@ -140,10 +140,10 @@ void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::functio
     // here.
     bool needsLatinName = bool(options.findRoomSwitch);
     for (int i = 0; i < count(); ++i)
-        needsLatinName |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::isLatin(at(i).masterGuest.name);
-    if (!needsLatinName || MasterUtil::isLatin(document.name + document.name2))
+        needsLatinName |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::hasLatinLetters(at(i).masterGuest.name);
+    if (!needsLatinName || MasterUtil::hasLatinLetters(document.name + document.name2))
         return then(document);
-    const auto handleLatinName = [=, keysWait = TypeAhead::pause(form()),
+    const auto handleLatinName = [=, keysWait = TypeAhead::pauseInput(form()),
                                   saveHold = identity->holdSave()](const QString &name2) {
         auto documentWithLatinName = document;
         documentWithLatinName.name2 = name2;
@@ -381,11 +381,11 @@ DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formS
         guests << presentGuest(i);
         // A guest whom the user has entered is only replaced if the form is visible.
         guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
-        guests[i].isKeptByUser = formState == Confirming;
+        guests[i].isReplacementRefused = formState == Confirming;
         guests[i].hasSwappedIdNo = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shownIndex];
-    guest.isDocumentRequested = scan && !options.isSequentialScan;
+    guest.isScanTarget = scan && !options.isSequentialScan;
     guest.isNameBeingTyped = formState == NameBeingTyped &&
                              stateOf(at(shownIndex)).facts.currentIdentity().value("name") != guest.person.name;
     return DocumentOwner::find(scannedPerson, guests, shownIndex);

@@ -84,7 +84,7 @@ void RoomGuests::clearDefaultCountry(int guest)
                            knownIdentity.value("nation") == person.nation;
     if (!isDefault || !hasNonNationalDocument(person))
         return;
-    updateFacts(guest, [](GuestFactLog &facts) { facts.add({FactSource::FormDefault, {{"nation", ""}}}); });
+    updateFacts(guest, [](GuestFactLog &facts) { facts.addFacts({FactSource::FormDefault, {{"nation", ""}}}); });
     Q_EMIT changed(guest);
 }
 

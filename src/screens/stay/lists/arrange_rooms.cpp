@@ -26,14 +26,14 @@ QVariant guestOrBookerName(const QVariantList &lines, const QVariant &room)
     return name.isEmpty() && line != lines.end() ? value(*line, "username") : name;
 }
 
-void fetchRoomsToArrange(const QVariantList &lines, const std::function<void(const StayLists::RoomsToArrange &)> &show)
+void fetchRoomsToArrange(const QVariantList &lines, const std::function<void(const StayLists::RoomsToAssign &)> &show)
 {
     QStringList blocks;
     for (const auto &line : lines)
         blocks << StayLists::reservationBlockId(line);
     FMasterFacadeService::listDetailResrvListDtoByRsvSrcs(
         {}, blocks, {UserManager::sessionContext(), [lines, show](const QList<ResrvListDto> &rooms) {
-                         show(StayLists::roomsToArrange(lines, rooms));
+                         show(StayLists::findRoomsToAssign(lines, rooms));
                      }});
 }
 
@@ -55,12 +55,12 @@ QWidget *makeFreeRoomEditor(QWidget *parent, const QVariant &room)
 void ArrangeRooms::open(const QVariantList &lines, const Callback<> &proceed)
 {
     auto reservations = lines;
-    reservations.removeIf([](const QVariant &line) { return !StayLists::canArrange(line); });
-    fetchRoomsToArrange(reservations, [reservations, proceed](const StayLists::RoomsToArrange &result) {
+    reservations.removeIf([](const QVariant &line) { return !StayLists::canAssignRooms(line); });
+    fetchRoomsToArrange(reservations, [reservations, proceed](const StayLists::RoomsToAssign &result) {
         if (!result.rooms.isEmpty())
             (new ArrangeRooms(reservations, result.rooms))->AbstractWnd::open(proceed);
-        if (result.hasUnknown || result.rooms.isEmpty())
-            TheAlert::show(Language::text(result.hasUnknown ? "data_error" : "no_rowhouse_note"));
+        if (result.hasUnsupportedRow || result.rooms.isEmpty())
+            TheAlert::show(Language::text(result.hasUnsupportedRow ? "data_error" : "no_rowhouse_note"));
     });
 }
 
@@ -88,7 +88,7 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
     list->setRows(roomsWithIds);
     list->setFixedSize(Theme::size(690), Theme::size(300));
     auto *saveBtn = pushButton("save", this, [this] { save(); });
-    setLook(saveBtn, "primary");
+    setStyleClass(saveBtn, "primary");
     Column{list, Row{pushButton("resrv_arrange_all", this, [this] { assignAutomatically(); }), stretch, saveBtn}}
         .attachTo(content());
 }
@@ -119,7 +119,7 @@ void ArrangeRooms::assignAutomatically()
 
 void ArrangeRooms::reportUnassignedRooms()
 {
-    fetchRoomsToArrange(lines, [](const StayLists::RoomsToArrange &result) {
+    fetchRoomsToArrange(lines, [](const StayLists::RoomsToAssign &result) {
         if (const auto [total, arranged] = countRooms(result.rooms); arranged < total)
             TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), total, arranged));
     });

@@ -9,7 +9,7 @@
 LastDayTips::LastDayTips(QWidget *parent)
     : QPushButton(parent)
 {
-    setLook(this, "link");
+    setStyleClass(this, "link");
     hide();
     const auto updateText = [this] {
         setText(LanguageUtil::getMessage(Language::text(isIncluded ? "home_last_day_shown" : "home_last_day_hidden"),

@@ -11,7 +11,7 @@ class LastDayTips : public QPushButton
 
 public:
     explicit LastDayTips(QWidget *parent = nullptr);
-    bool included() const { return isIncluded; }
+    bool includesLastDay() const { return isIncluded; }
     // Shows the button if `arrivals`, the complete list of today's arrivals, contains guests who were expected
     // yesterday.
     void showFor(const QVariantList &arrivals);

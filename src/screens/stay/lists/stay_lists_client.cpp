@@ -100,14 +100,14 @@ const QHash<QByteArray, GridColumn> &columns()
         {"clazz", {.field = "rsvClass", .width = 92, .text = stayTypeText}},
         {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 92, .text = stayTypeText}},
         {"name_gridColumn", {"username", {}, 110}},
-        {"rmtype_gridColumn", {.field = "rmtype", .width = 118, .text = roomType}},
+        {"rmtype_gridColumn", {.field = "rmtype", .width = 118, .text = roomTypeText}},
         {"rmno_gridColumn", {"rmno", {}, 60}},
         {"roomNum_gridColumn", {"rmnum", {}, 62}},
         {"res_num", {"rmnum", {}, 48}},
         {"rowhouse_num", {.field = "rmno", .width = 48, .text = arrangedRooms}},
         {"house_price", {"realRate", {}, 52}},
         {"res_person", {"rsvMan", {}, 58}},
-        {"contact_way_cmp", {.field = "mobile", .width = 118, .text = contact}},
+        {"contact_way_cmp", {.field = "mobile", .width = 118, .text = contactText}},
         {"balance_gridColumn",
          {.field = balanceField,
           .width = 80,
@@ -260,8 +260,8 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                  return selection.list == ArrivesToday || selection.list == ArrivesTomorrow;
              },
          .refusalReason = [](const SelectedStays &selection) -> QString {
-             return std::any_of(selection.rows.begin(), selection.rows.end(), canArrange) ? ""
-                    : selection.rows.isEmpty()                                            ? "choise_need_rowhouse_note"
+             return std::any_of(selection.rows.begin(), selection.rows.end(), canAssignRooms) ? ""
+                    : selection.rows.isEmpty() ? "choise_need_rowhouse_note"
                                                : "choised_note_no_need_rowhouse_res";
          },
          .call = [](const SelectedStays &selection,
@@ -278,9 +278,9 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
              if (selection.rows.isEmpty())
                  return "choise_need_inlive_guest_info";
              return std::ranges::any_of(selection.rows, canCheckIn)         ? ""
-                    : std::ranges::any_of(selection.rows, hasArrangedRooms) ? "open_group_to_check_in"
-                    : std::ranges::any_of(selection.rows, canArrange) ? "choised_data_no_rouhouse_need_inlive_note"
-                                                                      : "choised_note_no_res_inlive";
+                    : std::ranges::any_of(selection.rows, hasAssignedRooms) ? "open_group_to_check_in"
+                    : std::ranges::any_of(selection.rows, canAssignRooms) ? "choised_data_no_rouhouse_need_inlive_note"
+                                                                          : "choised_note_no_res_inlive";
          },
          .question = [](const SelectedStays &selection) -> QString {
              const auto readyStays = filterRows(selection.rows, canCheckIn),
@@ -420,8 +420,8 @@ ListView *DetailDataGridClient::makeList(List list)
     }
     if (list == ArrivesToday)
         arrangeRows = [this](const QVariantList &rows) {
-            return sortByStatus(lastDayTips->included() ? rows
-                                                        : FrontDesk::withoutPreviousDay(rows, FrontDesk::Days::now()));
+            return sortByStatus(
+                lastDayTips->includesLastDay() ? rows : FrontDesk::withoutPreviousDay(rows, FrontDesk::Days::now()));
         };
     const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
     const auto day = [isFutureList] { return isFutureList ? makeFutureDateField() : new DateField; };

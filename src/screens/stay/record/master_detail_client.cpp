@@ -21,7 +21,8 @@ constexpr int cardsPerRow = 3;
 auto codeDescription(const char *parent, QString MasterBase::*field)
 {
     return [=](const FMasterDto &stay) {
-        return described(stay.masterBase.*field, MivoUtil::codeBaseCodeToDescript(parent, stay.masterBase.*field));
+        return descriptionOrCode(stay.masterBase.*field,
+                                 MivoUtil::codeBaseCodeToDescript(parent, stay.masterBase.*field));
     };
 }
 
@@ -101,7 +102,7 @@ MasterDetailClient::MasterDetailClient()
     , guestRow(new QGridLayout)
     , btnClose(pushButton("close_label", this, [this] { container()->pop(); }))
 {
-    setLook(title, "title");
+    setStyleClass(title, "title");
     const auto addSummary = [this](StaySummary *lines, const char *caption) {
         lines->setTitle(caption);
         summaries << static_cast<StayLines *>(lines);
@@ -109,14 +110,14 @@ MasterDetailClient::MasterDetailClient()
     };
     auto *money = new OCPanel;
     money->setTitle("account");
-    setLook(money, "card");
+    setStyleClass(money, "card");
     auto *table = summaryTable(money->content());
     table->setColumnStretch(1, 0);
     table->setColumnStretch(3, 1); // keeps the figures next to their captions
     const auto caption = [](const char *text) {
         auto *label = new QLabel;
         setCaption(label, text);
-        setLook(label, "muted");
+        setStyleClass(label, "muted");
         return label;
     };
     table->addWidget(linkedCaption = caption("print_linked_rooms"), 0, 2, Qt::AlignRight);

@@ -50,7 +50,7 @@ public:
         , rooms(new QVBoxLayout)
     {
         for (auto *button : {reservationButton, linkButton}) {
-            setLook(button, "link");
+            setStyleClass(button, "link");
             button->setFocusPolicy(Qt::NoFocus);
         }
         linkButton->setDisabled(stay.isOverview);
@@ -98,7 +98,7 @@ private:
                                                    .arg(linked.size()));
         for (const auto &room : linked) {
             auto *button = new QPushButton(room.rmno + ' ' + room.sta);
-            setLook(button, "link");
+            setStyleClass(button, "link");
             button->setEnabled(room.id != stay->masterBase.masterId);
             connect(button, &QPushButton::clicked, this, [this, id = room.id] { open(id); });
             rooms->addWidget(button, 0, Qt::AlignLeft);

@@ -37,7 +37,7 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
                            // If the new room costs more, both answers are common, so Enter
                            // must not choose one of them.
                            if (rate.isSet() && oldRate.isSet() && rate > oldRate)
-                               return parkFocus();
+                               return moveFocusToContainer();
                            // A room that costs no more isn't an upgrade.
                            const bool isCheaper = rate.isSet() && rate <= oldRate;
                            if (isCheaper) {

@@ -86,7 +86,7 @@ Q_SIGNALS:
     void memberAssigned(const VipGuestInfoDto &member, bool isSelf);
     void memberRemoved();
 
-    void roomChosen();
+    void roomSelected();
     // The server has rejected the stay, possibly because the room was taken meanwhile.
     void roomRejected();
     // The departure has already passed, and the user wants to correct it.

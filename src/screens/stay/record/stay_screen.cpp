@@ -58,8 +58,8 @@ StayScreen::StayScreen(const ScreenType &kind)
     , title(new QLabel)
     , notice(new QLabel)
 {
-    setLook(title, "title");
-    setLook(notice, "good");
+    setStyleClass(title, "title");
+    setStyleClass(notice, "good");
     notice->setFont(Theme::font(Theme::Title, true));
     notice->setIndent(Theme::size(24));
     setRefreshEnable(true);
@@ -67,7 +67,7 @@ StayScreen::StayScreen(const ScreenType &kind)
     showShortcutInToolTip(saveBtn, Qt::ALT | Qt::Key_S);
     bindShortcut(this, Qt::ALT | Qt::Key_S, [this] {
         if (!saveBtn->isVisible())
-            return TypeAhead::rejectAction(saveBtn->text());
+            return TypeAhead::reportUnavailableAction(saveBtn->text());
         saveBtn->setFocus(Qt::ShortcutFocusReason); // commits the field that is being edited
         saveBtn->click();
     });
@@ -560,7 +560,7 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
                                 if (!step->setInitialFocus())
                                     steps->focusStep(Qt::TabFocusReason);
                                 if (auto *field = step->focusWidget())
-                                    step->parkFocusOn(field);
+                                    step->focusIgnoringEnter(field);
                             }},
                            {.defaultButtonFlag = TheAlert::NO});
             return;

@@ -48,7 +48,7 @@ bool StayLines::hasText() const
     return std::ranges::any_of(lines, [this](const SummaryLine &line) { return !line.text(*stay).isEmpty(); });
 }
 
-QString described(const QString &code, const QString &description)
+QString descriptionOrCode(const QString &code, const QString &description)
 {
     return description.isEmpty() ? code : description;
 }
@@ -71,7 +71,8 @@ StaySummary *roomSummary(ShownStay &stay, bool isBrief)
           }},
          {"room_type_colon",
           [](const FMasterDto &stay) {
-              return described(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype), stay.rmtypeDes);
+              return descriptionOrCode(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype),
+                                       stay.rmtypeDes);
           }},
          {"room_no_colon", [isBrief](const FMasterDto &stay) { return isBrief ? QString() : stay.masterBase.rmno; }},
          {"arriving_colon", time(&MasterBase::arr)},
@@ -172,8 +173,8 @@ StaySummary *rateSummary(ShownStay &stay, bool isBrief)
             {"room_rate_type", unlessBrief(&FMasterDto::ratecodeCateDes)},
             {"room_rate_code_colon",
              [](const FMasterDto &stay) {
-                 return described(MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
-                                  stay.ratecodeDes);
+                 return descriptionOrCode(MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
+                                          stay.ratecodeDes);
              }},
             {"house_price_colon",
              [tonight](const FMasterDto &stay) {
@@ -182,8 +183,9 @@ StaySummary *rateSummary(ShownStay &stay, bool isBrief)
             partnerLines() +
             QList<SummaryLine>{
                 {"market_colon",
-                 [](const FMasterDto &stay) { return described(stay.masterBase.market, stay.marketDes); }},
-                {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }},
+                 [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},
+                {"source_colon",
+                 [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.src, stay.srcDes); }},
                 {"res_type_colon", unlessBrief(&FMasterDto::rsvTypeDes)},
                 {"salesman_colon", unlessBrief(&FMasterDto::salemanDes)}},
         tonight);
@@ -195,7 +197,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
 {
     const auto makePreAuthButton = [this] {
         auto *button = new QPushButton;
-        setLook(button, "caption");
+        setStyleClass(button, "caption");
         setCaption(button, "pre_auth_colon");
         button->setFocusPolicy(Qt::NoFocus);
         connect(button, &QPushButton::clicked, this, [this] {

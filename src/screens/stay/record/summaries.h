@@ -13,7 +13,7 @@ struct SummaryLine
 };
 
 // Returns the description of a code, or the code if there is none.
-QString described(const QString &code, const QString &description);
+QString descriptionOrCode(const QString &code, const QString &description);
 
 class StayLines : public StaySummary
 {

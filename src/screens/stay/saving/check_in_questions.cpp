@@ -75,7 +75,7 @@ static QString reservedLine(const QVariant &stay)
 {
     const auto rmno = value(stay, "rmno").toString();
     const Money rate(value(stay, "realRate").toDouble());
-    return QStringList{rmno.isEmpty() ? FrontDesk::roomType(stay) : rmno, value(stay, "name").toString(),
+    return QStringList{rmno.isEmpty() ? FrontDesk::roomTypeText(stay) : rmno, value(stay, "name").toString(),
                        FrontDesk::arrivalAndDeparture(stay), rate > 0 ? rate.toString() : QString()}
         .join(u' ');
 }

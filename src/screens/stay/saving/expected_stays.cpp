@@ -51,7 +51,7 @@ void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &
         const auto &person = guest.masterGuest;
         if (!person.idNo.isEmpty())
             searchTexts << person.idNo;
-        if (MasterUtil::isLatin(person.name) && person.name.contains(u' '))
+        if (MasterUtil::hasLatinLetters(person.name) && person.name.contains(u' '))
             searchTexts << MasterUtil::normalizedSpellings(person.name);
     }
     searchTexts.removeDuplicates();

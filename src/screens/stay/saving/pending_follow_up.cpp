@@ -99,7 +99,7 @@ void PendingFollowUp::fetchStay(const QString &id)
         }
         if (isInHouse)
             (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showNotice
-                                                               : NamelessRooms::track)(*current);
+                                                               : NamelessRooms::trackMissingName)(*current);
         if (change.isLeaving && isRemoved) {
             reportDeparture(before);
         } else if (!change.isLeaving && isInHouse &&

@@ -69,7 +69,7 @@ void StayFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
 void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) const
 {
     const auto id = report.guest.masterBase.id;
-    const auto send = PoliceReporting::queueReport(report.point, id);
+    const auto send = PoliceReporting::storeReport(report.point, id);
     const auto photo = documents.value(report.guest.masterGuest.idNo).pic;
     if (photo.isEmpty())
         return send();
@@ -147,7 +147,7 @@ void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &a
                             LanguageUtil::getMessage(Language::text("messaging_not_linked"), names.join(u", ")));
              }});
     }
-    OutdatedCards::checkAfterChange(before, after);
+    OutdatedCards::checkCardsAfterChange(before, after);
     if (!todo.checkedIn || isBatch)
         return;
     if (isOptionOn("reserve", "master_check_in_alert_returned"))
@@ -195,6 +195,6 @@ void StayFollowUp::offerDoorCard(const FMasterDto &after)
                             if (pressed == TheAlert::YES)
                                 make();
                         }},
-                       {.defaultButtonFlag = TheAlert::YES, .onDeferred = {login, askInNotice}});
+                       {.defaultButtonFlag = TheAlert::YES, .onPostponed = {login, askInNotice}});
     });
 }

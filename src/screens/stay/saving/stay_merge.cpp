@@ -94,7 +94,7 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
         const auto prefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
         add(block, block.id, roomFields, prefix);
         addValue(block.id, "rooms", prefix + captionText("resrv_rooms_colon"),
-                 block.rmnum + arrangedRooms(stay, block));
+                 block.rmnum + countAssignedRooms(stay, block));
     }
     return all;
 }
@@ -174,7 +174,7 @@ void saveEdits(const FMasterDto &typed, const FMasterDto &loaded, const Callback
     const auto confirmAndSend = [=](const FMasterDto &stay, const FMasterDto &current) {
         const auto send = [=] {
             beforeSending(stay, current);
-            StayDesk::send(stay, current, saved, failed);
+            StayDesk::saveMerged(stay, current, saved, failed);
         };
         confirmDates(stay, current, {login, send}, failed);
     };

@@ -107,7 +107,7 @@ void StaySave::sendNow()
                      const LookupScope background(UserManager::sessionContext());
                      const auto answer = withPoliceStatus(received);
                      Q_EMIT saved(answer);
-                     FaceMatch::markMatched(stay, answer.masterBase.id);
+                     FaceMatch::linkScanToStay(stay, answer.masterBase.id);
                      followUp.run(loaded, answer);
                      if (pendingFollowUp)
                          pendingFollowUp->markDone();

@@ -71,7 +71,7 @@ static void checkCheckIn(const PendingRequest &sent)
     const bool isWholeRoom = isRoomCheckIn(sent);
     if (!isPending() || !isCheckIn(sent))
         return;
-    const auto checkAgain = [sent] { checkCheckInLater(sent.fault()); };
+    const auto checkAgain = [sent] { checkCheckInLater(sent.pendingFault()); };
     const auto handleStay = [=](const std::optional<FMasterDto> &serverStay) {
         if (!isPending())
             return;
@@ -91,10 +91,10 @@ static void checkCheckIn(const PendingRequest &sent)
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
         // Guests who were only reserved weren't reported to the police yet.
         const bool isNew = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
-        FaceMatch::markMatched(stay, serverStay->masterBase.id);
+        FaceMatch::linkScanToStay(stay, serverStay->masterBase.id);
         StayFollowUp{.isUserBusy = true, .isKnownToPolice = stay.valueMap.contains("pglIdStr")}.run(
             isNew ? FMasterDto() : before, *serverStay);
-        sent.markDoneUnreported();
+        sent.markDoneWithoutReply();
     };
     auto *login = UserManager::sessionContext();
     const IgnoreFailures quiet;
@@ -121,7 +121,7 @@ void UnansweredCheckIns::reportFault(const Fault &fault)
     };
     auto *next = new QTimer(message);
     QObject::connect(next, &QTimer::timeout, message, checkServer);
-    next->start(PendingTask::retryAfter);
+    next->start(PendingTask::retryDelay);
 }
 
 void UnansweredCheckIns::resume()

@@ -1,4 +1,4 @@
-#include "hotel/sales/budget_figures.h"
+#include "hotel/sales/budget_tables.h"
 
 QString budgetSheet(const QDate &month, const QString &item) { return month.toString("yyyyMM") + ' ' + item; }
 

@@ -1,3 +1,0 @@
-#include "hotel/guest/production.h"
-
-#include "moc_production.cpp"

@@ -1,0 +1,3 @@
+#include "hotel/guest/profile_production.h"
+
+#include "moc_profile_production.cpp"
