@@ -48,12 +48,19 @@ FieldRules requiredCodeRules(const char *missing, const char *unknown)
 void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<QString> &registered,
                       const CompletionHandler &done)
 {
-    const auto send = [=, keysWait = TypeAhead::pauseInput(idNo)](const QString &latinName) {
+    // Keys wait until the registration has ended. Otherwise, another Enter would register the member again. After a
+    // failure, they must be released explicitly, because the fault's `retry` still refers to the callbacks.
+    const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(idNo));
+    const auto returnNumber = [registered, keysWait](const CardBase &card) { registered(card.cardNo); };
+    const auto refuse = [idNo, keysWait] { rejectField(idNo, "edit_vip_has_same_idno"); };
+    const auto fail = [done, keysWait](const Fault &fault) {
+        done.failed()(fault);
+        keysWait->reset();
+    };
+    const auto send = [=](const QString &latinName) {
         auto named = member;
         named.person.name2 = latinName;
-        const auto returnNumber = [registered](const CardBase &card) { registered(card.cardNo); };
-        const auto refuse = [idNo, keysWait] { rejectField(idNo, "edit_vip_has_same_idno"); };
-        named.registerMember(done.after(returnNumber), {idNo, refuse}, done);
+        named.registerMember(done.after(returnNumber), {idNo, refuse}, {idNo, fail});
     };
     const auto &person = member.person;
     person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, send}) : send(person.name2);
