@@ -438,11 +438,12 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
     };
     if (room.id > 0) {
         const auto compare = [=](const std::optional<FMasterDto> &known) {
-            if (!known) {
-                TheAlert::show(Language::text("stay_gone"));
+            const auto currentName = known ? known->masterGuest.name : QString();
+            if (!known || known->masterBase.sta != StaySta::RESERVED) {
+                TheAlert::show(known ? FrontDesk::notExpectedMessage(currentName, known->masterBase.sta)
+                                     : Language::text("stay_gone"));
                 return reloadRooms();
             }
-            const auto &currentName = known->masterGuest.name;
             if (currentName == previousName || currentName == room.name)
                 return rename(*known);
             confirmOverwrite(u'\n' + currentName, {login, [=] { rename(*known); }}, {login, reloadRooms});

@@ -298,9 +298,17 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("郭小雨 isn't due any more: In-house."));
         QTest::qWait(1500);
         journey.type("Cora Three\n");
-        QTRY_COMPARE(hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
-                                "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)"),
-                     "206郭小雨,506Cora Three,605Anna One");
+        const auto guests = [&] {
+            return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
+                              "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
+        };
+        QTRY_COMPARE(guests(), "206郭小雨,506Cora Three,605Anna One");
+        // The list still shows the room as reserved.
+        hotel.run("update master_base set sta = 'I' where rsv_id = 10108 and rmno = '605'");
+        QVERIFY(journey.click("Anna One"));
+        journey.type("Anna Two\n");
+        QVERIFY(journey.waitForText("Anna One isn't due any more: In-house."));
+        QCOMPARE(guests(), "206郭小雨,506Cora Three,605Anna One");
     }
 
     // Either a letter of the name was wrong, or another guest will come.
