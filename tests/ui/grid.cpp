@@ -622,6 +622,9 @@ private Q_SLOTS:
             [[maybe_unused]] const bool isActive = QTest::qWaitForWindowActive(&grid);
             grid.setFocus();
             grid.selectRow(0);
+            // Esc discards the typed number, although a drop-down list is open.
+            QTest::keyClick(QApplication::focusWidget(), '2');
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
             for (; *letters; ++letters) {
                 QTest::keyClick(QApplication::focusWidget(), *letters);
                 QTest::keyClick(QApplication::focusWidget(), key);

@@ -1,5 +1,6 @@
 #include "ui/panels/drop_down.h"
 
+#include "ui/forms/control.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
@@ -66,7 +67,8 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
         }
         close();
         Q_EMIT cancelled();
-        return isOwn;
+        // In a table, Esc also closes the cell editor. Otherwise, the next click would save the text.
+        return isOwn && !Control::tableOf(field);
     }
     if (event->type() == QEvent::FocusOut) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
