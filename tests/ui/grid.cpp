@@ -6,6 +6,7 @@
 #include "ui/grids/file_export.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/oc_container.h"
+#include "ui/theme/theme.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -116,6 +117,15 @@ private Q_SLOTS:
         QVERIFY(wide.horizontalScrollBar()->isVisible());
         wide.setRows(guests({"Accepted"})); // the text of the row has changed
         QVERIFY(wide.columnWidth(0) > wide.fontMetrics().horizontalAdvance("Accepted"));
+
+        GridColumn name{"name", "", 120};
+        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        Grid emptyNames({name, {"vip", "a long caption that has the rest of a narrow list, and more", 60}});
+        emptyNames.resize(320, 200);
+        emptyNames.setRows(guests({""}));
+        emptyNames.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&emptyNames));
+        QVERIFY(emptyNames.columnWidth(0) >= Theme::size(120));
     }
 
     // An elided amount such as "48800…" could be mistaken for a smaller one.

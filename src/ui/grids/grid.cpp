@@ -651,9 +651,10 @@ void Grid::fitColumns()
             continue;
         const int defaultWidth = Theme::size(column.width);
         const bool isText = column.kind == GridColumn::Text;
-        const int need = requiredWidth(i),
-                  widthWithArrow = isText ? std::max(horizontalHeader()->sectionSizeHint(i), need) : defaultWidth;
         const bool isNumber = isText && records->isNumberColumn(i);
+        // The user needs space to type a text, even if the cells are still empty.
+        const int need = std::max(requiredWidth(i), column.editor && !isNumber ? defaultWidth : 0),
+                  widthWithArrow = isText ? std::max(horizontalHeader()->sectionSizeHint(i), need) : defaultWidth;
         if (isText ? !isNumber : column.kind == GridColumn::Wrapped)
             remarkColumn = int(columns.size());
         const int extraWidth = isNumber && need > defaultWidth ? std::max(0, sizeHintForColumn(i) - defaultWidth) : 0;
