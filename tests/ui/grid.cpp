@@ -636,8 +636,9 @@ private Q_SLOTS:
             QTest::keyClick(QApplication::focusWidget(), '2');
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
             for (; *letters; ++letters) {
-                QTest::keyClick(QApplication::focusWidget(), *letters);
-                QTest::keyClick(QApplication::focusWidget(), key);
+                if (*letters != '<' && *letters != '>')
+                    QTest::keyClick(QApplication::focusWidget(), *letters);
+                QTest::keyClick(QApplication::focusWidget(), *letters == '<' ? Qt::Key_Backtab : key);
             }
             // A correction doesn't go on to another row.
             grid.setCurrentIndex(grid.model()->index(1, 2));
@@ -654,6 +655,8 @@ private Q_SLOTS:
         // The sixth letter must not replace another one.
         QCOMPARE(fill(Qt::Key_Return, "12abc3"), "1a 2y xc ");
         QCOMPARE(fill(Qt::Key_Tab, "1a2bc3"), "1a 2y xc ");
+        // Shift+Tab goes back to a wrong number, and Tab skips the name of an unknown guest.
+        QCOMPARE(fill(Qt::Key_Tab, "1<2>1bc3"), "2 1y xc ");
     }
 
     // The user types four names for three rooms, or types the last name again.

@@ -270,8 +270,11 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
-    if (isToFill)
-        return leaveFilledCell(step);
+    if (isToFill) {
+        rowOrigin = ReachedByEnter;
+        leaveFilledCell(step);
+        return;
+    }
     const int columns = records->columnCount();
     auto next = currentIndex();
     do { // Enter goes to the cell below, Tab to the next cell that can be edited
@@ -286,12 +289,15 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     }
 }
 
-// Goes on after Enter, or after Tab if `step` is 1, or -1 with Shift. After a correction, stays in the row.
-void Grid::leaveFilledCell(int step)
+// Goes on after Enter, or after Tab if `step` is 1, or -1 with Shift. After a correction, stays in the row. Returns
+// false if there is no cell to go to.
+bool Grid::leaveFilledCell(int step)
 {
-    rowOrigin = ReachedByEnter;
-    if ((step == 0 || !selectNextInRow(step)) && !isCorrecting && step >= 0)
-        selectCellToFill(step == 0);
+    if (step == 0 || !selectNextInRow(step))
+        return step >= 0 && !isCorrecting && selectCellToFill(step == 0);
+    if (step < 0)
+        rowOrigin = Chosen; // the user has gone back to correct a value
+    return true;
 }
 
 // Selects the next cell at the right or, if `step` is -1, at the left that can be edited. Returns false if there is
@@ -312,7 +318,7 @@ bool Grid::isCellToFill(const QModelIndex &cell) const
     return !isToFill || (cell.isValid() && isToFill(records->row(cell.row()), records->columns[cell.column()].field));
 }
 
-void Grid::selectCellToFill(bool inSameColumn)
+bool Grid::selectCellToFill(bool inSameColumn)
 {
     const int columns = records->columnCount();
     const auto find = [&](int first, int step) {
@@ -330,16 +336,22 @@ void Grid::selectCellToFill(bool inSameColumn)
     if (next.isValid())
         setCurrentIndex(next);
     rowOrigin = ReachedByEnter;
+    return next.isValid();
 }
 
-// Some cell editors don't handle Tab, so Qt would move the focus out of the grid. Moves it to the next cell instead.
+// Some cell editors don't handle Tab, so Qt would move the focus out of the grid. Moves it to the next cell instead. In
+// a list whose cells are being filled, Tab also skips a cell.
 bool Grid::focusNextPrevChild(bool next)
 {
     auto *cell = QApplication::focusWidget();
     while (cell && cell->parentWidget() != viewport())
         cell = cell->parentWidget();
-    if (!cell || state() != EditingState)
-        return QTableView::focusNextPrevChild(next);
+    if (!cell || state() != EditingState) {
+        isCorrecting = false;
+        // Qt also calls this function when the grid is hidden.
+        const bool canSkip = isToFill && editTriggers() && isVisible() && isEnabled();
+        return (canSkip && leaveFilledCell(next ? 1 : -1)) || QTableView::focusNextPrevChild(next);
+    }
     commitData(cell);
     closeEditor(cell, next ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
     return true;

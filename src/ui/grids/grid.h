@@ -93,10 +93,12 @@ public:
     // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell is still to be
     // filled. A frame shows the cell that receives typed text. Enter goes on to the next cell to fill in the same
     // column, and when that is complete to the other columns. Tab goes to the next cell of the row, then to a row
-    // below. Other cells can be edited only after the user has selected them, so that no value is replaced by mistake.
+    // below. Other cells can be edited only after the user has selected them, for example with Shift+Tab, so that no
+    // value is replaced by mistake.
     std::function<bool(const QVariant &row, const QByteArray &field)> isToFill;
     bool isCellToFill(const QModelIndex &cell) const;
-    void selectCellToFill(bool inSameColumn = true);
+    // Returns false if no cell is left to fill.
+    bool selectCellToFill(bool inSameColumn = true);
     // Returns the cell that receives typed text: the current one, or if it can't be edited, another one in its row.
     QModelIndex editableCell() const;
 
@@ -147,7 +149,7 @@ protected:
 
 private:
     bool rejectTypingIfNotEditable() const;
-    void leaveFilledCell(int step);
+    bool leaveFilledCell(int step);
     bool selectNextInRow(int step);
     void enableInputMethod();
     bool toggleCell(const QModelIndex &cell);

@@ -68,7 +68,7 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
         close();
         Q_EMIT cancelled();
         // In a table, Esc also closes the cell editor. Otherwise, the next click would save the text.
-        return isOwn && !Control::tableOf(field);
+        return isOwn && !Control::tableOfCellEditor(field);
     }
     if (event->type() == QEvent::FocusOut) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
