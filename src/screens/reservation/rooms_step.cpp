@@ -119,7 +119,7 @@ ResrvList::ResrvList(ShownStay &stay)
             allBtnBar->setSelectedIndex(WholeReservation);
         UnsavedChanges::confirmLeave(board, {this, [this, view] {
                                                  allBtnBar->setSelectedIndex(view);
-                                                 showRows();
+                                                 showSelectedView();
                                              }});
     });
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::updateSelection);
@@ -154,7 +154,7 @@ ResrvList::ResrvList(ShownStay &stay)
 void ResrvList::opened()
 {
     stay->selectedStepName = stepName;
-    showRows();
+    showSelectedView();
     if (!rooms.isEmpty())
         selectFirstCell();
     // Matches no line. Unlike 0, it makes showRooms() protect the current cell, because the user may type at once.
@@ -172,7 +172,7 @@ void ResrvList::closed()
 void ResrvList::openLog()
 {
     allBtnBar->setSelectedIndex(WholeReservation);
-    showRows();
+    showSelectedView();
     wholeActions->run("log");
 }
 
@@ -197,7 +197,7 @@ void ResrvList::setPageValues()
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
         allBtnBar->setSelectedIndex(Rooms);
-        showRows();
+        showSelectedView();
     }
     if (openFlag())
         load();
@@ -273,7 +273,7 @@ void ResrvList::showRooms()
     dgDetail->selectCellToFill();
 }
 
-void ResrvList::showRows()
+void ResrvList::showSelectedView()
 {
     const bool canEdit = !StayDesk::isReadOnly(*stay) && UserManager::checkAuth("resrv!fit!edit") == u"1";
     dgDetail->setEditTriggers(canEdit ? QAbstractItemView::DoubleClicked | QAbstractItemView::AnyKeyPressed

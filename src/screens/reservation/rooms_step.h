@@ -35,7 +35,7 @@ private:
     void load();
     void showRooms();
     void selectFirstCell();
-    void showRows();
+    void showSelectedView();
     void updateSelection();
     void focusView();
     void fetchFreeRooms();
