@@ -36,10 +36,8 @@ void MemberCardInput::searchCard()
     ListMemberQueryWnd::open(enteredNumber,
                              {this,
                               [this](const QString &action, const QVariant &card) {
-                                  if (action == u"close")
-                                      setText(selectedMember.cardInfoDto.cardBase.cardNo);
-                                  else
-                                      setCard(card);
+                                  // Doesn't restore the previous card, because the user didn't want to charge it.
+                                  action == u"close" ? clear() : setCard(card);
                               }},
                              purpose);
 }

@@ -84,7 +84,16 @@ private Q_SLOTS:
         journey.pressKey("Alt+O");
         QVERIFY(journey.click(journey.uiText("yesLabel")) && journey.waitForText("120.50"));
         QVERIFY(journey.focusField(journey.uiText("payment_colon")));
-        journey.type("9410\t20.50\tV80001\t");
+        journey.type("9410\t20.50\tV80002\t");
+        QVERIFY(journey.waitForText("****0336"));
+        journey.pressKey("Return");
+        // The guest has another card, whose number is mistyped. The first card must not be charged.
+        QVERIFY(journey.waitForTextGone("****0336") && journey.focusField(journey.uiText("vip_no_colon"), "Shift+Tab"));
+        journey.type("V80009\t");
+        QVERIFY(journey.waitForText(journey.uiText("member_notfind")));
+        journey.pressKey("Escape");
+        QVERIFY(journey.click(journey.uiText("settle_take")) && journey.waitForText(journey.uiText("vip_no_not_null")));
+        journey.type("V80001\t");
         QVERIFY(journey.waitForText("****1226"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone("****1226") && journey.click(journey.uiText("settle_take")));
