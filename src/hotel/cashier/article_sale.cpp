@@ -126,9 +126,9 @@ QString ArticleSale::validationError() const
     return {};
 }
 
-void ArticleSale::ensureNonePending(const Callback<> &free, const Callback<Fault> &failed) const
+void ArticleSale::ensureNonePending(const Callback<> &proceed, const Callback<Fault> &failed) const
 {
-    saleRequests.ensureNonePending(saleSubjectPrefix + total().toString(), free, failed);
+    saleRequests.ensureNonePending(saleSubjectPrefix + total().toString(), proceed, failed);
 }
 
 Account ArticleSale::chargeLine() const

@@ -50,8 +50,8 @@ struct ArticleSale
     QString validationError() const;
 
     // To be called before a card is charged. An earlier sale of the same amount may have been posted although its reply
-    // got lost, or may still be on its way to the server. Calls `free` if there is no such sale, otherwise `failed`.
-    void ensureNonePending(const Callback<> &free, const Callback<Fault> &failed) const;
+    // got lost, or may still be on its way to the server. Calls `proceed` if there is no such sale, otherwise `failed`.
+    void ensureNonePending(const Callback<> &proceed, const Callback<Fault> &failed) const;
 
     Account chargeLine() const;
     QList<AccountArticle> articleLines() const;

@@ -161,20 +161,21 @@ void CardPayments::execute(const CardPayment &asked, const Callback<CardPayment>
 {
     if (terminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
-    const Callback<> free{this, [=, this] { start(asked, entry, {done, failed}); }};
+    const Callback<> startPayment{this, [=, this] { start(asked, entry, {done, failed}); }};
     const Callback<Fault> otherPending{this, [failed](const Fault &why) {
                                            failed({faultText(why), {}, true, {}, why});
                                        }};
-    const Callback<> checkOtherPayments{this, [=] {
-                                            if (asked.line && asked.line->isReceivable())
-                                                ReceivableChanges::ensureNonePending(asked.accnt(), free, otherPending);
-                                            else
-                                                Deposits::ensureNonePending({asked.accnt()}, free, otherPending);
-                                        }};
+    const Callback<> checkOtherPayments{
+        this, [=] {
+            if (asked.line && asked.line->isReceivable())
+                ReceivableChanges::ensureNonePending(asked.accnt(), startPayment, otherPending);
+            else
+                Deposits::ensureNonePending({asked.accnt()}, startPayment, otherPending);
+        }};
     ensureNonePending({asked.accnt()}, checkOtherPayments, failed);
 }
 
-void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<> &free,
+void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
                                      const Callback<CardPaymentError> &failed)
 {
     for (const auto &open : pendingPayments()) {
@@ -201,12 +202,12 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
         const Callback<CardPaymentError> onFailure{this, [=, this](const CardPaymentError &why) {
                                                        // The card was never charged, so the next payment may start.
                                                        why.isPending ? failed(why)
-                                                                     : ensureNonePending(accounts, free, failed);
+                                                                     : ensureNonePending(accounts, proceed, failed);
                                                    }};
         const Caller caller{onSuccess, onFailure, claimed};
         return open.charged ? recordOnServer(open, true, caller) : runTerminalOperation(open, true, caller);
     }
-    free();
+    proceed();
 }
 
 bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged)

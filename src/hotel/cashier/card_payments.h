@@ -46,9 +46,9 @@ public:
     void execute(const CardPayment &payment, const Callback<CardPayment> &done,
                  const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry = {});
     // To be called before these accounts are paid in another way, or checked out. Earlier card payments for them may be
-    // unfinished, so they are completed first. Calls `free` if the amount due is still the same. Calls `failed` if one
-    // of these payments was posted, or may still be.
-    void ensureNonePending(const QList<Num> &accounts, const Callback<> &free,
+    // unfinished, so they are completed first. Calls `proceed` if the amount due is still the same. Calls `failed` if
+    // one of these payments was posted, or may still be.
+    void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
                            const Callback<CardPaymentError> &failed);
     // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
     // card was charged. `unknown` is the number of the payment. Returns false if its outcome is already known.

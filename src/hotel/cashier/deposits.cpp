@@ -325,10 +325,10 @@ bool Deposits::isLastPosted(Num account)
     return sent && sent->isProcessed();
 }
 
-void Deposits::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed)
+void Deposits::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed)
 {
     if (accounts.isEmpty())
-        return free();
-    const auto next = [=] { ensureNonePending(accounts.mid(1), free, failed); };
+        return proceed();
+    const auto next = [=] { ensureNonePending(accounts.mid(1), proceed, failed); };
     paymentRequests.ensureNonePending(paymentSubject(accounts.first()), {UserManager::sessionContext(), next}, failed);
 }

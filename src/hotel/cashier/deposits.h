@@ -56,9 +56,9 @@ void postHold(const Accredit &amount, const Callback<> &held, const Callback<Fau
 // for those of companies that pay later.
 void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed, const Callback<Fault> &failed = {},
                 const QString &kind = QStringLiteral("F"));
-// To be called before one of the accounts is settled or paid in another way. Calls `free` if no earlier payment is
+// To be called before one of the accounts is settled or paid in another way. Calls `proceed` if no earlier payment is
 // pending. Otherwise calls `failed`, because a payment whose reply got lost may have changed the amount due.
-void ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed);
+void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
 // Whether the last payment or charge that was sent for this account is known to be posted. Doesn't query the server.
 bool isLastPosted(Num account);
 

@@ -82,15 +82,15 @@ void discardPaymentRequests(const QList<Account> &lines)
                 sent.discard();
 }
 
-void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)> &isRelevant, const Callback<> &free,
-                            const Callback<Fault> &failed)
+void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)> &isRelevant,
+                            const Callback<> &proceed, const Callback<Fault> &failed)
 {
     for (const auto &sent : PendingRequest::all())
         if (!sent.isProcessed() && isRelevant(sent)) {
-            const auto next = [=] { resolveEarlierRequests(isRelevant, free, failed); };
+            const auto next = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
             return RequestKind::find(sent)->resolveEarlier(sent, {UserManager::sessionContext(), next}, failed);
         }
-    free();
+    proceed();
 }
 
 const RequestKind folioRequestKinds[]{
@@ -165,7 +165,8 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
     sendOnce(pending, send, findChangedLines, {UserManager::sessionContext(), finish}, failed);
 }
 
-void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed)
+void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
+                                     const Callback<Fault> &failed)
 {
     const auto isRelevant = [accounts](const PendingRequest &sent) {
         if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))
@@ -175,10 +176,10 @@ void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<
             changed << line.accnt << line.transAccnt; // the accounts that the line is moved from and to
         return std::ranges::any_of(changed, [&](Num account) { return accounts.contains(account); });
     };
-    resolveEarlierRequests(isRelevant, free, failed);
+    resolveEarlierRequests(isRelevant, proceed, failed);
 }
 
-void FolioChanges::ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &free,
+void FolioChanges::ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &proceed,
                                             const Callback<Fault> &failed)
 {
     const auto isRelevant = [lines](const PendingRequest &sent) {
@@ -186,7 +187,7 @@ void FolioChanges::ensureNoPendingChangesTo(const QList<Num> &lines, const Callb
                std::ranges::any_of(toRecords<Account>(sent.what.toList()),
                                    [&](const Account &line) { return lines.contains(line.id); });
     };
-    resolveEarlierRequests(isRelevant, free, failed);
+    resolveEarlierRequests(isRelevant, proceed, failed);
 }
 
 void FolioChanges::settleLines(const FolioRequest &request, const Callback<Num> &settled, const Callback<Fault> &failed)

@@ -27,10 +27,10 @@ using Send = std::function<void(const Callback<> &done, const Callback<Fault> &f
 void changeLines(const QList<Account> &changed, const QString &text, const QDateTime &begun, const Send &send,
                  const Callback<> &done, const Callback<Fault> &failed);
 // To be called before these accounts are settled. If the reply to an earlier change got lost, it may still arrive and
-// change the amount due. Calls `free` if there is no such change, otherwise `failed`.
-void ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<Fault> &failed);
+// change the amount due. Calls `proceed` if there is no such change, otherwise `failed`.
+void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
 // The same check for settling only some lines. Pending changes to other lines are ignored.
-void ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &free, const Callback<Fault> &failed);
+void ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &proceed, const Callback<Fault> &failed);
 // Settles lines and passes the settlement's number. If the reply gets lost, the number is read from the lines on the
 // server.
 void settleLines(const FolioRequest &request, const Callback<Num> &settled, const Callback<Fault> &failed);

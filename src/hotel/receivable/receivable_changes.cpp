@@ -165,9 +165,9 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
         posted, pending.withNotSentNote(failed));
 }
 
-void ReceivableChanges::ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &failed)
+void ReceivableChanges::ensureNonePending(Num account, const Callback<> &proceed, const Callback<Fault> &failed)
 {
-    entryRequests.ensureNonePending("receivable " + account.toString(), free, failed);
+    entryRequests.ensureNonePending("receivable " + account.toString(), proceed, failed);
 }
 
 void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Callback<> &done,

@@ -23,7 +23,7 @@ Account toFolioLine(const ArAccount &entry);
 // server uses it to collect the payment.
 void post(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted, const Callback<Fault> &failed);
 // The same as Deposits::ensureNonePending() for a receivable account.
-void ensureNonePending(Num account, const Callback<> &free, const Callback<Fault> &failed);
+void ensureNonePending(Num account, const Callback<> &proceed, const Callback<Fault> &failed);
 
 void writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Callback<> &done,
               const Callback<Fault> &failed);
