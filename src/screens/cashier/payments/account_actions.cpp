@@ -90,21 +90,22 @@ void confirmCheckOut(const View &view, bool linked, const CompletionHandler &pro
     SettlementPanel::confirmCheckOut(view, accounts, proceed);
 }
 
-// Shows the stay's remark, if the hotel wants that.
-void confirmSettlement(const View &view, bool linked, const CompletionHandler &proceed, bool allLeave = true)
+// Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so. `allCheckOut`
+// is false if the user can still select the rooms to check out.
+void confirmSettlement(const View &view, bool linked, const CompletionHandler &proceed, bool allCheckOut = true)
 {
-    // If the user can select rooms, the settlement panel asks the questions about their check-out.
-    const CompletionHandler returned(sessionContext(),
-                                     [=] { allLeave ? confirmCheckOut(view, linked, proceed) : proceed(); });
-    const CompletionHandler remarked(sessionContext(),
-                                     [=] { confirmUnreturnedRentals(view, linked && allLeave, returned); });
+    // Otherwise, the settlement panel asks these questions after the user has selected the rooms.
+    const CompletionHandler askAboutCheckOut(sessionContext(),
+                                             [=] { allCheckOut ? confirmCheckOut(view, linked, proceed) : proceed(); });
+    const CompletionHandler askAboutRentals(
+        sessionContext(), [=] { confirmUnreturnedRentals(view, linked && allCheckOut, askAboutCheckOut); });
     const auto &remark = view.stay.masterBase.remark;
     if (!isOptionOn("account", "isShowRemark") || remark.isEmpty())
-        return remarked();
+        return askAboutRentals();
     TheAlert::show(remark, Language::text("remark"), TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {sessionContext(), [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::OK)
-                            remarked();
+                            askAboutRentals();
                     }});
 }
 
@@ -126,30 +127,30 @@ void handleDeparture(const View &view, const QList<Num> &guests)
 
 void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &done)
 {
-    const bool leaves = bill.lines.isEmpty();
+    const bool isCheckOut = bill.lines.isEmpty();
     // A sharer's stay doesn't contain the other guests of the room, so the payer's stay is added.
-    if (const auto payer = bill.lines.value(0).accnt; !leaves && !View{bill.stay}.findGuest(payer)) {
-        const auto add = [=](const std::optional<FMasterDto> &other) {
-            if (!other)
+    if (const auto payer = bill.lines.value(0).accnt; !isCheckOut && !View{bill.stay}.findGuest(payer)) {
+        const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
+            if (!payerStay)
                 return void(TheAlert::show(Language::text("stay_gone")));
-            auto known = bill;
-            known.stay.masterLinkList.append(*other);
-            openSettlement(known, done);
+            auto extendedBill = bill;
+            extendedBill.stay.masterLinkList.append(*payerStay);
+            openSettlement(extendedBill, done);
         };
-        return FMasterFacadeService::findByMasterId({}, payer, {sessionContext(), add});
+        return FMasterFacadeService::findByMasterId({}, payer, {sessionContext(), addPayer});
     }
     (new SettlementPanel(bill,
                          {sessionContext(),
-                          [=](const QList<Num> &leaving) {
-                              leaves ? refreshStayScreens() : refreshFolioLines({});
+                          [=](const QList<Num> &departed) {
+                              isCheckOut ? refreshStayScreens() : refreshFolioLines({});
                               done();
-                              handleDeparture({bill.stay}, leaving);
+                              handleDeparture({bill.stay}, departed);
                           }},
                          {sessionContext(), refreshFolioLines}))
         ->open();
 }
 
-QList<SettlementPanel::Room> roomsOf(const View &view, bool linked)
+QList<SettlementPanel::Room> billRooms(const View &view, bool linked)
 {
     QList<SettlementPanel::Room> rooms;
     for (const auto &room : view.rooms(linked))
@@ -157,34 +158,34 @@ QList<SettlementPanel::Room> roomsOf(const View &view, bool linked)
     return rooms;
 }
 
-ActionHandler settlementAction(const char *title, bool linked, bool choosesRooms = false)
+ActionHandler settlementAction(const char *title, bool linked, bool canSelectRooms = false)
 {
     return [=](const View &view, const CompletionHandler &done) {
-        openSettlement({title, view.stay, roomsOf(view, linked), {}, choosesRooms}, done);
+        openSettlement({title, view.stay, billRooms(view, linked), {}, canSelectRooms}, done);
     };
 }
 
-// Payments and held amounts from the terminal are refunded there. The code of a held amount can't be used for
-// payments.
+// Returns the code for refunding these lines at the card terminal, or nothing unless the terminal has charged or held
+// all amounts. The code of a held amount can't be used for payments, so another code of the terminal replaces it.
 QString refundPayWay(const QList<AccountTransRmDto> &lines)
 {
     auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
     ways.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) != PaymentKind::CardTerminal; });
-    const auto wayOf = [&](const AccountTransRmDto &line) {
+    const auto terminalWay = [&](const AccountTransRmDto &line) {
         if (!CardPayment::isTerminalPayment(line))
             return QString();
-        const auto same = std::ranges::find(ways, line.taCode, &CodeTransaction::code);
-        return (same == ways.end() ? ways.value(0) : *same).code;
+        const auto found = std::ranges::find(ways, line.taCode, &CodeTransaction::code);
+        return (found == ways.end() ? ways.value(0) : *found).code;
     };
-    const auto way = wayOf(lines.value(0));
-    return std::ranges::all_of(lines, [&](const auto &line) { return wayOf(line) == way; }) ? way : QString();
+    const auto way = terminalWay(lines.value(0));
+    return std::ranges::all_of(lines, [&](const auto &line) { return terminalWay(line) == way; }) ? way : QString();
 }
 
 void settleLines(const View &view, const CompletionHandler &done)
 {
-    openSettlement(
-        {"settle_lines", view.stay, roomsOf(view, false), view.selectedLines, false, refundPayWay(view.selectedLines)},
-        done);
+    openSettlement({"settle_lines", view.stay, billRooms(view, false), view.selectedLines, false,
+                    refundPayWay(view.selectedLines)},
+                   done);
 }
 
 bool isPartialSettlement(const View &view) { return !view.selectedLines.isEmpty() && !view.isAutoSelected; }
@@ -194,7 +195,7 @@ void settleByPhone(const View &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool linked = !view.onlyThisRoom || view.stay.isReservation();
-    SettlementPanel::Bill bill{"scan_pay", view.stay, roomsOf(view, linked)};
+    SettlementPanel::Bill bill{"scan_pay", view.stay, billRooms(view, linked)};
     bill.defaultPayWay = codes.value(0);
     if (isPartialSettlement(view))
         bill.lines = view.selectedLines;
@@ -207,17 +208,17 @@ void settleByPhone(const View &view, const CompletionHandler &done)
 void settleByMarketplace(const View &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
-    // Used for values that the server doesn't return.
-    const QVariantMap shown{{"balance", view.amountOwed().toDouble()},
-                            {"accounts", FolioRequest::joinIds(view.accountsInRooms({accnt}))}};
+    // Replace values that are missing in the server's reply.
+    const QVariantMap defaults{{"balance", view.amountOwed().toDouble()},
+                               {"accounts", FolioRequest::joinIds(view.accountsInRooms({accnt}))}};
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
         {}, accnt, {sessionContext(), [=](const QVariantMap &reply) {
-                        auto bill = shown;
+                        auto bill = defaults;
                         bill.insert(reply);
                         const Num balance = bill["balance"].toDouble();
-                        if (const Money over = -balance.orZero(); over > Money(0)) // the guest has a credit
+                        if (const Money credit = -balance.orZero(); credit > Money(0))
                             return void(TheAlert::show(
-                                LanguageUtil::getMessage(Language::text("marketplace_not_owed"), over.toString())));
+                                LanguageUtil::getMessage(Language::text("marketplace_not_owed"), credit.toString())));
                         const auto handleCheckOut = [=] {
                             refreshStayScreens();
                             handleDeparture(view, view.accountsInRooms({accnt}));
@@ -235,8 +236,8 @@ void settleByMarketplace(const View &view, const CompletionHandler &done)
 ActionHandler folioFormAction(FolioForm::Kind kind)
 {
     return [kind](const View &view, const CompletionHandler &done) {
-        const bool aboutLines = kind > FolioForm::Adjust;
-        (new FolioForm(kind, view.stay, aboutLines ? view.selectedLines : QList<AccountTransRmDto>(),
+        const bool changesLines = kind > FolioForm::Adjust;
+        (new FolioForm(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
                        {sessionContext(),
                         [done](const QList<Num> &lines) {
                             refreshFolioLines(lines);
@@ -272,17 +273,17 @@ void reverseSettlement(const View &view, const CompletionHandler &done)
 {
     const auto lines = view.settledLines();
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
-    const auto ask = [=](const QVariantList &settlements) {
-        const auto wanted = std::ranges::find_if(settlements, [&](const QVariant &row) {
+    const auto confirmReversal = [=](const QVariantList &settlements) {
+        const auto settlement = std::ranges::find_if(settlements, [&](const QVariant &row) {
             return lines.isEmpty() || Num(value(row, "closeId").toDouble()) == lines[0].closeId;
         });
-        if (wanted == settlements.end())
+        if (settlement == settlements.end())
             return refreshStayScreens(); // a colleague has already reversed it
-        const Num number = value(*wanted, "closeId").toDouble();
-        QStringList question{
-            LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(*wanted))};
-        const auto settled = value(*wanted, "genDate").toDateTime(); // invalid if the bill was empty
-        const int guests = value(*wanted, "guests").toInt();
+        const Num number = value(*settlement, "closeId").toDouble();
+        QStringList question{LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(),
+                                                      settlementText(*settlement))};
+        const auto settled = value(*settlement, "genDate").toDateTime(); // invalid if the bill was empty
+        const int guests = value(*settlement, "guests").toInt();
         if (guests > 0) {
             const auto &stay = view.stay.masterBase;
             question << LanguageUtil::getMessage(Language::text("settle_back_guests"), guests)
@@ -299,18 +300,18 @@ void reverseSettlement(const View &view, const CompletionHandler &done)
         const Callback<> yes{
             sessionContext(),
             [=] { FolioChanges::reverseSettlement(account, number, newTimestamp(), done.after(refresh), done); }};
-        // The guest may have left together with others, who don't come back. Some servers don't return the number of
-        // guests.
-        const bool othersCome = value(*wanted, "guests").isValid()
-                                    ? guests > view.accountsInRooms({view.stay.masterBase.id}).size()
-                                    : !view.stay.masterLinkList.isEmpty();
-        othersCome ? TheAlert::confirmDefaultNo(question.join(u'\n'), yes)
-                   : TheAlert::confirm(question.join(u'\n'), yes);
+        // The reversal also checks in the guests of other rooms who have left together. Then the default answer is No.
+        // Some servers don't return the number of guests, so all linked rooms count.
+        const bool affectsOtherGuests = value(*settlement, "guests").isValid()
+                                            ? guests > view.accountsInRooms({view.stay.masterBase.id}).size()
+                                            : !view.stay.masterLinkList.isEmpty();
+        affectsOtherGuests ? TheAlert::confirmDefaultNo(question.join(u'\n'), yes)
+                           : TheAlert::confirm(question.join(u'\n'), yes);
     };
-    FolioChanges::listSettlements(account, {sessionContext(), ask});
+    FolioChanges::listSettlements(account, {sessionContext(), confirmReversal});
 }
 
-// Charges a whole or half a day for the room or for all linked rooms. With -1 days, shows a preview first.
+// Charges a whole or half a day for the room or for all linked rooms.
 void addRoomCharge(const View &view, const CompletionHandler &done)
 {
     const auto post = [=](const AccountDto &request) {
@@ -320,11 +321,12 @@ void addRoomCharge(const View &view, const CompletionHandler &done)
         FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, newTimestamp(),
                                     done.after([] { refreshFolioLines({}); }), done);
     };
-    const auto send = [=](const QString &kind, const QString &target, int days) {
+    // If `days` is -1, shows a preview first, in which the user selects a whole or half a day.
+    const auto send = [=](const QString &kind, const QString &accounts, int days) {
         AccountDto request;
         request.fixedCharge = FixedCharge();
         request.fixedCharge->taCode = kind;
-        request.fixedCharge->arrangeCode = target;
+        request.fixedCharge->arrangeCode = accounts;
         request.fixedCharge->amount = days;
         days < 0 ? PreviewRoomCharge::open(request, {sessionContext(), post}) : post(request);
     };
@@ -341,9 +343,9 @@ void addRoomCharge(const View &view, const CompletionHandler &done)
                             return send("accnt", main.toString(), days);
                         AccountFacadeService::listGroupAccnts(
                             view.stay.masterBase.id, {sessionContext(), [=](const QString &accounts) {
-                                                          const auto charged = accounts.section(u'|', 1);
-                                                          charged.isEmpty() ? send("accnt", main.toString(), days)
-                                                                            : send("group", charged, days);
+                                                          const auto groupAccounts = accounts.section(u'|', 1);
+                                                          groupAccounts.isEmpty() ? send("accnt", main.toString(), days)
+                                                                                  : send("group", groupAccounts, days);
                                                       }});
                     }},
                    {.defaultButtonFlag = TheAlert::CANCEL,
@@ -355,15 +357,17 @@ void addRoomCharge(const View &view, const CompletionHandler &done)
 // Adds the slip number to a card payment that was signed later.
 void addSlip(const View &view, const CompletionHandler &done)
 {
-    const auto sign = [line = view.selectedLines[0]](const QVariantMap &entered, const CompletionHandler &signedOne) {
+    const auto attachSlip = [line = view.selectedLines[0]](const QVariantMap &entered,
+                                                           const CompletionHandler &attached) {
         const auto slip = entered["slip"].toString().trimmed();
         if (slip.isEmpty())
             return;
         CardPayments::instance()->attachSignedSlip(
-            line, slip, signedOne,
+            line, slip, attached,
             {sessionContext(), [](const CardPaymentError &fault) { TheAlert::show(fault.text); }});
     };
-    (new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, {{"slip", "card_slip", new QLineEdit}}, sign))->open(done);
+    (new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, {{"slip", "card_slip", new QLineEdit}}, attachSlip))
+        ->open(done);
 }
 
 bool isLinked(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
@@ -392,11 +396,11 @@ void printBills(const View &view, const CompletionHandler &)
 
 void requireSettlements(const View &view, const CompletionHandler &proceed)
 {
-    const auto checkSettled = [proceed](const QVariantList &settled) {
-        settled.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
+    const auto checkNotEmpty = [proceed](const QVariantList &settlements) {
+        settlements.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceCondition(),
-                                            {sessionContext(), checkSettled});
+                                            {sessionContext(), checkNotEmpty});
 }
 
 void invoice(const View &view, const CompletionHandler &)
@@ -447,7 +451,7 @@ const QList<Action<FolioView>> &accountActions()
          .prepare = [](const View &view, const CompletionHandler &proceed) { confirmSettlement(view, false, proceed); },
          .call = settlementAction("settle_room", false)},
         {.caption = "folio_post",
-         // The screen has its own shortcut, which works in every step.
+         // Has no `keys`, because the screen has its own shortcut for this action, which works in every step.
          .isEnabled = canPostCharges,
          .permission = "act!posting",
          .call = folioFormAction(FolioForm::Post)},
@@ -526,8 +530,9 @@ const QList<Action<FolioView>> &accountActions()
          .permission = checkOutPermission,
          .prepare =
              [](const View &view, const CompletionHandler &proceed) {
-                 CardEntry::beforeCheckOut(view.accountsInRooms({view.stay.masterBase.id}),
-                                           {sessionContext(), [=] { confirmSettlement(view, false, proceed); }});
+                 CardEntry::ensureNoPaymentPending(
+                     view.accountsInRooms({view.stay.masterBase.id}),
+                     {sessionContext(), [=] { confirmSettlement(view, false, proceed); }});
              },
          .call = settleByMarketplace,
          .isInMoreMenu = true},
@@ -553,9 +558,9 @@ const QList<Action<FolioView>> &accountActions()
          .isEnabled =
              [](const View &view) {
                  const auto lines = view.settledLines();
-                 const auto isOfFirst = [&](const auto &line) { return line.closeId == lines[0].closeId; };
+                 const auto isInSameSettlement = [&](const auto &line) { return line.closeId == lines[0].closeId; };
                  return view.isOpen() && (view.hasSettlements || !lines.isEmpty()) &&
-                        std::ranges::all_of(lines, isOfFirst);
+                        std::ranges::all_of(lines, isInSameSettlement);
              },
          .permission = "act!cancelcheckout",
          .call = reverseSettlement,
@@ -596,7 +601,7 @@ const QList<Action<FolioView>> &accountActions()
          .keys = 'Y',
          .isEnabled =
              [](const View &view) {
-                 const auto &base = view.stay.masterBase; // only these have nights left
+                 const auto &base = view.stay.masterBase;
                  return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
              },

@@ -13,51 +13,53 @@
 
 #include <QLineEdit>
 
-using Way = CardPaymentEntry::Mode;
+using EntryMode = CardPaymentEntry::Mode;
 
-static void showEntryForm(Way way, const Callback<CardPaymentEntry> &chosen, const Callback<> &givenUp)
+static void showEntryForm(EntryMode mode, const Callback<CardPaymentEntry> &proceed, const Callback<> &cancelled)
 {
-    const auto number = [](const char *name, const char *caption, const FieldRules &rules = {}) {
+    const auto numberField = [](const char *name, const char *caption, const FieldRules &rules = {}) {
         auto *field = new QLineEdit;
         field->setInputMethodHints(Qt::ImhLatinOnly);
         return FormField{name, caption, field, rules};
     };
-    const FieldRules needed{.check = required("card_number_missing")};
-    const auto fields = way == Way::QueryStatus ? QList<FormField>{number("creditNo", "card_trace", needed)}
-                                                : QList<FormField>{number("cardNo", "card_no_colon"),
-                                                                   number("referNo", "card_reference", needed),
-                                                                   number("slip", "card_slip")};
-    auto *dialog = new FormDialog(way == Way::QueryStatus ? "card_find" : "card_by_hand", QVariantMap(), fields,
-                                  [=](const QVariantMap &typed, const CompletionHandler &done) {
+    const FieldRules requiredRule{.check = required("card_number_missing")};
+    const auto fields = mode == EntryMode::QueryStatus
+                            ? QList<FormField>{numberField("creditNo", "card_trace", requiredRule)}
+                            : QList<FormField>{numberField("cardNo", "card_no_colon"),
+                                               numberField("referNo", "card_reference", requiredRule),
+                                               numberField("slip", "card_slip")};
+    auto *dialog = new FormDialog(mode == EntryMode::QueryStatus ? "card_find" : "card_by_hand", QVariantMap(), fields,
+                                  [=](const QVariantMap &values, const CompletionHandler &done) {
                                       done();
-                                      chosen({way, toRecord<PosSt>(typed), typed["slip"].toString()});
+                                      proceed({mode, toRecord<PosSt>(values), values["slip"].toString()});
                                   });
-    QObject::connect(dialog, &FormDialog::cancelled, dialog, [givenUp] { givenUp(); });
+    QObject::connect(dialog, &FormDialog::cancelled, dialog, [cancelled] { cancelled(); });
     dialog->open();
 }
 
-void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntry> &chosen,
-                                const Callback<> &givenUp)
+void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntry> &proceed,
+                                const Callback<> &cancelled)
 {
-    const bool givesBack = payment.operation.endsWith(u"Cancel");
-    auto text = Language::text(givesBack ? "card_back" : "card_how");
-    if (givesBack && !payment.st->cardNo.isEmpty())
+    const bool isRefund = payment.operation.endsWith(u"Cancel");
+    auto text = Language::text(isRefund ? "card_back" : "card_how");
+    if (isRefund && !payment.st->cardNo.isEmpty())
         text += u'\n' + payment.st->amount + "  " + maskNumbers(payment.st->cardNo);
     TheAlert::show(text, Language::text("card_how_title"),
                    TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {CardPayments::instance(),
                     [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::OK)
-                            chosen({});
+                            proceed({});
                         else if (pressed == TheAlert::CANCEL)
-                            givenUp();
+                            cancelled();
                         else
-                            showEntryForm(pressed == TheAlert::YES ? Way::QueryStatus : Way::Manual, chosen, givenUp);
+                            showEntryForm(pressed == TheAlert::YES ? EntryMode::QueryStatus : EntryMode::Manual,
+                                          proceed, cancelled);
                     }},
                    {.defaultButtonFlag = TheAlert::OK,
-                    .okLabel = Language::text(givesBack ? "card_back_now" : "card_as_usual"),
+                    .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),
                     .cancelLabel = Language::text("quit"),
-                    .yesLabel = Language::text(givesBack ? "card_back_done" : "card_find"),
+                    .yesLabel = Language::text(isRefund ? "card_back_done" : "card_find"),
                     .noLabel = Language::text("card_by_hand")});
 }
 
@@ -67,13 +69,13 @@ static void startTerminal(const CardPayment &payment, const CardPaymentEntry &en
                           const Callback<CardPaymentError> &failed)
 {
     auto *desk = CardPayments::instance();
-    const auto refused = [=](const CardPaymentError &error) {
+    const auto handleError = [=](const CardPaymentError &error) {
         if (!PendingRequest::isPendingFault(error.pendingRequestFault))
             return failed(error);
         MivoUtil::showFaultMessage(error.pendingRequestFault, nullptr,
                                    {desk, [=](TheAlert::Button) { failed(error); }});
     };
-    desk->execute(payment, done, {desk, refused}, entry);
+    desk->execute(payment, done, {desk, handleError}, entry);
 }
 
 Callback<QString> CardEntry::errorHandler()
@@ -86,12 +88,13 @@ Callback<QString> CardEntry::errorHandler()
 
 // Calls `proceed` only if the guest hasn't checked out. A colleague may have checked the guest out meanwhile, and then
 // the card must not be charged.
-static void ifGuestNotCheckedOut(const CardPayment &payment, const Callback<> &proceed, const Callback<QString> &failed)
+static void ensureGuestNotCheckedOut(const CardPayment &payment, const Callback<> &proceed,
+                                     const Callback<QString> &failed)
 {
-    const bool isTaken = payment.line ? payment.line->pay > Money(0) : payment.hold && payment.hold->isNew();
-    if (!isTaken || payment.isSale || (payment.line && payment.line->isReceivable()))
+    const bool isCharge = payment.line ? payment.line->pay > Money(0) : payment.hold && payment.hold->isNew();
+    if (!isCharge || payment.isSale || (payment.line && payment.line->isReceivable()))
         return proceed();
-    const Callback<Fault> unknown{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
+    const Callback<Fault> reportFault{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
     const auto checkFolio = [=](const QList<Account> &open) {
         open.isEmpty() ? failed(Language::text("card_guest_left")) : proceed();
     };
@@ -99,39 +102,44 @@ static void ifGuestNotCheckedOut(const CardPayment &payment, const Callback<> &p
         if (stay &&
             QStringList{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::SUSPENDED}.contains(stay->masterBase.sta))
             return proceed();
-        AccountFacadeService::listAccountByAccnt(payment.accnt(), true, true, {proceed, checkFolio}, unknown);
+        AccountFacadeService::listAccountByAccnt(payment.accnt(), true, true, {proceed, checkFolio}, reportFault);
     };
-    StayDesk::load(payment.accnt(), false, {proceed, checkStay}, unknown);
+    StayDesk::load(payment.accnt(), false, {proceed, checkStay}, reportFault);
 }
 
 void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
                                const Callback<CardPaymentError> &failed)
 {
     auto *desk = CardPayments::instance();
-    const Callback<> begin{
+    const Callback<> askAndPay{
         desk, [=] {
-            const auto go = [=](const CardPaymentEntry &entry) {
+            const auto pay = [=](const CardPaymentEntry &entry) {
                 const auto charge = [=] { startTerminal(payment, entry, done, failed); };
-                if (entry.mode != Way::AtTerminal)
+                if (entry.mode != EntryMode::AtTerminal)
                     return charge();
-                ifGuestNotCheckedOut(payment, {desk, charge}, {desk, [=](const QString &error) {
-                                                                   failed({error, "XX"});
-                                                               }});
+                ensureGuestNotCheckedOut(payment, {desk, charge}, {desk, [=](const QString &error) {
+                                                                       failed({error, "XX"});
+                                                                   }});
             };
-            promptEntryMode(payment, {desk, go}, {desk, [=] { failed({Language::text("card_given_up"), "XX"}); }});
+            promptEntryMode(payment, {desk, pay}, {desk, [=] { failed({Language::text("card_given_up"), "XX"}); }});
         }};
-    const Callback<> settle{desk, [=] {
-                                ensureNonePending({payment.accnt()}, begin, {desk, [=](const QString &error) {
-                                                                                 failed({error, {}, true});
-                                                                             }});
-                            }};
-    payment.line ? checkBooksOpen(settle, {desk, [=](const QString &error) { failed({error, "XX"}); }}) : settle();
+    const Callback<> checkPending{desk, [=] {
+                                      ensureNonePending({payment.accnt()}, askAndPay, {desk, [=](const QString &error) {
+                                                                                           failed({error, {}, true});
+                                                                                       }});
+                                  }};
+    payment.line ? checkBooksOpen(checkPending, {desk,
+                                                 [=](const QString &error) {
+                                                     failed({error, "XX"});
+                                                 }})
+                 : checkPending();
 }
 
-void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &free, const Callback<QString> &failed)
+void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
+                                  const Callback<QString> &failed)
 {
     auto *desk = CardPayments::instance();
-    const auto ask = [=](const CardPaymentError &error) {
+    const auto handleError = [=](const CardPaymentError &error) {
         if (error.unresolvedPayment.isEmpty())
             return failed(error.text);
         TheAlert::show(error.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
@@ -140,10 +148,10 @@ void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &
                         [=](TheAlert::Button pressed) {
                             if (pressed == TheAlert::CANCEL)
                                 return failed({});
-                            const bool wasOpen =
+                            const bool wasUnresolved =
                                 desk->resolveUnknownPayment(error.unresolvedPayment, pressed == TheAlert::YES);
-                            if (wasOpen && pressed == TheAlert::NO)
-                                ensureNonePending(accounts, free, failed);
+                            if (wasUnresolved && pressed == TheAlert::NO)
+                                ensureNonePending(accounts, proceed, failed);
                             else // a payment that arrived during the question has changed the balance
                                 failed({});
                         }},
@@ -152,27 +160,33 @@ void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &
                         .yesLabel = Language::text("card_was_charged"),
                         .noLabel = Language::text("card_was_not_charged")});
     };
-    desk->ensureNonePending(accounts, free, {desk, ask});
+    desk->ensureNonePending(accounts, proceed, {desk, handleError});
 }
 
-void CardEntry::beforeCheckOut(const QList<Num> &accounts, const Callback<> &free, const Callback<QString> &failed)
+void CardEntry::ensureNoPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
+                                       const Callback<QString> &failed)
 {
     auto *desk = CardPayments::instance();
-    const auto isOpen = [=](const Fault &fault) {
-        const auto stay = [=] { failed(faultText(fault)); };
+    const auto handlePending = [=](const Fault &fault) {
+        const auto reportError = [=] { failed(faultText(fault)); };
         if (fault.retry)
-            MivoUtil::showFaultMessage(fault, nullptr, {desk, [=](TheAlert::Button) { stay(); }});
+            MivoUtil::showFaultMessage(fault, nullptr, {desk, [=](TheAlert::Button) { reportError(); }});
         else
-            stay();
+            reportError();
     };
-    ensureNonePending(accounts, {desk, [=] { Deposits::ensureNonePending(accounts, free, {desk, isOpen}); }}, failed);
+    ensureNonePending(accounts,
+                      {desk,
+                       [=] {
+                           Deposits::ensureNonePending(accounts, proceed, {desk, handlePending});
+                       }},
+                      failed);
 }
 
 void connectCardPayments()
 {
     auto *desk = CardPayments::instance();
     EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->retryPending(); });
-    const auto name = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
+    const auto noticeKeyOf = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
     const auto payerName = [](const CardPayment &payment) {
         const auto account = payment.accnt();
         return !account.isSet() || payment.isSale ? Language::text("now_pay_acc")
@@ -182,25 +196,26 @@ void connectCardPayments()
     const auto showPaymentNotice = [=](const CardPayment &payment, const char *text, const QString &error = {},
                                        const QList<NoticeBar::Answer> &answers = {}) {
         NoticeBar::showNotice(
-            name(payment),
+            noticeKeyOf(payment),
             LanguageUtil::getMessage(Language::text(text), payment.description(), payerName(payment), error), answers,
             NoticeBar::MoneyOrBusinessDay);
     };
     QObject::connect(desk, &CardPayments::outcomeUnknown, desk, [=](const CardPayment &payment, const QString &error) {
-        NoticeBar::showNotice(name(payment), payerName(payment) + ": " + error, {}, NoticeBar::MoneyOrBusinessDay);
+        NoticeBar::showNotice(noticeKeyOf(payment), payerName(payment) + ": " + error, {},
+                              NoticeBar::MoneyOrBusinessDay);
     });
     QObject::connect(desk, &CardPayments::finished, desk,
-                     [=](const CardPayment &payment) { NoticeBar::removeNotice(name(payment)); });
+                     [=](const CardPayment &payment) { NoticeBar::removeNotice(noticeKeyOf(payment)); });
     QObject::connect(desk, &CardPayments::resolved, desk,
                      [showPaymentNotice, desk](const CardPayment &payment, bool posted) {
                          NoticeBar::removeNotice(CardEntry::depositNoticeKey(payment.accnt()));
                          // The sale was abandoned, but the card was charged.
-                         const bool isUnsold =
+                         const bool isWithoutSale =
                              posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
                          showPaymentNotice(payment,
                                            !posted                     ? "card_never_charged"
                                            : !payment.undone.isEmpty() ? "card_sale_stands"
-                                           : isUnsold                  ? "card_unsold"
+                                           : isWithoutSale             ? "card_unsold"
                                                                        : "card_settled",
                                            {}, {{"okLabel", {desk, [=] { desk->markAsReported(payment); }}}});
                          EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
@@ -208,12 +223,12 @@ void connectCardPayments()
     QObject::connect(
         desk, &CardPayments::postingRejected, desk,
         [showPaymentNotice, desk](const CardPayment &payment, const QString &error) {
-            const Callback<> undone{desk, [=] { desk->discardPayments({payment}); }};
-            const Callback<> showRefusal{
+            const Callback<> discardPayment{desk, [=] { desk->discardPayments({payment}); }};
+            const Callback<> showRejection{
                 desk, [=] {
-                    showPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", undone}});
+                    showPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", discardPayment}});
                 }};
-            checkBooksOpen(showRefusal,
+            checkBooksOpen(showRejection,
                            {desk, [=](const QString &closed) { showPaymentNotice(payment, "card_waits", closed); }});
         });
 }

@@ -2,22 +2,24 @@
 
 #include "hotel/cashier/card_payments.h"
 
-// Asks the user how to enter a card payment. The terminal can charge the card now, or return a payment that it has
-// already made. Otherwise, the user enters the payment by hand.
 namespace CardEntry {
-void promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntry> &chosen, const Callback<> &givenUp);
+// Asks the user how to enter a card payment: charge the card at the terminal now, query the terminal for a payment that
+// it has already made, or type the payment's data.
+void promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntry> &proceed,
+                     const Callback<> &cancelled);
 // Returns a handler that shows an error to the user. An empty text means that the error was shown already.
 Callback<QString> errorHandler();
 // Asks for the entry mode and makes the payment. Pending earlier payments are resolved first.
 void processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
                     const Callback<CardPaymentError> &failed);
-// See CardPayments::ensureNonePending. If the terminal doesn't know the outcome of a payment, the user has to look at
-// the terminal's receipts.
-void ensureNonePending(const QList<Num> &accounts, const Callback<> &free,
+// Calls `proceed` if no card payment for these accounts is pending, see CardPayments::ensureNonePending(). If the
+// terminal doesn't know whether it has charged a card, asks the user to look at the terminal's receipts.
+void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
                        const Callback<QString> &failed = errorHandler());
-// Like ensureNonePending(), but for all kinds of payments, because nothing can be posted after the check-out.
-void beforeCheckOut(const QList<Num> &accounts, const Callback<> &free,
-                    const Callback<QString> &failed = errorHandler());
+// The same check for all kinds of payments, not only by card. To be called before a check-out, because nothing can be
+// posted after it.
+void ensureNoPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
+                            const Callback<QString> &failed = errorHandler());
 // Returns the key of the notice about a failed deposit. With this key, the notice is removed when the terminal reports
 // the outcome.
 inline QString depositNoticeKey(Num account) { return "deposit " + account.toString(); }

@@ -16,7 +16,7 @@ namespace {
 
 QString noticeKey(Num accnt) { return "held " + accnt.toString(); }
 
-// The notice disappears when nothing is held any more.
+// Shows a notice about the amounts that are still held for this account, or removes it if there are none.
 void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &held)
 {
     if (held.isEmpty())
@@ -26,7 +26,7 @@ void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &hel
         texts.append(hold.description());
     QList<NoticeBar::Answer> answers{{"okLabel"}};
     const auto release = [=] {
-        showHoldNotice(view, accnt, held); // stays until the release succeeds
+        showHoldNotice(view, accnt, held); // keeps the notice until the release succeeds
         CardHolds::release(view, {accnt});
     };
     if (!std::all_of(held.begin(), held.end(), isPhoneHold) && UserManager::checkAuth("act!accredit") == u"1")
@@ -36,17 +36,17 @@ void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &hel
     NoticeBar::showNotice(noticeKey(accnt), text, answers, NoticeBar::WaitingGuest);
 }
 
-void releaseAll(const FolioView &view, QList<Accredit> held, const Callback<> &released)
+void releaseAll(const FolioView &view, QList<Accredit> held, const Callback<> &done)
 {
     if (held.isEmpty())
-        return released();
+        return done();
     const auto hold = held.takeFirst();
     const CompletionHandler next(UserManager::sessionContext(), [=] {
         auto others = held;
         others.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
         if (NoticeBar::hasNotice(noticeKey(hold.accnt)))
             showHoldNotice(view, hold.accnt, others);
-        releaseAll(view, held, released);
+        releaseAll(view, held, done);
     });
     CardHolds::release(hold, view.guestName(hold.accnt), next, next);
 }
@@ -55,32 +55,32 @@ void releaseAll(const FolioView &view, QList<Accredit> held, const Callback<> &r
 
 bool CardHolds::isPhoneHold(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
 
-void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &released, const Callback<Fault> &failed)
+void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const bool isTyped = hold.accntType == u"A"; // the terminal doesn't know amounts held for receivable accounts
-    if (!isTyped && PosUtil::posCodeTransaction(hold.taCode)) {
+    // The terminal doesn't know amounts held for receivable accounts.
+    const bool isWithoutTerminal = hold.accntType == u"A";
+    if (!isWithoutTerminal && PosUtil::posCodeTransaction(hold.taCode)) {
         auto payment = CardPayment::makeRelease(hold);
         payment.room = payer;
-        const auto chosen = [=](const CardPaymentEntry &entry) {
+        const auto releaseAtTerminal = [=](const CardPaymentEntry &entry) {
             CardPayments::instance()->execute(
-                payment, {login, [released](const CardPayment &) { released(); }},
+                payment, {login, [done](const CardPayment &) { done(); }},
                 {login, [](const CardPaymentError &fault) { TheAlert::show(fault.text); }}, entry);
         };
-        return CardEntry::promptEntryMode(payment, {login, chosen}, {});
+        return CardEntry::promptEntryMode(payment, {login, releaseAtTerminal}, {});
     }
     hold.tag = "X";
-    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), released,
-                                          failed);
+    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), done, failed);
 }
 
 void CardHolds::release(const FolioView &view, const QList<Num> &accounts, const Callback<> &done)
 {
-    const Callback<> released{UserManager::sessionContext(), [done] {
-                                  showToast(Language::text("card_released"));
-                                  done();
-                              }};
-    const auto ask = [=](QList<Accredit> held) {
+    const Callback<> finish{UserManager::sessionContext(), [done] {
+                                showToast(Language::text("card_released"));
+                                done();
+                            }};
+    const auto confirmRelease = [=](QList<Accredit> held) {
         held.removeIf(isPhoneHold);
         if (held.isEmpty()) { // a colleague has released them
             for (const auto accnt : accounts)
@@ -88,23 +88,26 @@ void CardHolds::release(const FolioView &view, const QList<Num> &accounts, const
             return void(TheAlert::show(Language::text("card_held_none")));
         }
         // The list may include amounts of other guests who are still staying. In this case, the default answer is No.
-        const bool areOwn = std::ranges::all_of(held, [&](const auto &hold) { return hold.accnt == accounts[0]; });
+        const bool isSingleAccount =
+            std::ranges::all_of(held, [&](const auto &hold) { return hold.accnt == accounts[0]; });
         QStringList texts{Language::text("card_release_sure")};
         for (const auto &hold : held)
-            texts.append(areOwn ? hold.description()
-                                : view.guestName(hold.accnt) + QStringLiteral(": ") + hold.description());
-        const Callback<> yes{UserManager::sessionContext(), [=] { releaseAll(view, held, released); }};
-        areOwn ? TheAlert::confirm(texts.join(u'\n'), yes) : TheAlert::confirmDefaultNo(texts.join(u'\n'), yes);
+            texts.append(isSingleAccount ? hold.description()
+                                         : view.guestName(hold.accnt) + QStringLiteral(": ") + hold.description());
+        const Callback<> yes{UserManager::sessionContext(), [=] { releaseAll(view, held, finish); }};
+        isSingleAccount ? TheAlert::confirm(texts.join(u'\n'), yes)
+                        : TheAlert::confirmDefaultNo(texts.join(u'\n'), yes);
     };
-    CardEntry::ensureNonePending(accounts, {UserManager::sessionContext(), [=] {
-                                                Deposits::fetchHolds(accounts, {UserManager::sessionContext(), ask});
-                                            }});
+    CardEntry::ensureNonePending(accounts,
+                                 {UserManager::sessionContext(), [=] {
+                                      Deposits::fetchHolds(accounts, {UserManager::sessionContext(), confirmRelease});
+                                  }});
 }
 
-void CardHolds::notifyOpenHolds(const FolioView &view, const QList<Num> &leaving)
+void CardHolds::notifyOpenHolds(const FolioView &view, const QList<Num> &accounts)
 {
     const IgnoreFailures background;
-    for (const auto accnt : leaving)
+    for (const auto accnt : accounts)
         Deposits::fetchHolds({accnt}, {UserManager::sessionContext(),
                                        [=](const QList<Accredit> &held) { showHoldNotice(view, accnt, held); }});
 }

@@ -9,14 +9,14 @@
 // pays in another way.
 namespace CardHolds {
 
-// Whether the amount was held by phone instead of a card. Such amounts can't be released here.
+// Whether the amount is held by a phone payment instead of on a card. Such amounts can't be released here.
 bool isPhoneHold(const Accredit &hold);
-// `payer` is the guest's name for notices.
-void release(Accredit hold, const QString &payer, const Callback<> &released, const Callback<Fault> &failed);
+// Releases one held amount. `payer` is the guest's name for notices.
+void release(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed);
 // Releases the amounts held for these accounts, after a confirmation by the user.
 void release(const FolioView &view, const QList<Num> &accounts, const Callback<> &done = {});
 // Reminds the user of amounts that are still held for departing guests.
-void notifyOpenHolds(const FolioView &view, const QList<Num> &leaving);
+void notifyOpenHolds(const FolioView &view, const QList<Num> &accounts);
 // Reminds the user of amounts that are still held for a cancelled stay or reservation. `stay` can contain its data from
 // before or after the change.
 void notifyHoldsOfCancelled(const FMasterDto &stay);

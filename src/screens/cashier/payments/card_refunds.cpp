@@ -33,28 +33,28 @@ void refundNext(QVariantList rows, Num closeId, const Callback<> &done)
 void refundSettlementCards(const QString &closeId, const Callback<> &done)
 {
     auto *login = UserManager::sessionContext();
-    const auto ask = [=](const QVariantList &transactions) {
+    const auto startRefunds = [=](const QVariantList &transactions) {
         const auto cards = CardReversal::of(transactions);
         if (cards.hasIrreversiblePayment)
             return void(TheAlert::show(Language::text("cant_done_code")));
-        const Callback<> undo{login, [=] { refundNext(cards.rows, closeId.toDouble(), done); }};
-        const Callback<> ask{login, [=] {
-                                 const auto question = cards.confirmationText();
-                                 question.isEmpty() ? undo() : void(TheAlert::confirm(question, undo));
-                             }};
+        const Callback<> refund{login, [=] { refundNext(cards.rows, closeId.toDouble(), done); }};
+        const Callback<> confirm{login, [=] {
+                                     const auto question = cards.confirmationText();
+                                     question.isEmpty() ? refund() : void(TheAlert::confirm(question, refund));
+                                 }};
         if (!cards.needsManualReversal)
-            return ask();
+            return confirm();
         TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
-                       {login, [ask](TheAlert::Button) { ask(); }});
+                       {login, [confirm](TheAlert::Button) { confirm(); }});
     };
-    // The list doesn't contain payments that were refunded already.
+    // The list doesn't contain refunded payments. So pending refunds have to be completed first.
     CardEntry::ensureNonePending({CardPayment().accnt()},
                                  {login, [=] {
-                                      FyFacadeService::listAcountPayByCloseId(closeId, {login, ask});
+                                      FyFacadeService::listAcountPayByCloseId(closeId, {login, startRefunds});
                                   }});
 }
 
-void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<CardPayment> &returned,
+void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<CardPayment> &onRefund,
                             const Callback<> &done)
 {
     if (payments.isEmpty())
@@ -64,8 +64,8 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
                               {CardPayments::instance(),
                                [=](const CardPayment &refund) {
                                    CardPayments::instance()->discardPayments({payment, refund});
-                                   returned(payment);
-                                   refundUnpostedPayments(payments.mid(1), returned, done);
+                                   onRefund(payment);
+                                   refundUnpostedPayments(payments.mid(1), onRefund, done);
                                }},
                               cardErrorHandler());
 }

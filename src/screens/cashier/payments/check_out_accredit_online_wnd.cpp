@@ -20,11 +20,11 @@ namespace {
 QVariant maskedCardNumber(const QVariant &held) { return maskNumbers(value(held, "cardNo").toString()); }
 QVariant remainingHoldAmount(const QVariant &held) { return QVariant::fromValue(toRecord<Accredit>(held).remaining()); }
 
-// The guests to whom the card may belong.
-QVariantList presentGuestRows()
+// Lists the guests of the open stay or reservation. The card may belong to any of them.
+QVariantList openStayGuestRows()
 {
-    const auto shown = StaticVar::masterClientData ? StaticVar::masterClientData : StaticVar::resrvDto;
-    if (!shown)
+    const auto openStay = StaticVar::masterClientData ? StaticVar::masterClientData : StaticVar::resrvDto;
+    if (!openStay)
         return {};
     QVariantList rows;
     const auto add = [&rows](const FMasterDto &stay) {
@@ -34,8 +34,8 @@ QVariantList presentGuestRows()
                                 {"idno", guest.idCode == u"01" ? guest.idNo : QString()},
                                 {"rmno", stay.masterBase.rmno}});
     };
-    add(*shown);
-    for (const auto *others : {&shown->masterLiveList, &shown->masterLinkList})
+    add(*openStay);
+    for (const auto *others : {&openStay->masterLiveList, &openStay->masterLinkList})
         for (const auto &other : *others)
             add(other);
     return rows;
@@ -43,20 +43,20 @@ QVariantList presentGuestRows()
 
 } // namespace
 
-void CheckOutAccreditOnlineWnd::collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &taken,
+void CheckOutAccreditOnlineWnd::collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &paid,
                                                const Callback<QString> &failed)
 {
     if (bill.line.pay == Money(0))
-        taken({});
+        paid({});
     else if (!bill.line.taCode.isEmpty())
-        (new CheckOutAccreditOnlineWnd(bill, taken, failed))->AbstractWnd::open();
+        (new CheckOutAccreditOnlineWnd(bill, paid, failed))->AbstractWnd::open();
 }
 
-CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &taken,
+CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &paid,
                                                      const Callback<QString> &failed)
     : AbstractWnd("bank_credit_card_pay")
     , bill(bill)
-    , onPaid(taken)
+    , onPaid(paid)
     , onFailed(failed)
     , due(bill.line.pay)
     , dg(new Grid({{.field = "cardNo", .title = "card_no_gridColumn", .width = 110, .text = maskedCardNumber},
@@ -77,16 +77,16 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     setStyleClass(unDealAmount, "title");
     setStyleClass(note, "muted");
     setText(note, "settle_taking");
-    auto place = note->sizePolicy();
-    place.setRetainSizeWhenHidden(true);
-    note->setSizePolicy(place);
+    auto policy = note->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    note->setSizePolicy(policy);
     note->hide();
     useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
     offBtn->setVisible(isOptionOn("interface", "show_offpay"));
     dg->setNameFields("cardNo amount");
-    const auto present = presentGuestRows();
-    dg1->setRows(present);
-    dg1->setHidden(present.isEmpty());
+    const auto guests = openStayGuestRows();
+    dg1->setRows(guests);
+    dg1->setHidden(guests.isEmpty());
     for (auto *list : {dg, dg1})
         list->setMinimumSize(Theme::size(520), Theme::size(90));
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
@@ -185,14 +185,14 @@ void CheckOutAccreditOnlineWnd::runPayment(const CardPayment &request, std::opti
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     const Callback<CardPayment> done{this, [this, row](const CardPayment &payment) {
                                          if (row) {
-                                             auto rest = holds;
-                                             rest.removeAt(*row);
-                                             showHolds(rest);
+                                             auto otherHolds = holds;
+                                             otherHolds.removeAt(*row);
+                                             showHolds(otherHolds);
                                          }
                                          addPayment(payment);
                                      }};
-    const Callback<CardPaymentError> refused{this, [this](const CardPaymentError &fault) { handleFailure(fault); }};
-    CardEntry::processPayment(payment, done, refused);
+    const Callback<CardPaymentError> failed{this, [this](const CardPaymentError &fault) { handleFailure(fault); }};
+    CardEntry::processPayment(payment, done, failed);
 }
 
 void CheckOutAccreditOnlineWnd::payOffline()
@@ -259,12 +259,12 @@ void CheckOutAccreditOnlineWnd::closeRequested()
 
 void CheckOutAccreditOnlineWnd::finish(const QString &error)
 {
-    const auto taken = this->onPaid;
+    const auto paid = this->onPaid;
     const auto failed = this->onFailed;
     const auto payments = this->payments;
     close(false);
     if (!payments.isEmpty())
-        taken(payments);
+        paid(payments);
     if (payments.isEmpty() || !error.isEmpty())
         failed(error);
 }

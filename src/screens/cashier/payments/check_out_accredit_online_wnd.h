@@ -24,16 +24,16 @@ public:
         bool isSale = false; // see CardPayment
         QString settledLineIds{};
     };
-    // Calls `taken` with all payments that were made, usually one. If there are none, calls `failed` with the error, or
+    // Calls `paid` with all payments that were made, usually one. If there are none, calls `failed` with the error, or
     // with an empty text if the error was shown already.
-    static void collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &taken,
+    static void collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &paid,
                                const Callback<QString> &failed);
 
     // Returns the part of `due` that a held amount can pay.
     static Money capturableAmount(const Accredit &held, Money due) { return std::min(held.remaining(), due); }
 
 private:
-    CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &taken,
+    CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &paid,
                               const Callback<QString> &failed);
     void closeRequested() override;
     void showHolds(const QList<Accredit> &amounts);

@@ -56,7 +56,7 @@ QStringList idsOf(const Lines &lines)
     return ids;
 }
 
-// For several lines, returns their number and total, like below the folio.
+// Describes one line by its name and amount, or several lines by their number and total.
 QString linesText(const Lines &lines)
 {
     if (lines.size() == 1)
@@ -90,16 +90,16 @@ void post(const FMasterDto &stay, const Lines &, const FolioEntry &entry, const 
     Deposits::post(line, {UserManager::sessionContext(), [done](Num id) { done({id}); }}, failed);
 }
 
-// Changes folio lines. If the same change is sent again after a failure, it isn't applied twice. `become` changes a
-// line to its expected state.
-void changeLines(const Lines &lines, const FolioEntry &entry, const std::function<void(Account &line)> &become,
-                 const FolioChanges::Send &send, const QList<Num> &shown, const Callback<QList<Num>> &done,
+// Changes folio lines. If the same change is sent again after a failure, it isn't applied twice. `apply` makes
+// the change in a local copy of a line, for comparison with the server's. Passes `resultLines` to `done`.
+void changeLines(const Lines &lines, const FolioEntry &entry, const std::function<void(Account &line)> &apply,
+                 const FolioChanges::Send &send, const QList<Num> &resultLines, const Callback<QList<Num>> &done,
                  const Callback<Fault> &failed)
 {
     QList<Account> changed(lines.begin(), lines.end());
-    std::ranges::for_each(changed, become);
+    std::ranges::for_each(changed, apply);
     FolioChanges::changeLines(changed, linesText(lines), entry.startedAt, send,
-                              {UserManager::sessionContext(), [=] { done(shown); }}, failed);
+                              {UserManager::sessionContext(), [=] { done(resultLines); }}, failed);
 }
 
 void reverse(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
@@ -122,10 +122,10 @@ void split(const FMasterDto &, const Lines &lines, const FolioEntry &entry, cons
     const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
         AccountSubFacadeService::splitAccount(request.toDto(), done, failed);
     };
-    const auto become = [part = request.splitAmount](Account &line) {
+    const auto apply = [part = request.splitAmount](Account &line) {
         (line.isPayment() ? line.pay : line.charge) -= part;
     };
-    changeLines(lines, entry, become, send, {request.line.id}, done, failed);
+    changeLines(lines, entry, apply, send, {request.line.id}, done, failed);
 }
 
 void transfer(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
@@ -136,11 +136,11 @@ void transfer(const FMasterDto &stay, const Lines &lines, const FolioEntry &entr
                                               UserManager::getCashier(), entry.reason, idsOf(lines), entry.remark, done,
                                               failed);
     };
-    const auto become = [to = Num(entry.target.toDouble())](Account &line) {
+    const auto apply = [to = Num(entry.target.toDouble())](Account &line) {
         line.actFlag = "L";
         line.transAccnt = to;
     };
-    changeLines(lines, entry, become, send, {}, done, failed);
+    changeLines(lines, entry, apply, send, {}, done, failed);
 }
 
 enum FormRow { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
@@ -166,33 +166,35 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     : AbstractWnd(forms[kind].title)
 {
     const auto &form = forms[kind];
-    const auto begun = newTimestamp();
-    auto *what = new QLabel;
+    const auto startedAt = newTimestamp();
+    auto *linesLabel = new QLabel;
     auto *code =
         new SuggestDataInput(SuggestTransaction, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
     auto *article = new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
     // Nothing can be posted to guests who have checked out.
-    const auto isElsewhere = [lines](const QVariant &account) {
+    const auto canReceiveLines = [lines](const QVariant &account) {
         const Num id = value(account, "id").toDouble();
         return value(account, "sta").toString() != StaySta::CHECKED_OUT &&
                std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
-    auto *target = new SuggestDataInput(SuggestAccount, [=](const QString &typed, const SuggestCallback &found) {
-        const auto offer = [=](const auto &answer) {
-            QVariantList accounts;
-            for (const auto &row : filterRows(answer ? answer->lm : QVariantList(), isElsewhere)) {
-                auto account = toMap(row);
-                account["roomAndName"] = (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
-                accounts.append(account);
-            }
-            found(SuggestDatas(accounts));
-        };
-        SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), offer});
-    });
-    for (auto *what : {code, article})
-        what->waitsForRecord = true; // otherwise, the previous code would be charged
+    auto *target =
+        new SuggestDataInput(SuggestAccount, [=](const QString &typed, const SuggestCallback &showSuggestions) {
+            const auto showAccounts = [=](const auto &reply) {
+                QVariantList accounts;
+                for (const auto &row : filterRows(reply ? reply->lm : QVariantList(), canReceiveLines)) {
+                    auto account = toMap(row);
+                    account["roomAndName"] =
+                        (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
+                    accounts.append(account);
+                }
+                showSuggestions(SuggestDatas(accounts));
+            };
+            SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), showAccounts});
+        });
+    for (auto *field : {code, article})
+        field->waitsForRecord = true; // otherwise, the previous code would be charged
     auto *reason = kind == Adjust
                        ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, serverList("descReason")))
                        : new QLineEdit;
@@ -230,7 +232,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     if (kind == Adjust)
         setPlaceholder(amount, "adjust_example");
     if (!lines.isEmpty())
-        what->setText(linesText(lines));
+        linesLabel->setText(linesText(lines));
     auto *failure = new QLabel;
     failure->setWordWrap(true);
     failure->hide();
@@ -242,7 +244,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                          account(),
                          fields->text("reason"),
                          fields->text("remark"),
-                         begun};
+                         startedAt};
         if (form.rows & Item)
             entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
         defaultButton()->setEnabled(false);
@@ -254,14 +256,13 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                    }},
                   {this, [=, this](const Fault &fault) {
                        defaultButton()->setEnabled(true);
-                       const bool isTold =
-                           fault.retry || PendingRequest::isAlreadySent(fault); // they have their own messages
+                       const bool hasOwnMessage = fault.retry || PendingRequest::isAlreadySent(fault);
                        if (window()->focusWidget() == this) // the disabled button has lost the focus
-                           isTold ? defaultButton()->setFocus(Qt::PopupFocusReason) : setInitialFocus();
+                           hasOwnMessage ? defaultButton()->setFocus(Qt::PopupFocusReason) : setInitialFocus();
                        else if (auto *amount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
                            amount->selectAll(); // the next key replaces it
-                       // The server may have processed the request, or a colleague was faster, so the lines are
-                       // loaded again.
+                       // Reloads the lines, because the server may have processed the request, or a colleague may have
+                       // changed them.
                        if (fault.kind != Fault::NoSession)
                            EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
                                                        FolioRequest::parseIds(idsOf(lines).join(u',')));
@@ -269,17 +270,17 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                            close(false);
                            done({});
                        }
-                       if (isTold)
+                       if (hasOwnMessage)
                            return void(MivoUtil::showFaultMessage(fault));
                        failure->setText(faultText(fault));
                        failure->setHidden(fault.kind == Fault::NoSession); // the lock window shows it already
                    }});
     };
-    Column{what, fields->dialogForm(), failure, okCancel([=, this] {
+    Column{linesLabel, fields->dialogForm(), failure, okCancel([=, this] {
                FieldTable::submit({fields}, {this, send});
            })}
         .attachTo(content());
-    what->setVisible(!lines.isEmpty());
+    linesLabel->setVisible(!lines.isEmpty());
     fields->show(QVariantMap{{"quantity", 1}});
     content()->setMinimumWidth(Theme::size(360));
 }

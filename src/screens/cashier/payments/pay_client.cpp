@@ -34,7 +34,7 @@
 
 namespace {
 
-struct Chosen
+struct SaleState
 {
     bool isEntering;
     ArticleSale sale; // selected in the list
@@ -117,11 +117,11 @@ void listClosedSales(const ListQuery &, const ListCallback &show)
                                                    {UserManager::sessionContext(), answer});
 }
 
-// Calls `free` when the outcome of all card payments is known. This is necessary before a sale is abandoned, because
+// Calls `proceed` when the outcome of all card payments is known. This is necessary before a sale is abandoned, because
 // nothing else shows what the payments were for.
-void ensureNoCardPaymentPending(const Callback<> &free)
+void ensureNoCardPaymentPending(const Callback<> &proceed)
 {
-    CardEntry::ensureNonePending({ArticleSale::businessAccount()}, free);
+    CardEntry::ensureNonePending({ArticleSale::businessAccount()}, proceed);
 }
 
 } // namespace
@@ -146,45 +146,47 @@ PayClient::PayClient()
                                             {"taNo", "taNo", 90}}}))
 {
     setRefreshEnable(true);
-    auto quit = quitAction<Chosen>();
-    quit.isShown = [](const Chosen &at) { return !at.isEntering; };
-    const QList<Action<Chosen>> table{
+    auto quit = quitAction<SaleState>();
+    quit.isShown = [](const SaleState &state) { return !state.isEntering; };
+    const QList<Action<SaleState>> table{
         {.caption = "sale_new",
          .icon = "add",
          .keys = Qt::ALT | Qt::Key_N,
-         .isShown = [](const Chosen &at) { return !at.isEntering; },
-         .call = [this](const Chosen &, const CompletionHandler &) { requestNewSale(); }},
+         .isShown = [](const SaleState &state) { return !state.isEntering; },
+         .call = [this](const SaleState &, const CompletionHandler &) { requestNewSale(); }},
         {.caption = "print",
          .icon = "print",
-         .isShown = [](const Chosen &at) { return !at.isEntering; },
-         .refusalReason = [](const Chosen &at) { return at.sale.closeId.isEmpty() ? "select_one_record" : ""; },
-         .call = [this](const Chosen &at, const CompletionHandler &) { printReceipt(closeNumber(at.sale)); }},
+         .isShown = [](const SaleState &state) { return !state.isEntering; },
+         .refusalReason =
+             [](const SaleState &state) { return state.sale.closeId.isEmpty() ? "select_one_record" : ""; },
+         .call = [this](const SaleState &state, const CompletionHandler &) { printReceipt(closeNumber(state.sale)); }},
         {.caption = "sale_undo",
          .icon = "undo",
-         .isShown = [](const Chosen &at) { return !at.isEntering; },
+         .isShown = [](const SaleState &state) { return !state.isEntering; },
          .permission = "act!postingcenter",
          .refusalReason =
-             [](const Chosen &at) {
-                 return at.sale.closeId.isEmpty() ? "select_one_record"
-                        : hasAutoVoucherNumber()  ? "now_pay_acc_pro_bill_no"
-                                                  : "";
+             [](const SaleState &state) {
+                 return state.sale.closeId.isEmpty() ? "select_one_record"
+                        : hasAutoVoucherNumber()     ? "now_pay_acc_pro_bill_no"
+                                                     : "";
              },
          .question =
-             [](const Chosen &at) {
+             [](const SaleState &state) {
                  const auto question =
-                     LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"), closeNumber(at.sale));
+                     LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"), closeNumber(state.sale));
                  return TheAlert::questionWithNames(
-                     question, {settlementText(
-                                   QVariantMap{{"genDate", at.sale.soldAt}, {"charge", at.sale.total().toDouble()}})});
+                     question, {settlementText(QVariantMap{{"genDate", state.sale.soldAt},
+                                                           {"charge", state.sale.total().toDouble()}})});
              },
-         .call = [this](const Chosen &at, const CompletionHandler &done) { undo(at.sale, done); }},
+         .call = [this](const SaleState &state, const CompletionHandler &done) { reverseSale(state.sale, done); }},
         {.caption = "article_storage",
          .icon = "shop",
-         .isShown = [](const Chosen &at) { return !at.isEntering && Views::hasClient(StaticConst::CLIENT_ARTICLE); },
-         .call = [](const Chosen &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
+         .isShown =
+             [](const SaleState &state) { return !state.isEntering && Views::hasClient(StaticConst::CLIENT_ARTICLE); },
+         .call = [](const SaleState &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
         quit};
-    actions = new Actions<Chosen>(this, table, [this] {
-        return Chosen{isEntering, isEntering ? ArticleSale() : sale};
+    actions = new Actions<SaleState>(this, table, [this] {
+        return SaleState{isEntering, isEntering ? ArticleSale() : sale};
     });
 
     connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showSelectedSale);
@@ -261,9 +263,9 @@ QWidget *PayClient::createSaleForm()
     auto *side = new OCContainer;
     outlet = new QWidget;
     alignedForm({"sale_project", businessPro}).attachTo(outlet);
-    auto held = outlet->sizePolicy();
-    held.setRetainSizeWhenHidden(true);
-    outlet->setSizePolicy(held);
+    auto policy = outlet->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    outlet->setSizePolicy(policy);
     setText(okBtn, "sale_pay");
     setText(cancelBtn, "cancelLabel");
     setStyleClass(sumEditDg, "title");
@@ -328,16 +330,16 @@ void PayClient::refresh()
         closedSales->reload();
 }
 
-void PayClient::confirmLeave(const Callback<> &go)
+void PayClient::confirmLeave(const Callback<> &leave)
 {
     if (isPosting || (isEntering && !sale.terminalPayments().isEmpty()))
         return void(TheAlert::show(Language::text("sale_card_charged")));
     if (!isEntering)
-        return go();
+        return leave();
     if (sale.articles.isEmpty())
-        return ensureNoCardPaymentPending(go);
+        return ensureNoCardPaymentPending(leave);
     TheAlert::confirmDefaultNo(Language::text(startedAt.isValid() ? "sale_unknown" : "sale_unfinished"),
-                               {openContext(), [go] { ensureNoCardPaymentPending(go); }});
+                               {openContext(), [leave] { ensureNoCardPaymentPending(leave); }});
 }
 
 void PayClient::setEntryMode(bool on)
@@ -348,8 +350,8 @@ void PayClient::setEntryMode(bool on)
     fields->lock("idle", !on);
     actions->refresh();
     // Focuses the button that starts the next sale.
-    if (auto *begins = on ? nullptr : nextField(actionBar, actionBar))
-        begins->setFocus(Qt::OtherFocusReason);
+    if (auto *newSaleButton = on ? nullptr : nextField(actionBar, actionBar))
+        newSaleButton->setFocus(Qt::OtherFocusReason);
 }
 
 void PayClient::requestNewSale()
@@ -423,24 +425,24 @@ void PayClient::cancelSale()
     // The outcome of the sale has to be known first.
     if (startedAt.isValid())
         return postSale(true);
-    const Callback<> stop{this, [this] {
-                              setEntryMode(false);
-                              showSelectedSale();
-                          }};
+    const Callback<> endSale{this, [this] {
+                                 setEntryMode(false);
+                                 showSelectedSale();
+                             }};
     if (sale.terminalPayments().isEmpty())
-        return ensureNoCardPaymentPending(stop);
+        return ensureNoCardPaymentPending(endSale);
     TheAlert::confirm(Language::text("sale_return_card"),
                       {this, [=, this] {
-                           refundUnpostedPayments(sale.terminalPayments(), // without those refunded meanwhile
-                                                  {this,
-                                                   [this](const CardPayment &refund) {
-                                                       sale.payments.removeIf([&](const CardPayment &payment) {
-                                                           return payment.charged &&
-                                                                  payment.st->creditNo == refund.st->creditNo;
-                                                       });
-                                                       showSale();
-                                                   }},
-                                                  stop);
+                           refundUnpostedPayments(
+                               sale.terminalPayments(), // excludes payments that were refunded meanwhile
+                               {this,
+                                [this](const CardPayment &refund) {
+                                    sale.payments.removeIf([&](const CardPayment &payment) {
+                                        return payment.charged && payment.st->creditNo == refund.st->creditNo;
+                                    });
+                                    showSale();
+                                }},
+                               endSale);
                        }});
 }
 
@@ -450,22 +452,22 @@ void PayClient::addArticle()
         return;
     if (businessPro->text().isEmpty())
         return void(rejectField(businessPro, "select_operating_item"));
-    const auto chosen = article->selectedItem<CodeArticle>();
-    if (chosen.code.isEmpty())
+    const auto selected = article->selectedItem<CodeArticle>();
+    if (selected.code.isEmpty())
         return void(rejectField(article, "folio_article_missing"));
     for (const auto &line : std::as_const(sale.articles))
-        if (line.code == chosen.code) {
+        if (line.code == selected.code) {
             quantity->setValue(1);
             return void(rejectField(article, "sale_twice"));
         }
     if (quantity->value() == 0 || std::isnan(quantity->value()))
         return void(rejectField(quantity, "folio_quantity_missing"));
     SoldArticle line;
-    line.code = chosen.code;
-    line.descript = chosen.descript;
-    line.descriptEn = chosen.descriptEn;
+    line.code = selected.code;
+    line.descript = selected.descript;
+    line.descriptEn = selected.descriptEn;
     line.num = quantity->value();
-    line.price = chosen.price.toDouble();
+    line.price = selected.price.toDouble();
     sale.articles.append(line);
     article->setText({});
     quantity->setValue(1);
@@ -539,7 +541,7 @@ void PayClient::updateForPayWay()
     latestNumber.discardPending();
     fields->lock("numbered", sale.hasAutoVoucherNumber);
     fields->set("taNo", QString());
-    const IgnoreFailures quiet; // the number is assigned when the sale is posted
+    const IgnoreFailures ignoreFailures; // the number is assigned when the sale is posted
     if (sale.hasAutoVoucherNumber)
         SystemFacadeService::findSysExtraId(
             {}, "TANO", {openContext(), latestNumber([this](const std::optional<SysExtraId> &counter) {
@@ -585,13 +587,13 @@ void PayClient::pay()
                 TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                {this, [this](TheAlert::Button) { payment->focusAmountIgnoringEnter(); }});
         }};
-    const Callback<QList<CardPayment>> taken{this, [this](const QList<CardPayment> &payments) {
-                                                 isPosting = false;
-                                                 addPayments(payments);
-                                             }};
+    const Callback<QList<CardPayment>> handlePayments{this, [this](const QList<CardPayment> &payments) {
+                                                          isPosting = false;
+                                                          addPayments(payments);
+                                                      }};
     const Callback<> chargePayment{
         this, [=, this] {
-            if (payment->submitForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
+            if (payment->submitForSale(ArticleSale::businessAccount(), sale.remark, handlePayments, failed))
                 isPosting = true;
         }};
     // An earlier sale may have been posted, but this one isn't paid yet.
@@ -600,7 +602,7 @@ void PayClient::pay()
                                           fault.isReported ? TheAlert::show(fault.faultString)
                                                            : MivoUtil::showFaultMessage(fault);
                                       }};
-    const auto begin = [=, this] {
+    const auto startPayment = [=, this] {
         paymentKindOf(payment->paymentCode()) == PaymentKind::CardTerminal
             ? sale.ensureNonePending(chargePayment, showPending)
             : chargePayment();
@@ -608,32 +610,34 @@ void PayClient::pay()
     // A card may have paid this amount before the program was interrupted.
     const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
     const auto duplicateQuestion = CardPayments::instance()->duplicateWarning(ArticleSale::businessAccount(), amount);
-    duplicateQuestion.isEmpty() ? begin() : void(TheAlert::confirmDefaultNo(duplicateQuestion, {this, begin}));
+    duplicateQuestion.isEmpty() ? startPayment()
+                                : void(TheAlert::confirmDefaultNo(duplicateQuestion, {this, startPayment}));
 }
 
-void PayClient::postSale(bool isGivenUp)
+void PayClient::postSale(bool isCancelled)
 {
     isPosting = true;
-    const auto isCounted = [](const CardPayment &payment) {
+    const auto isNumbered = [](const CardPayment &payment) {
         const auto way = LocalDBUtil::getCodeTransactionByCode(payment.line->taCode);
         return way && hasAutoVoucherNumber(*way);
     };
     const bool isNew = !startedAt.isValid();
     if (isNew)
         startedAt = newTimestamp();
-    if (!isNew || std::ranges::none_of(sale.payments, isCounted))
-        return sendSale(isGivenUp);
+    if (!isNew || std::ranges::none_of(sale.payments, isNumbered))
+        return sendSale(isCancelled);
     // A colleague may have used the displayed number meanwhile.
-    const auto number = [=, this](const std::optional<SysExtraId> &counter) {
+    const auto assignNumbers = [=, this](const std::optional<SysExtraId> &counter) {
         for (auto &payment : sale.payments)
-            if (counter && isCounted(payment))
+            if (counter && isNumbered(payment))
                 payment.line->taNo = SystemFacadeService::nextNumber(*counter);
         sendSale(false);
     };
-    SystemFacadeService::findSysExtraId({}, "TANO", {this, number}, {this, [this](const Fault &) { sendSale(false); }});
+    SystemFacadeService::findSysExtraId({}, "TANO", {this, assignNumbers},
+                                        {this, [this](const Fault &) { sendSale(false); }});
 }
 
-void PayClient::sendSale(bool isGivenUp)
+void PayClient::sendSale(bool isCancelled)
 {
     sale.post(startedAt,
               {this,
@@ -651,19 +655,19 @@ void PayClient::sendSale(bool isGivenUp)
               {this, [=, this](Fault fault) {
                    isPosting = false;
                    // A request that never arrived is discarded, unless it belongs to an earlier sale.
-                   const bool isGone = isGivenUp && PendingRequest::isSafeToResend(fault);
-                   for (const auto &sent : PendingRequest::find(fault))
-                       if (isGone && !PendingRequest::isAboutEarlierRequest(fault))
-                           sent.discard();
-                   if (isGone || !PendingRequest::isPendingFault(fault)) {
+                   const bool isDiscarded = isCancelled && PendingRequest::isSafeToResend(fault);
+                   for (const auto &request : PendingRequest::find(fault))
+                       if (isDiscarded && !PendingRequest::isAboutEarlierRequest(fault))
+                           request.discard();
+                   if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
                        startedAt = {};
                        sale.discardFailedPayments(fault);
                        showSale();
-                       if (isGivenUp)
+                       if (isCancelled)
                            return cancelSale();
                        if (fault.kind == Fault::Business && sale.amountDue() > Money(0)) {
                            payment->focusAmountIgnoringEnter(); // the card may pay a part
-                           fault.faultString = faultText(fault) + payment->shortBalance();
+                           fault.faultString = faultText(fault) + payment->insufficientBalanceText();
                            fault.faultDetail.clear();
                        }
                    }
@@ -692,10 +696,10 @@ void PayClient::printReceipt(const QString &closeId)
                               }});
 }
 
-void PayClient::undo(const ArticleSale &chosen, const Callback<> &done)
+void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &done)
 {
-    const auto number = closeNumber(chosen);
-    const Callback<> undone{this, [=, this] {
+    const auto number = closeNumber(closedSale);
+    const Callback<> finish{this, [=, this] {
                                 sale = {};
                                 showSale();
                                 setEntryMode(false);
@@ -708,6 +712,6 @@ void PayClient::undo(const ArticleSale &chosen, const Callback<> &done)
     refundSettlementCards(number, {this, [=] {
                                        AccountDto request;
                                        request.accnt = number;
-                                       AccountSubFacadeService::revocationCheckOutPayClient(request, undone, failed);
+                                       AccountSubFacadeService::revocationCheckOutPayClient(request, finish, failed);
                                    }});
 }

@@ -24,7 +24,7 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void confirmLeave(const Callback<> &go) override;
+    void confirmLeave(const Callback<> &leave) override;
     QString memberSearchPurpose() const override;
 
 private:
@@ -42,10 +42,10 @@ private:
     void showSelectedSale();
     void updateForPayWay();
     void pay();
-    void postSale(bool isGivenUp = false);
-    void sendSale(bool isGivenUp);
+    void postSale(bool isCancelled = false);
+    void sendSale(bool isCancelled);
     void printReceipt(const QString &closeId);
-    void undo(const ArticleSale &chosen, const Callback<> &done);
+    void reverseSale(const ArticleSale &closedSale, const Callback<> &done);
 
     bool isEntering = false;
     bool isPosting = false;

@@ -78,12 +78,12 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     const auto payWayError = [this](const QVariant &) {
         if (!paymentCode().code.isEmpty())
             return QString();
-        const auto chosen = toRecord<PayWay>(codeTransactionInput->selectedItem());
-        if (!chosen.children.isEmpty())
+        const auto selected = toRecord<PayWay>(codeTransactionInput->selectedItem());
+        if (!selected.children.isEmpty())
             return QStringLiteral("pay_choose_entry");
-        if (chosen.code.isEmpty())
+        if (selected.code.isEmpty())
             return QStringLiteral("select_pay_type");
-        return LanguageUtil::localizedName(chosen.descript, chosen.descriptEn) +
+        return LanguageUtil::localizedName(selected.descript, selected.descriptEn) +
                Language::text("de_revi_method_no_set");
     };
     const auto memberCardError = [this](const QVariant &) {
@@ -91,11 +91,11 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         if (card.isEmpty())
             return QStringLiteral("vip_no_not_null");
         // Points can only be refunded to the payer's own card.
-        if (returnsMoney && paymentKind() == PaymentKind::Points && !payerCards.contains(card))
+        if (isRefund && paymentKind() == PaymentKind::Points && !payerCards.contains(card))
             return QStringLiteral("points_own_card");
         return QString();
     };
-    // The server refuses payments while the books are closed. Checked here, before the guest pays.
+    // The server refuses payments while the books are closed. The form checks this before the guest pays.
     const auto amountError = [this](const QVariant &) {
         if (!(amount() > Money(0) || isFreeSale))
             return QStringLiteral("above_zero");
@@ -104,7 +104,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         updateBooksState(); // they may be open at the next attempt
         return QStringLiteral("books_are_closed");
     };
-    QList<FormField> all{
+    QList<FormField> definitions{
         {"way", "payment_colon", codeTransactionInput, {.check = payWayError}},
         {"amount", "money_colon", monTI, {.check = amountError}},
         {"payer",
@@ -124,20 +124,20 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
          phoneCode,
          {.check = required("phone_code_missing"), .wide = !hasVoucherFields, .isShown = hasPhoneCode}}};
     if (hasVoucherFields)
-        all.prepend({"", "", createPurposeButtons()});
-    fields = new FieldTable(this, all);
+        definitions.prepend({"", "", createPurposeButtons()});
+    fields = new FieldTable(this, definitions);
     const auto form = fields->form(style == Standalone ? 2 : 3);
     form->measures = measures;
     form.attachTo(this);
     fields->updateVisibility(); // also before the server has returned the due amount
     setFocusProxy(codeTransactionInput);
-    for (auto *before : {static_cast<QWidget *>(codeTransactionInput), fields->control("copies")})
-        TypeAhead::acceptScannedCodes(phoneCode, before);
+    for (auto *previousField : {static_cast<QWidget *>(codeTransactionInput), fields->control("copies")})
+        TypeAhead::acceptScannedCodes(phoneCode, previousField);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::updateForPayWay);
     // After an edit, this is a new payment, even if the amount is the same: another guest may be paying.
     connect(monTI, &QLineEdit::textEdited, this, [this] {
         startedAt = {};
-        mayStillArrive = false;
+        mayStillSucceed = false;
     });
     connect(CardPayments::instance(), &CardPayments::resolved, this, [this](const CardPayment &card, bool isPosted) {
         if (!isPosted || !card.line)
@@ -167,8 +167,8 @@ static int defaultReceiptCount()
 {
     bool isNumber = false;
     const auto copies = optionValue("account", "deposit_print_num").trimmed();
-    const int wanted = copies.toInt(&isNumber);
-    return optionValue("account", "print_deposit_in") == u"F" ? 0 : isNumber || copies.isEmpty() ? wanted : 1;
+    const int count = copies.toInt(&isNumber);
+    return optionValue("account", "print_deposit_in") == u"F" ? 0 : isNumber || copies.isEmpty() ? count : 1;
 }
 
 void PaymentForm::showEvent(QShowEvent *event)
@@ -187,11 +187,11 @@ void PaymentForm::startPayment(Purpose newPurpose, Money amount, const QString &
 {
     this->purpose = newPurpose;
     startedAt = {};
-    returnsMoney = amount < Money(0); // offers the codes for refunds
+    isRefund = amount < Money(0); // offers the codes for refunds
     fields->show(QVariantMap{{"copies", defaultReceiptCount()}});
     setAmount(amount);
     codeTransactionInput->setSuggestDatas(availablePayWays());
-    const bool canUseWay = !way.isEmpty() && !(returnsMoney && ScanPayUtils::isScanPay(way));
+    const bool canUseWay = !way.isEmpty() && !(isRefund && ScanPayUtils::isScanPay(way));
     codeTransactionInput->setText(canUseWay ? way : defaultPayWay());
     if (paymentCode().code.isEmpty()) // not available in this form
         codeTransactionInput->setText({});
@@ -207,11 +207,11 @@ QString PaymentForm::defaultPayWay() const
     return LocalDBUtil::getRMBWayItem(isBillPayment() ? "Out" : "In");
 }
 
-void PaymentForm::setBeforeArrival(bool reserved)
+void PaymentForm::setBeforeArrival(bool beforeArrival)
 {
-    const bool isUsual = codeTransactionInput->text() == defaultPayWay();
-    isBeforeArrival = reserved;
-    if (isUsual && codeTransactionInput->text() != defaultPayWay()) {
+    const bool isDefaultWay = codeTransactionInput->text() == defaultPayWay();
+    isBeforeArrival = beforeArrival;
+    if (isDefaultWay && codeTransactionInput->text() != defaultPayWay()) {
         codeTransactionInput->setText(defaultPayWay());
         updateForPayWay();
     }
@@ -241,7 +241,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
     const auto isUnavailable = [this](const PayWay &way) {
         // Phone payments that need a scanned code can't be used for refunds.
         if (ScanPayUtils::isScanPay(way.code))
-            return returnsMoney;
+            return isRefund;
         if (!way.children.isEmpty())
             return false;
         return onlyPhonePayments || codeForPayWay(QVariant::fromValue(way)).code.isEmpty();
@@ -254,7 +254,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
 
 void PaymentForm::storeDueAmount(Money amount)
 {
-    returnsMoney = amount < Money(0);
+    isRefund = amount < Money(0);
     isFreeSale = purpose == Sale && amount == Money(0);
     due = Money::ofCents(std::abs(amount.cents()));
 }
@@ -310,10 +310,10 @@ void PaymentForm::focusAmountIgnoringEnter()
 // Called again after the guest was asked something, because the payment may have changed meanwhile.
 bool PaymentForm::validate() const
 {
-    const bool isRight = fields->isValid();
-    if (!isRight)
+    const bool isValid = fields->isValid();
+    if (!isValid)
         FieldTable::submit({fields}, Callback<>());
-    return isRight;
+    return isValid;
 }
 
 CodeTransaction PaymentForm::paymentCode() const { return codeForPayWay(codeTransactionInput->selectedItem()); }
@@ -322,14 +322,14 @@ CodeTransaction PaymentForm::paymentCode() const { return codeForPayWay(codeTran
 // departure may be for refunds only.
 CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
 {
-    const auto at = [&](const char *stage) { return toRecord<CodeTransaction>(value(way, stage)); };
+    const auto codeAt = [&](const char *stage) { return toRecord<CodeTransaction>(value(way, stage)); };
     if (purpose == Hold || isPaidBeforeArrival())
-        return at("preTa");
-    if (returnsMoney)
-        return at(purpose == Sale ? "inTa" : "outTa");
-    const auto atDeparture = isCheckOut ? at("outTa") : CodeTransaction();
+        return codeAt("preTa");
+    if (isRefund)
+        return codeAt(purpose == Sale ? "inTa" : "outTa");
+    const auto atDeparture = isCheckOut ? codeAt("outTa") : CodeTransaction();
     if (atDeparture.code.isEmpty() || paymentKindOf(atDeparture) == PaymentKind::Refund)
-        return at("inTa");
+        return codeAt("inTa");
     return atDeparture;
 }
 
@@ -361,7 +361,7 @@ void PaymentForm::suggestPayer()
     latestPayer.discardPending();
     if (payer->isHidden() || !(company > 0))
         return;
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     FCommonFacadeService::listBySyslistMeta(
         {}, "findMasterAr_f",
         bindSqlValues(u"t.sta = 'I' AND t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.toString()}),
@@ -380,7 +380,7 @@ void PaymentForm::showVoucherNumber()
     fields->lock("numbered", isNumbered);
     fields->set("taNo", QString());
     latestNumber.discardPending();
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     if (isNumbered)
         SystemFacadeService::findSysExtraId({}, "TANO",
                                             {this, latestNumber([this](const std::optional<SysExtraId> &counter) {
@@ -407,28 +407,28 @@ Deposits::Payment PaymentForm::enteredPayment() const
     };
 }
 
-void PaymentForm::confirm(const FMasterDto &stay, const Callback<> &sure)
+void PaymentForm::confirm(const FMasterDto &stay, const Callback<> &proceed)
 {
     if (isAtCheckIn && amount().cents() == 0 && monTI->fault().isEmpty())
-        return sure();
-    FieldTable::submit({fields}, {this, [=, this] { confirmAmount(stay, sure); }});
+        return proceed();
+    FieldTable::submit({fields}, {this, [=, this] { confirmAmount(stay, proceed); }});
 }
 
 bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
 {
     if (!isBillPayment())
         return Deposits::isUnusualAmount(stay, amount());
-    if (returnsMoney) // a refund must not exceed the due amount
+    if (isRefund) // a refund must not exceed the due amount
         return amount() > due;
     return Deposits::isUnusualAmount(due, amount());
 }
 
-void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &sure)
+void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &proceed)
 {
-    const Callback<> verifyMember{this, [this, sure] { verifyMemberPayment(amount(), sure); }};
-    const bool isRefund = returnsMoney || paymentKind() == PaymentKind::Refund;
+    const Callback<> verifyMember{this, [this, proceed] { verifyMemberPayment(amount(), proceed); }};
+    const bool givesMoneyBack = isRefund || paymentKind() == PaymentKind::Refund;
     const auto duplicateQuestion =
-        CardPayments::instance()->duplicateWarning(stay.masterBase.id, isRefund ? -amount() : amount());
+        CardPayments::instance()->duplicateWarning(stay.masterBase.id, givesMoneyBack ? -amount() : amount());
     QStringList questions;
     if (!isBillPayment() && !duplicateQuestion.isEmpty()) // the due amount of a bill includes that payment already
         questions << duplicateQuestion;
@@ -448,9 +448,9 @@ void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &sure)
                    {.defaultButtonFlag = TheAlert::NO});
 }
 
-void PaymentForm::verifyMemberPayment(Money amount, const Callback<> &passed)
+void PaymentForm::verifyMemberPayment(Money amount, const Callback<> &proceed)
 {
-    isMemberPayment() ? verifyCardHolder(memberCard->member(), paymentKind(), amount, passed) : passed();
+    isMemberPayment() ? verifyCardHolder(memberCard->member(), paymentKind(), amount, proceed) : proceed();
 }
 
 void PaymentForm::submitAtCheckIn(const FMasterDto &stay, const Callback<bool, QList<Num>> &done)
@@ -476,7 +476,7 @@ void PaymentForm::submitAtCheckIn(const FMasterDto &stay, const Callback<bool, Q
                                  done(true, lines);
                              }},
                             {this, [=, this, sum = amount()](const QString &error) {
-                                 mayStillArrive |= CardPayments::instance()->hasPendingPayment(id, sum);
+                                 mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum);
                                  done(false, {});
                                  if (!error.isEmpty())
                                      notifyUser(error);
@@ -489,26 +489,26 @@ void PaymentForm::submitAtCheckIn(const FMasterDto &stay, const Callback<bool, Q
 
 QVariant PaymentForm::failedPaymentValues() const
 {
-    if (mayStillArrive)
+    if (mayStillSucceed)
         return {};
-    QVariantMap typed{{"isHold", purpose == Hold}};
+    QVariantMap values{{"isHold", purpose == Hold}};
     for (const auto *name : {"way", "amount", "cardNo", "bank", "authNo", "remark"})
-        typed[name] = fields->value(name);
-    return QVariantMap{{"deposit", typed}};
+        values[name] = fields->value(name);
+    return QVariantMap{{"deposit", values}};
 }
 
-void PaymentForm::restoreFailedPayment(const QVariantMap &refused)
+void PaymentForm::restoreFailedPayment(const QVariantMap &values)
 {
-    setInAuth(refused["isHold"].toBool());
-    startPayment(purpose, refused["amount"].toDouble(), refused["way"].toString());
+    setInAuth(values["isHold"].toBool());
+    startPayment(purpose, values["amount"].toDouble(), values["way"].toString());
     for (const auto *name : {"cardNo", "bank", "authNo", "remark"})
-        fields->set(name, refused[name]);
+        fields->set(name, values[name]);
 }
 
 bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers, const QString &guestName)
 {
     const auto payment = this->enteredPayment();
-    mayStillArrive = false;
+    mayStillSucceed = false;
     lateCardPayment = {};
     if (!validate())
         return false;
@@ -518,23 +518,24 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
     const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
         if (!lateCardPayment.id.isSet())
             return answers.onFailed(error);
-        auto arrived = Fault::businessFault(error);
-        const bool isThis = isByCard && lateCardPayment.accnt == stay.masterBase.id && lateCardPayment.pay == sum &&
-                            lateCardPayment.createUser == UserManager::getUserCode(); // not a colleague's
-        arrived.extendedData = {{"arrived", lateCardPayment.id.toDouble()}, {"isTypedAgain", isThis}};
-        reportEarlierPayment(arrived, answers, guestName);
+        auto fault = Fault::businessFault(error);
+        const bool isSamePayment = isByCard && lateCardPayment.accnt == stay.masterBase.id &&
+                                   lateCardPayment.pay == sum &&
+                                   lateCardPayment.createUser == UserManager::getUserCode(); // not a colleague's
+        fault.extendedData = {{"arrived", lateCardPayment.id.toDouble()}, {"isTypedAgain", isSamePayment}};
+        reportEarlierPayment(fault, answers, guestName);
     };
     // Delayed, because the caller must first receive the result of this function.
-    const Callback<QString> refused{this, [=, this](const QString &error) {
-                                        startedAt = {};
-                                        QTimer::singleShot(0, this, [=] { reportFailure(error); });
-                                    }};
+    const Callback<QString> handleFailure{this, [=, this](const QString &error) {
+                                              startedAt = {};
+                                              QTimer::singleShot(0, this, [=] { reportFailure(error); });
+                                          }};
     if (purpose == Hold) {
         const auto amount = Deposits::toHold(stay, payment);
         auto hold = CardPayment::makeHold(amount);
         hold.room = stay.displayName();
         if (paymentKind() == PaymentKind::CardTerminal)
-            sendToTerminal(hold, {this, [answers](const CardPayment &) { answers.onPaid({}); }}, refused);
+            sendToTerminal(hold, {this, [answers](const CardPayment &) { answers.onPaid({}); }}, handleFailure);
         else
             send(
                 [=, this](const Callback<Fault> &failed) {
@@ -546,26 +547,26 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
     auto line = Deposits::toFolioLine(stay, payment);
     if (purpose == Receivable)
         line.moduCode = Account::receivableModule;
-    if (returnsMoney && line.pay > Money(0))
+    if (isRefund && line.pay > Money(0))
         line.pay = Money(0) - line.pay;
     if (paymentKind() == PaymentKind::Points)
         line.quantity = line.pay.toDouble();
-    const Callback<QList<CardPayment>> taken{this, [answers](const QList<CardPayment> &payments) {
-                                                 QList<Num> lines;
-                                                 for (const auto &payment : payments)
-                                                     lines.append(payment.line->id);
-                                                 answers.onPaid(lines);
-                                             }};
+    const Callback<QList<CardPayment>> paid{this, [answers](const QList<CardPayment> &payments) {
+                                                QList<Num> lines;
+                                                for (const auto &payment : payments)
+                                                    lines.append(payment.line->id);
+                                                answers.onPaid(lines);
+                                            }};
     const auto post = [=, this, code = fields->text("phoneCode")](const Callback<Fault> &failed) {
         Deposits::post(line, {this, [answers](Num id) { answers.onPaid({id}); }}, failed, code,
                        purpose == Settlement ? settledLines : QList<Num>());
     };
     phoneCode->clear(); // valid for one payment only
     const Callback<> pay{this, [=, this] {
-                             isByCard ? payByCard(line, stay.displayName(), taken, answers.onFailed)
+                             isByCard ? payByCard(line, stay.displayName(), paid, answers.onFailed)
                                       : send(post, answers, guestName);
                          }};
-    CardEntry::ensureNonePending(holdAccounts + QList{line.accnt}, pay, refused);
+    CardEntry::ensureNonePending(holdAccounts + QList{line.accnt}, pay, handleFailure);
     return true;
 }
 
@@ -574,22 +575,22 @@ static void reportFault(const Fault &fault, const QString &guestName)
 {
     if (guestName.isEmpty())
         return void(MivoUtil::showFaultMessage(fault));
-    auto ways = MivoUtil::recoveryActions(fault);
-    if (ways.size() > 1 && !PendingRequest::isPhonePayment(fault) && !PendingRequest::isAboutEarlierRequest(fault))
-        ways.removeFirst(); // the form shows another guest by now
+    auto actions = MivoUtil::recoveryActions(fault);
+    if (actions.size() > 1 && !PendingRequest::isPhonePayment(fault) && !PendingRequest::isAboutEarlierRequest(fault))
+        actions.removeFirst(); // the form shows another guest by now
     QList<NoticeBar::Answer> answers;
-    for (const auto &[name, way] : ways)
-        answers << NoticeBar::Answer{name, way};
+    for (const auto &[name, action] : actions)
+        answers << NoticeBar::Answer{name, action};
     NoticeBar::showNotice("lost " + PendingRequest::subjectsOf(fault).value(0, guestName),
                           guestName + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"},
                           NoticeBar::MoneyOrBusinessDay);
 }
 
-QString PaymentForm::shortBalance() const
+QString PaymentForm::insufficientBalanceText() const
 {
-    const auto onCard = memberCard->member().cardInfoDto.cardBase.availableAmount();
-    return paymentKind() == PaymentKind::StoredValue && onCard < lastSentAmount()
-               ? QStringLiteral(" · ") + Language::text("card_availBalance") + u' ' + onCard.toString()
+    const auto available = memberCard->member().cardInfoDto.cardBase.availableAmount();
+    return paymentKind() == PaymentKind::StoredValue && available < lastSentAmount()
+               ? QStringLiteral(" · ") + Language::text("card_availBalance") + u' ' + available.toString()
                : QString();
 }
 
@@ -598,14 +599,15 @@ void PaymentForm::send(const std::function<void(const Callback<Fault> &failed)> 
                        const QString &guestName)
 {
     const Callback<Fault> failed{
-        this, [=, this, onCard = shortBalance()](const Fault &fault) {
-            mayStillArrive = PendingRequest::isPendingFault(fault);
-            isBlockedByEarlier = PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicate(fault);
+        this, [=, this, balanceText = insufficientBalanceText()](const Fault &fault) {
+            mayStillSucceed = PendingRequest::isPendingFault(fault);
+            isBlockedByEarlierPayment =
+                PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicate(fault);
             if (fault.kind == Fault::Business)
                 startedAt = {}; // the next submit is a new payment
             // The lock window shows a lost session already.
-            if (!mayStillArrive && !PendingRequest::isAlreadySent(fault))
-                return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + onCard);
+            if (!mayStillSucceed && !PendingRequest::isAlreadySent(fault))
+                return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + balanceText);
             reportEarlierPayment(fault, answers, guestName);
         }};
     post(isBillPayment() ? PendingRequest::offerResendOfEarlierOnly(failed) : failed);
@@ -622,7 +624,7 @@ void PaymentForm::reportEarlierPayment(const Fault &earlier, const Callbacks &an
         answers.onFailed(earlier.isReported ? earlier.faultString : QString());
 }
 
-bool PaymentForm::submitForSale(Num account, const QString &remark, const Callback<QList<CardPayment>> &taken,
+bool PaymentForm::submitForSale(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
                                 const Callback<QString> &failed)
 {
     auto payment = this->enteredPayment();
@@ -636,38 +638,38 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
     FMasterDto buyer;
     buyer.masterBase.id = account;
     auto line = Deposits::toFolioLine(buyer, payment);
-    line.pay = returnsMoney ? -payment.amount : payment.amount;
+    line.pay = isRefund ? -payment.amount : payment.amount;
     line.acceptBank = "";
     line.cardNo = QString();
     const bool atTerminal = paymentKind() == PaymentKind::CardTerminal && line.pay != Money(0);
     if (isMemberPayment())
         applyMemberCard(line, paymentKind(), memberCard->member().cardInfoDto.cardBase);
-    CardPayment byHand;
-    byHand.line = line;
-    const auto answered = std::make_shared<bool>(false);
-    const Callback<> free{this, [=, this] {
-                              if (atTerminal)
-                                  return payByCard(line, {}, taken, failed);
-                              *answered = true;
-                              failed({}); // the member may not know the password
-                              verifyMemberPayment(line.pay, {this, [=] { taken({byHand}); }});
-                          }};
-    const Callback<QString> refused{this, [=](const QString &error) {
-                                        *answered = true;
-                                        failed(error);
-                                    }};
-    CardEntry::ensureNonePending({account}, free, refused);
-    return !*answered;
+    CardPayment unpostedPayment;
+    unpostedPayment.line = line;
+    const auto hasCalledBack = std::make_shared<bool>(false);
+    const Callback<> pay{this, [=, this] {
+                             if (atTerminal)
+                                 return payByCard(line, {}, paid, failed);
+                             *hasCalledBack = true;
+                             failed({}); // the member may not know the password
+                             verifyMemberPayment(line.pay, {this, [=] { paid({unpostedPayment}); }});
+                         }};
+    const Callback<QString> handleFailure{this, [=](const QString &error) {
+                                              *hasCalledBack = true;
+                                              failed(error);
+                                          }};
+    CardEntry::ensureNonePending({account}, pay, handleFailure);
+    return !*hasCalledBack;
 }
 
 // A payment also uses amounts held on the guest's cards. A refund is sent to the terminal immediately.
-void PaymentForm::payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &taken,
+void PaymentForm::payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
                             const Callback<QString> &failed)
 {
-    const Callback<QString> refused{this, [this, failed](const QString &error) {
-                                        startedAt = {};
-                                        failed(error);
-                                    }};
+    const Callback<QString> handleFailure{this, [this, failed](const QString &error) {
+                                              startedAt = {};
+                                              failed(error);
+                                          }};
     if (line.pay > Money(0))
         return CheckOutAccreditOnlineWnd::collectPayment({.line = line,
                                                           .payerName = guestName,
@@ -675,19 +677,20 @@ void PaymentForm::payByCard(const Account &line, const QString &guestName, const
                                                           .usesHoldsFirst = purpose == Settlement,
                                                           .isSale = purpose == Sale,
                                                           .settledLineIds = FolioRequest::joinIds(settledLines)},
-                                                         taken, refused);
-    const auto giveBack = [=, this](const QList<Account> &folio) {
+                                                         paid, handleFailure);
+    const auto refund = [=, this](const QList<Account> &folio) {
         auto payment = CardPayment::makeRefund(line, folio, settledLines);
         payment.isSale = purpose == Sale;
         payment.room = guestName;
         payment.settled = FolioRequest::joinIds(settledLines);
-        sendToTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);
+        sendToTerminal(payment, {this, [paid](const CardPayment &payment) { paid({payment}); }}, handleFailure);
     };
     // The buyer of a sale is unknown, and receivable accounts have no folio.
     if (purpose == Sale || line.isReceivable())
-        return giveBack({});
-    AccountFacadeService::listAccountByAccnt(line.accnt, false, false, {this, giveBack},
-                                             {this, [refused](const Fault &fault) { refused(faultText(fault)); }});
+        return refund({});
+    AccountFacadeService::listAccountByAccnt(
+        line.accnt, false, false, {this, refund},
+        {this, [handleFailure](const Fault &fault) { handleFailure(faultText(fault)); }});
 }
 
 void PaymentForm::sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done,

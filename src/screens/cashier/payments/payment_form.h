@@ -49,16 +49,16 @@ public:
     void setDue(Money amount);
     // Changes the amount after a failed payment. The next submit is a new payment.
     void resetForRetry(Money amount);
-    // Other accounts, such as those of linked rooms. Their held amounts can be used for this payment, and their
-    // unresolved card payments may have been meant for it.
+    // Other accounts, such as those of linked rooms. Amounts held for them can be used for this payment. Their pending
+    // card payments are completed first, because they may have been meant for this bill.
     QList<Num> holdAccounts;
     // The folio lines to settle. Refunds go to the cards that paid for them.
     QList<Num> settledLines;
     QStringList payerCards;
-    bool onlyPhonePayments = false; // for users without the right to accept others
+    bool onlyPhonePayments = false; // for users who may accept only payments by phone
     bool isCheckOut = false;        // the payment is part of a check-out
     // Sets whether the payment is made before the guest's arrival. Keeps the entered values.
-    void setBeforeArrival(bool reserved);
+    void setBeforeArrival(bool beforeArrival);
     // The guest's company. If the payment is deferred, the company's receivable account is suggested.
     Num company;
     // Uses a card from the member search, if the payment method accepts one.
@@ -77,27 +77,28 @@ public:
     bool validate() const;
     // Call this before submitPayment(). Validates the fields, and asks the user about an amount that is unusual for the
     // stay.
-    void confirm(const FMasterDto &stay, const Callback<> &sure);
+    void confirm(const FMasterDto &stay, const Callback<> &proceed);
     // Submits the deposit during a check-in. If the payment fails, the guest remains checked in. Prints the receipt or
     // shows an error. `done` receives whether the payment has succeeded, and its folio lines.
     void submitAtCheckIn(const FMasterDto &stay, const Callback<bool, QList<Num>> &done);
-    // Returns the entered values of a failed payment, in the form of the stay's `value`, so that the next form can
-    // restore them. Returns nothing while the payment may still succeed.
+    // Returns the entered values of a failed payment as a map {"deposit": values}. The check-in passes it on to the
+    // deposit step, which calls restoreFailedPayment(). Returns nothing while the payment may still succeed.
     QVariant failedPaymentValues() const;
-    void restoreFailedPayment(const QVariantMap &refused);
+    void restoreFailedPayment(const QVariantMap &values);
     // Submits the payment for a sale. Cards are charged immediately; other payments are posted later, together with the
-    // sale. The holder of a member card is verified first. Returns whether the terminal is working.
-    bool submitForSale(Num account, const QString &remark, const Callback<QList<CardPayment>> &taken,
+    // sale. The holder of a member card is verified first. Returns true if neither callback was called yet, because the
+    // terminal is still working.
+    bool submitForSale(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
                        const Callback<QString> &failed);
     // Returns the balance of the member card as text for an error message, if the card holds less than the amount that
     // was sent last. The guest can then pay a part with it. Otherwise returns an empty text.
-    QString shortBalance() const;
+    QString insufficientBalanceText() const;
     CodeTransaction paymentCode() const;
     // Returns the amount sent last, for messages. Negative for a refund.
-    Money lastSentAmount() const { return returnsMoney ? -lastAmount : lastAmount; }
+    Money lastSentAmount() const { return isRefund ? -lastAmount : lastAmount; }
     // Whether the form still contains the payment that was sent last, and it is unknown whether this payment has
     // succeeded.
-    bool isOutcomeUnknown() const { return mayStillArrive && !isBlockedByEarlier && amount() == lastAmount; }
+    bool isOutcomeUnknown() const { return mayStillSucceed && !isBlockedByEarlierPayment && amount() == lastAmount; }
 
 Q_SIGNALS:
     void payWayChanged();
@@ -117,8 +118,8 @@ private:
     bool isPaidBeforeArrival() const { return purpose == Deposit && (hasVoucherFields || isBeforeArrival); }
     QString defaultPayWay() const;
     bool isUnusualAmount(const FMasterDto &stay) const;
-    void confirmAmount(const FMasterDto &stay, const Callback<> &sure);
-    void verifyMemberPayment(Money amount, const Callback<> &passed);
+    void confirmAmount(const FMasterDto &stay, const Callback<> &proceed);
+    void verifyMemberPayment(Money amount, const Callback<> &proceed);
     void updateForPayWay();
     void suggestPayer();
     QList<PayWay> availablePayWays(const QString &typed = {}) const;
@@ -127,19 +128,19 @@ private:
     void send(const std::function<void(const Callback<Fault> &failed)> &post, const Callbacks &answers,
               const QString &guestName);
     void reportEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &guestName);
-    void payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &taken,
+    void payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
                    const Callback<QString> &failed);
     void sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done, const Callback<QString> &failed);
 
     const bool hasVoucherFields, isAtCheckIn;
     Purpose purpose = Deposit;
     bool isBeforeArrival = false;
-    bool returnsMoney = false;
+    bool isRefund = false;
     bool isFreeSale = false; // all articles of the sale are free
     Money lastAmount = 0, due = 0;
-    bool mayStillArrive = false;
-    bool isBlockedByEarlier = false; // not sent yet, because the outcome of an earlier payment is unknown
-    Account lateCardPayment;         // a card payment that was posted after the form was sent
+    bool mayStillSucceed = false;
+    bool isBlockedByEarlierPayment = false; // not sent yet, because the outcome of an earlier payment is unknown
+    Account lateCardPayment;                // a card payment that was posted after the form was sent
     bool areBooksClosed = false;
     QDateTime startedAt;
     ButtonBar *payGroup = nullptr;

@@ -9,11 +9,11 @@
 #include <QLabel>
 #include <QPushButton>
 
-void PreviewRoomCharge::open(const AccountDto &request, const Callback<AccountDto> &chosen)
+void PreviewRoomCharge::open(const AccountDto &request, const Callback<AccountDto> &post)
 {
     FAccountSubFacadeService::preAddRoomCharge(
         request, {UserManager::sessionContext(), [=](const QVariantList &rooms) {
-                      (new PreviewRoomCharge(request, rooms))->ResultPanel::open(nullptr, chosen);
+                      (new PreviewRoomCharge(request, rooms))->ResultPanel::open(nullptr, post);
                   }});
 }
 
@@ -30,16 +30,16 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
     Row buttons{stretch};
     for (const auto &[caption, field, days] :
          {std::tuple{"promt_half_day", "halfDay", 0}, {"promt_day", "wholeDay", 1}}) {
-        Money sum; // unset if the server doesn't return the amounts
+        Money total; // unset if the server doesn't return the amounts
         for (const auto &room : rooms)
             if (const auto amount = value(room, field); !amount.isNull())
-                sum += Money(amount.toDouble());
-        auto *button = new QPushButton((Language::text(caption) + "  " + sum.toString()).trimmed());
+                total += Money(amount.toDouble());
+        auto *button = new QPushButton((Language::text(caption) + "  " + total.toString()).trimmed());
         button->setEnabled(!rooms.isEmpty());
         connect(button, &QPushButton::clicked, this, [this, request, days = days] {
-            auto chosen = request;
-            chosen.fixedCharge->amount = days;
-            finish(chosen);
+            auto result = request;
+            result.fixedCharge->amount = days;
+            finish(result);
         });
         buttons->addWidget(button);
     }

@@ -7,8 +7,8 @@
 class PreviewRoomCharge : public ResultPanel<AccountDto>
 {
 public:
-    // `chosen` receives the request with the user's choice as its amount: 1 for a whole day, or 0 for half a day.
-    static void open(const AccountDto &request, const Callback<AccountDto> &chosen);
+    // Passes the request to `post`, with the user's choice as its amount: 1 for a whole day, or 0 for half a day.
+    static void open(const AccountDto &request, const Callback<AccountDto> &post);
 
 private:
     PreviewRoomCharge(const AccountDto &request, const QVariantList &rooms);

@@ -26,12 +26,13 @@
 
 static const QString printsBillKey = QStringLiteral("print_settlement");
 
-// Returns the guest if all selected lines belong to the same one.
+// Returns the guest to whom all selected lines belong, or nothing if they belong to several guests.
 static std::optional<FMasterDto> findLineOwner(const SettlementPanel::Bill &bill)
 {
     const auto accnt = bill.lines.value(0).accnt;
-    const bool areOne = std::ranges::all_of(bill.lines, [&](const Account &line) { return line.accnt == accnt; });
-    return areOne && !bill.lines.isEmpty() ? FolioView{bill.stay}.findGuest(accnt) : std::nullopt;
+    const bool isSingleAccount =
+        std::ranges::all_of(bill.lines, [&](const Account &line) { return line.accnt == accnt; });
+    return isSingleAccount && !bill.lines.isEmpty() ? FolioView{bill.stay}.findGuest(accnt) : std::nullopt;
 }
 
 static bool hasArrived(const MasterBase &stay) { return occupiesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
@@ -82,9 +83,9 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     }
     // Reserves the space of the payment fields while they are hidden, so that the check boxes for the rooms don't move.
     if (bill.canSelectRooms) {
-        auto place = payment->sizePolicy();
-        place.setRetainSizeWhenHidden(true);
-        payment->setSizePolicy(place);
+        auto policy = payment->sizePolicy();
+        policy.setRetainSizeWhenHidden(true);
+        payment->setSizePolicy(policy);
     }
     setStyleClass(owed->value, "title");
     setStyleClass(note, "muted");
@@ -106,9 +107,9 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     sums->setSpacing(Theme::size(2 * Theme::Gap));
     for (auto *sum : {charge, pay, owed}) {
         sum->caption->setMinimumWidth(0);
-        auto place = sum->sizePolicy();
-        place.setRetainSizeWhenHidden(true);
-        sum->setSizePolicy(place);
+        auto policy = sum->sizePolicy();
+        policy.setRetainSizeWhenHidden(true);
+        sum->setSizePolicy(policy);
         sum->hide(); // until the server has returned the totals
     }
     // This order makes Enter move from the payment to the button.
@@ -167,7 +168,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
     okBtn->setEnabled(false);
     if (folioRequest().accounts.isEmpty())
         return;
-    const auto stop = [this](const QString &error) {
+    const auto showFailure = [this](const QString &error) {
         showNote(error);
         balance = {};
         payment->setEnabled(false);
@@ -178,7 +179,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
     };
     const auto failed = [=, this](const Fault &fault) {
         if (!proceed)
-            return stop(faultText(fault));
+            return showFailure(faultText(fault));
         showNote(faultText(fault)); // nothing was paid, and the next press tries again
         okBtn->setEnabled(true);
     };
@@ -191,8 +192,8 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
         return fetchTotals();
     // The server's total includes lines that a colleague has settled.
     const auto checkLines = [=, this](const QList<Account> &open) {
-        if (const auto unheard = Deposits::recoverLostPayments(lines, open); !unheard.isEmpty()) {
-            lines += unheard;
+        if (const auto lostPayments = Deposits::recoverLostPayments(lines, open); !lostPayments.isEmpty()) {
+            lines += lostPayments;
             onPaid(lines);
         }
         const auto isOpen = [&](Num id) { return std::ranges::find(open, id, &Account::id) != open.end(); };
@@ -202,7 +203,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
             if (number)
                 return finishSettlement(*number);
             isOutcomeUnknown = true; // the folio is loaded again
-            stop(Language::text("settle_lines_gone"));
+            showFailure(Language::text("settle_lines_gone"));
         };
         isSettleReplyLost
             ? FolioChanges::findSettlement(folioRequest(), {this, latest(handleSettlement)}, {this, failed})
@@ -214,41 +215,43 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
 void SettlementPanel::showBalance(const QString &sums, const std::function<void()> &proceed)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
-    const auto owes = charged - received;
-    if (proceed && balance == owes)
+    const auto due = charged - received;
+    if (proceed && balance == due)
         return proceed();
     for (auto *sum : {charge, pay, owed})
         sum->show();
     charge->setText(charged.toString());
     pay->setText(received.toString());
-    owed->setText(owes.toString());
-    const bool open = owes != Money(0);
+    owed->setText(due.toString());
+    const bool isDue = due != Money(0);
     const auto partialPaymentText = [&](const char *toTake, const char *toReturn) {
-        return LanguageUtil::getMessage(Language::text(owes > Money(0) ? toTake : toReturn),
-                                        PendingRequest::paymentText(lastPayment), std::max(owes, -owes).toString());
+        return LanguageUtil::getMessage(Language::text(due > Money(0) ? toTake : toReturn),
+                                        PendingRequest::paymentText(lastPayment), std::max(due, -due).toString());
     };
     if (proceed || !balance)
-        showNote(!open                 ? QString()
+        showNote(!isDue                ? QString()
                  : proceed             ? partialPaymentText("settle_changed", "settle_changed_back")
                  : lastPayment.isSet() ? partialPaymentText("settle_part", "settle_part_back")
                                        : QString());
-    payment->setVisible(open);
+    payment->setVisible(isDue);
     payment->setEnabled(true);
-    const auto before = std::exchange(balance, owes);
-    // Keeps the payment method for another amount, unless the payment sent last may be part of the change.
-    const bool isSameWay = before && (*before <=> Money(0)) == (owes <=> Money(0)) && !payment->isOutcomeUnknown();
-    if (before != owes && isSameWay)
-        hasPaymentFailed && !proceed ? payment->resetForRetry(owes) : payment->setDue(owes);
-    else if (before != owes) // otherwise a retry of the same payment
-        payment->startPayment(PaymentForm::Settlement, owes, bill.defaultPayWay);
-    setText(okBtn, !open             ? (lines.isEmpty() ? "settle_leave" : "settle_close")
-                   : owes > Money(0) ? "settle_take"
-                                     : "settle_return");
+    const auto previousBalance = std::exchange(balance, due);
+    // If the guest still has to pay, or still gets money back, the form keeps the payment method. If it is unknown
+    // whether the last payment has succeeded, the form is cleared, because that payment may have changed the balance.
+    const bool keepsPayWay =
+        previousBalance && (*previousBalance <=> Money(0)) == (due <=> Money(0)) && !payment->isOutcomeUnknown();
+    if (previousBalance != due && keepsPayWay)
+        hasPaymentFailed && !proceed ? payment->resetForRetry(due) : payment->setDue(due);
+    else if (previousBalance != due) // with the same balance, the next submit retries the same payment
+        payment->startPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
+    setText(okBtn, !isDue           ? (lines.isEmpty() ? "settle_leave" : "settle_close")
+                   : due > Money(0) ? "settle_take"
+                                    : "settle_return");
     okBtn->setEnabled(true);
     TypeAhead::protectPaymentForm(this); // the user hasn't seen the new balance yet
-    if (!open && lastPayment.isSet())
+    if (!isDue && lastPayment.isSet())
         settle();
-    else if (open)
+    else if (isDue)
         lastPayment.isSet() || hasPaymentFailed ? payment->focusAmountIgnoringEnter() : payment->focusAmount();
     else
         okBtn->setFocus(Qt::TabFocusReason);
@@ -269,35 +272,37 @@ void SettlementPanel::confirmCheckOut(const FolioView &view, const QList<Num> &r
                                       const QString &notice)
 {
     auto *login = UserManager::sessionContext();
-    const auto ask = [=, isOneGuest = view.isSingleGuest(rooms),
-                      hasNights = hasUnchargedNights(view, rooms)](QStringList questions) {
+    const auto showQuestions = [=, isOneGuest = view.isSingleGuest(rooms),
+                                hasNights = hasUnchargedNights(view, rooms)](QStringList questions) {
         if (!notice.isEmpty())
             questions.prepend(notice);
         if (questions.isEmpty())
             return proceed();
         // Enter confirms only if a single guest leaves as planned and there is a single question. With several
         // guests, the user may not know about the others.
-        const bool isPlain = isOneGuest && questions.size() == 1 && !hasNights && notice.isEmpty();
+        const bool isRoutine = isOneGuest && questions.size() == 1 && !hasNights && notice.isEmpty();
         if (hasNights)
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
         const Callback<> yes{login, [proceed] { proceed(); }};
-        isPlain ? TheAlert::confirm(question, yes) : TheAlert::confirmDefaultNo(question, yes);
+        isRoutine ? TheAlert::confirm(question, yes) : TheAlert::confirmDefaultNo(question, yes);
     };
-    const auto begin = [=] { AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.toDto(), {login, ask}); };
-    FolioChanges::ensureNonePending(view.accountsInRooms(rooms), {login, begin}, showFault(login));
+    const auto fetchQuestions = [=] {
+        AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.toDto(), {login, showQuestions});
+    };
+    FolioChanges::ensureNonePending(view.accountsInRooms(rooms), {login, fetchQuestions}, showFault(login));
 }
 
 void SettlementPanel::submit()
 {
     if (!balance)
         return fetchBalance();
-    if (const auto chosen = folioRequest().accounts; bill.canSelectRooms && confirmedAccounts != chosen) {
-        const CompletionHandler sure{this, [=, this] {
-                                         confirmedAccounts = chosen;
-                                         submit();
-                                     }};
-        return confirmCheckOut({bill.stay}, chosen, sure, otherRoomPaymentsText());
+    if (const auto accounts = folioRequest().accounts; bill.canSelectRooms && confirmedAccounts != accounts) {
+        const CompletionHandler confirmed{this, [=, this] {
+                                              confirmedAccounts = accounts;
+                                              submit();
+                                          }};
+        return confirmCheckOut({bill.stay}, accounts, confirmed, otherRoomPaymentsText());
     }
     if (balance == Money(0))
         return settle();
@@ -350,10 +355,10 @@ QList<Num> SettlementPanel::departingAccounts() const { return lines.isEmpty() ?
 
 // Disables the selection of rooms during a payment. If the user selected other rooms, the balance would change and a
 // second payment would be requested.
-void SettlementPanel::setPaymentInProgress(bool taking)
+void SettlementPanel::setPaymentInProgress(bool isInProgress)
 {
     for (auto *widget : std::initializer_list<QWidget *>{rooms, payment, cancelBtn})
-        widget->setEnabled(!taking);
+        widget->setEnabled(!isInProgress);
 }
 
 void SettlementPanel::closeRequested()
@@ -367,19 +372,19 @@ void SettlementPanel::closeRequested()
         onPaid({}); // the server may have charged the last night or hours, or received the failed payment
 }
 
-// Reservations and no-shows are only settled, not checked out.
+// Returns a message with the rooms that were checked out. Reservations and no-shows are only settled.
 static QString outcomeText(const SettlementPanel::Bill &bill, const QList<Num> &accounts)
 {
-    const auto &own = bill.stay.masterBase;
-    const bool came = hasArrived(own);
-    QStringList gone, settled;
+    const auto &stay = bill.stay.masterBase;
+    const bool isCheckOut = hasArrived(stay);
+    QStringList checkedOut, settled;
     for (const auto &room : bill.rooms)
-        if (accounts.contains(room.accnt) && own.rsvClass != StayClass::HOUSE_ACCOUNT)
-            (came || room.accnt != own.id ? gone : settled) << room.name;
-    const auto &names = gone.isEmpty() ? settled : gone;
+        if (accounts.contains(room.accnt) && stay.rsvClass != StayClass::HOUSE_ACCOUNT)
+            (isCheckOut || room.accnt != stay.id ? checkedOut : settled) << room.name;
+    const auto &names = checkedOut.isEmpty() ? settled : checkedOut;
     return names.isEmpty()
                ? QString()
-               : LanguageUtil::getMessage(Language::text(gone.isEmpty() ? "stay_settled" : "stay_checked_out"),
+               : LanguageUtil::getMessage(Language::text(checkedOut.isEmpty() ? "stay_settled" : "stay_checked_out"),
                                           names.join(QStringLiteral(", ")));
 }
 
@@ -406,13 +411,13 @@ void SettlementPanel::settle()
     };
     if (!lines.isEmpty())
         return send();
-    const Callback<QString> stay{this, [this](const QString &error) {
-                                     lastPayment = {};
-                                     setPaymentInProgress(false);
-                                     showNote(error);
-                                     fetchBalance();
-                                 }};
-    CardEntry::beforeCheckOut(guestAccounts(), {this, send}, stay);
+    const Callback<QString> handlePending{this, [this](const QString &error) {
+                                              lastPayment = {};
+                                              setPaymentInProgress(false);
+                                              showNote(error);
+                                              fetchBalance();
+                                          }};
+    CardEntry::ensureNoPaymentPending(guestAccounts(), {this, send}, handlePending);
 }
 
 void SettlementPanel::finishSettlement(Num number)
@@ -422,12 +427,12 @@ void SettlementPanel::finishSettlement(Num number)
     const auto stay = payer().masterBase.id;
     const auto departed = departingAccounts();
     const auto outcome = outcomeText(bill, departed);
-    const bool prints = !printsBill->isHidden() && printsBill->isChecked();
+    const bool mustPrint = !printsBill->isHidden() && printsBill->isChecked();
     close(false);
     settled(departed);
     if (!outcome.isEmpty())
         showToast(outcome);
-    if (prints)
+    if (mustPrint)
         printSettlementBill(stay, number, true);
 }
 
@@ -436,9 +441,9 @@ void SettlementPanel::finishSettlement(Num number)
 QString SettlementPanel::otherRoomPaymentsText() const
 {
     QStringList texts;
-    const auto chosen = guestAccounts();
+    const auto selected = guestAccounts();
     for (const auto &room : bill.rooms)
-        if (const auto sum = paidByAccount.value(room.accnt); sum.cents() && !chosen.contains(room.accnt))
+        if (const auto sum = paidByAccount.value(room.accnt); sum.cents() && !selected.contains(room.accnt))
             texts << LanguageUtil::getMessage(Language::text("settle_elsewhere"), PendingRequest::paymentText(sum),
                                               room.name);
     return texts.join(u'\n');

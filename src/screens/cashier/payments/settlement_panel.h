@@ -52,7 +52,7 @@ private:
     void fetchBalance(const std::function<void()> &proceed = {});
     void showBalance(const QString &sums, const std::function<void()> &proceed);
     void submit();
-    void setPaymentInProgress(bool taking);
+    void setPaymentInProgress(bool isInProgress);
     void settle();
     void finishSettlement(Num number);
     void handleLatePayment(const CardPayment &late);
