@@ -434,7 +434,7 @@ private Q_SLOTS:
             screen.field->setText({});
             focusField(screen.field);
             screen.press(keys);
-            return screen.field->text() + (screen.field->panel()->isChosenByUser() ? " known" : "");
+            return screen.field->text() + (screen.field->panel()->hasUserSelection() ? " known" : "");
         };
         QCOMPARE(typed("li\n"), "li");
         QCOMPARE(typed("liv\n"), "Lin known");

@@ -14,35 +14,33 @@ CodeLookup::CodeLookup(const CodeList &list, const QVariantList &rows)
     , topRows(rows)
 {
     entries.reserve(rows.size());
-    add(rows, -1);
+    addEntries(rows, -1);
 }
 
-void CodeLookup::add(const QVariantList &rows, int parent)
+void CodeLookup::addEntries(const QVariantList &rows, int parentIndex)
 {
     for (const auto &row : rows) {
         const auto text = [&row](const char *field) {
             return field ? searchKey(valueToText(value(row, field))) : QString();
         };
-        const int number = int(entries.size());
-        entries.push_back({row, parent, {text(list.key), text(list.match[0]), text(list.match[1])}});
+        const int index = int(entries.size());
+        entries.push_back({row, parentIndex, {text(list.key), text(list.match[0]), text(list.match[1])}});
         if (list.tree)
-            add(value(row, "children").value<QVariantList>(), number);
+            addEntries(value(row, "children").value<QVariantList>(), index);
     }
 }
 
 QVariant CodeLookup::find(const QString &code) const
 {
-    const auto wanted = searchKey(code);
-    if (wanted.isEmpty())
+    const auto key = searchKey(code);
+    if (key.isEmpty())
         return {};
     for (const auto &entry : entries)
-        if (entry.texts[0] == wanted)
+        if (entry.texts[0] == key)
             return entry.row;
     // In these lists the code is an internal number, which the user doesn't know. So they may also type the full
     // description, such as a name or a room number, if only one record has it.
-    const auto matchesDescription = [&](const Entry &entry) {
-        return entry.texts[1] == wanted || entry.texts[2] == wanted;
-    };
+    const auto matchesDescription = [&](const Entry &entry) { return entry.texts[1] == key || entry.texts[2] == key; };
     const bool searchesDescriptions = list.isServerSearch || (list.multiple && list.hidesCode);
     return searchesDescriptions && std::ranges::count_if(entries, matchesDescription) == 1
                ? std::ranges::find_if(entries, matchesDescription)->row
@@ -51,11 +49,11 @@ QVariant CodeLookup::find(const QString &code) const
 
 QVariant CodeLookup::findByDescription(const QString &text) const
 {
-    const auto wanted = searchKey(text);
+    const auto key = searchKey(text);
     QVariant found;
     for (const auto &entry : entries)
-        if (!list.multiple && !list.acceptsAnyText && !wanted.isEmpty() &&
-            std::find(entry.texts.begin() + 1, entry.texts.end(), wanted) != entry.texts.end()) {
+        if (!list.multiple && !list.acceptsAnyText && !key.isEmpty() &&
+            std::find(entry.texts.begin() + 1, entry.texts.end(), key) != entry.texts.end()) {
             if (found.isValid())
                 return {};
             found = entry.row;
@@ -75,17 +73,17 @@ QVariantList CodeLookup::find(const QString &codes, QStringList *invalid) const
     return found;
 }
 
-QVariant CodeLookup::suggest(const QString &text, const std::function<bool(const QVariant &)> &shown) const
+QVariant CodeLookup::suggest(const QString &text, const std::function<bool(const QVariant &)> &isShown) const
 {
-    const auto typed = searchKey(text);
-    if (typed.isEmpty())
+    const auto key = searchKey(text);
+    if (key.isEmpty())
         return {};
-    if (const auto exact = find(text); exact.isValid())
-        return exact;
+    if (const auto exactMatch = find(text); exactMatch.isValid())
+        return exactMatch;
     const auto matches = [&](const Entry &entry) {
         return (list.isServerSearch || std::any_of(entry.texts.begin(), entry.texts.end(),
-                                                   [&typed](const QString &text) { return text.startsWith(typed); })) &&
-               (!shown || shown(entry.row));
+                                                   [&key](const QString &text) { return text.startsWith(key); })) &&
+               (!isShown || isShown(entry.row));
     };
     const auto first = std::find_if(entries.begin(), entries.end(), matches);
     return first == entries.end() ? QVariant() : first->row;
@@ -96,12 +94,12 @@ QVariantList CodeLookup::parentCategories(const QVariant &row) const
     QVariantList categories;
     const auto found =
         std::find_if(entries.begin(), entries.end(), [&row](const Entry &entry) { return entry.row == row; });
-    for (int i = found == entries.end() ? -1 : found->parent; i >= 0; i = entries[i].parent)
+    for (int i = found == entries.end() ? -1 : found->parentIndex; i >= 0; i = entries[i].parentIndex)
         categories.prepend(entries[i].row);
     return categories;
 }
 
-static QString joined(const QVariantList &rows, const char *field)
+static QString joinFields(const QVariantList &rows, const char *field)
 {
     QStringList texts;
     for (const auto &row : rows)
@@ -109,8 +107,8 @@ static QString joined(const QVariantList &rows, const char *field)
     return texts.join(u',');
 }
 
-QString codesOf(const CodeList &list, const QVariantList &rows) { return joined(rows, list.key); }
-QString descriptionOf(const CodeList &list, const QVariantList &rows) { return joined(rows, list.descript); }
+QString codesOf(const CodeList &list, const QVariantList &rows) { return joinFields(rows, list.key); }
+QString descriptionOf(const CodeList &list, const QVariantList &rows) { return joinFields(rows, list.descript); }
 
 bool isKnownCode(const CodeList &list, const QString &code, const QVariant &row)
 {

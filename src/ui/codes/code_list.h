@@ -35,8 +35,8 @@ struct CodeList
     bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
     bool hidesCode = false;      // the code is a meaningless number; the field shows the description
     bool acceptsUnlisted = false; // keeps a code that isn't in the list, such as a former employee's
-    // For codes under which money is posted. A rejected code empties the field instead of restoring the previous code,
-    // because a second press of the button would post the money under that one.
+    // For codes under which money is posted. If the user types an invalid code, the field is cleared. Other fields
+    // restore the previous code, but a second press of the button would then post the money under that one.
     bool isForPosting = false;
 
     // Returns a copy of this list for a field that also accepts codes that aren't in the list:
@@ -101,8 +101,8 @@ public:
     // Returns the record with exactly this description, or an invalid value if there are none or several.
     QVariant findByDescription(const QString &text) const;
     // Returns the record to highlight while the user types: the one with exactly this code, or else the first one whose
-    // code or description begins with the text. `shown` tells whether a filter lets a record appear in the list.
-    QVariant suggest(const QString &text, const std::function<bool(const QVariant &row)> &shown = {}) const;
+    // code or description begins with the text. `isShown` returns false for records that a filter hides.
+    QVariant suggest(const QString &text, const std::function<bool(const QVariant &row)> &isShown = {}) const;
     // Returns the categories that contain the record, beginning with the outermost one.
     QVariantList parentCategories(const QVariant &row) const;
 
@@ -110,10 +110,10 @@ private:
     struct Entry
     {
         QVariant row;
-        int parent;
+        int parentIndex;              // index of the category in `entries`, or -1
         std::array<QString, 3> texts; // the code and the `match` fields, in upper case
     };
-    void add(const QVariantList &rows, int parent);
+    void addEntries(const QVariantList &rows, int parentIndex);
 
     CodeList list;
     QVariantList topRows;

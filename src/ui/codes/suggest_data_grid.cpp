@@ -11,8 +11,11 @@
 
 struct SuggestRows : Grid
 {
-    QSize wanted; // the preferred height; the list may become a little smaller
-    QSize sizeHint() const override { return {std::max(Grid::sizeHint().width(), wanted.width()), wanted.height()}; }
+    QSize preferredSize; // the list may become a little smaller
+    QSize sizeHint() const override
+    {
+        return {std::max(Grid::sizeHint().width(), preferredSize.width()), preferredSize.height()};
+    }
 };
 
 SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
@@ -31,10 +34,10 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     for (const auto &column : list.columns) {
         if (!column.title)
             continue;
-        GridColumn shown{column.field, column.title, column.width};
+        GridColumn gridColumn{column.field, column.title, column.width};
         if (column.text)
-            shown.text = column.text;
-        columns.append(shown);
+            gridColumn.text = column.text;
+        columns.append(gridColumn);
         width += column.width;
     }
     grid->setColumns(columns);
@@ -43,10 +46,10 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     grid->setFrameShape(QFrame::NoFrame);
     grid->setContextMenuPolicy(Qt::NoContextMenu);
     grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    grid->wanted.setWidth(Theme::size(width + Theme::ScrollBar + 2));
+    grid->preferredSize.setWidth(Theme::size(width + Theme::ScrollBar + 2));
     if (list.multiple)
         grid->setSelectionMode(QAbstractItemView::MultiSelection);
-    connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { clicked(cell.row()); });
+    connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { handleClick(cell.row()); });
 
     setText(emptyLabel, "list_nothing_found");
     setStyleClass(emptyLabel, "muted");
@@ -57,35 +60,35 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     if (!list.multiple && !list.needsOkButton)
         btnOk->hide();
     connect(btnOk, &QPushButton::clicked, this, [this] {
-        chosenByUser = true;
+        isSelectedByUser = true;
         Q_EMIT selected();
     });
     connect(btnReverse, &QPushButton::clicked, this, [this] {
-        chosenByUser = true;
+        isSelectedByUser = true;
         const auto *rows = grid->model();
         grid->selectionModel()->select({rows->index(0, 0), rows->index(rows->rowCount() - 1, rows->columnCount() - 1)},
                                        QItemSelectionModel::Toggle);
     });
     const int edge = Theme::size(1), gap = Theme::size(Theme::Gap);
-    Column all{grid};
-    all->setContentsMargins(edge, edge, edge, edge);
+    Column layout{grid};
+    layout->setContentsMargins(edge, edge, edge, edge);
     if (list.controls) {
         Row controls{list.controls(this), stretch};
         controls->setContentsMargins(gap, gap, gap, 0);
-        all->insertLayout(0, controls);
+        layout->insertLayout(0, controls);
     }
     if (list.multiple || list.needsOkButton) {
         Row buttons{btnReverse, stretch, btnOk};
         buttons->setContentsMargins(gap, 0, gap, gap);
-        all->addLayout(buttons);
+        layout->addLayout(buttons);
     }
-    all.attachTo(this);
+    layout.attachTo(this);
 }
 
-void SuggestDataGrid::setSuggestDatas(const CodeLookup &rows, bool isAnswer)
+void SuggestDataGrid::setSuggestDatas(const CodeLookup &rows, bool newIsLoaded)
 {
     candidates = rows;
-    answered = isAnswer;
+    isLoaded = newIsLoaded;
     showRows();
 }
 
@@ -101,38 +104,38 @@ void SuggestDataGrid::showRows()
     if (filter)
         rows.removeIf([this](const QVariant &row) { return !filter(row); });
     grid->setRows(rows);
-    emptyLabel->setVisible(answered && rows.isEmpty());
+    emptyLabel->setVisible(isLoaded && rows.isEmpty());
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
     // The list is high enough for all rows, but for nine at most. It gets smaller if it would otherwise cover a button.
     const auto isCategory = [](const QVariant &row) { return !value(row, "children").toList().isEmpty(); };
-    const bool opens = list.tree && std::ranges::any_of(rows, isCategory);
-    const int lines = std::clamp(int(rows.size()) + (opens ? 3 : 0), 1, 9);
+    const bool hasCategories = list.tree && std::ranges::any_of(rows, isCategory);
+    const int lines = std::clamp(int(rows.size()) + (hasCategories ? 3 : 0), 1, 9);
     const auto heightOf = [this, border = 2](int lines) {
         return grid->horizontalHeader()->sizeHint().height() + lines * grid->verticalHeader()->defaultSectionSize() +
                border;
     };
     grid->setMinimumHeight(heightOf(std::min(lines, 3)));
-    grid->wanted.setHeight(heightOf(lines));
+    grid->preferredSize.setHeight(heightOf(lines));
     grid->updateGeometry();
     emptyLabel->move(Theme::size(Theme::Gap),
                      (grid->verticalHeader()->defaultSectionSize() - emptyLabel->sizeHint().height()) / 2);
     // If the user has already selected a row, it stays selected when the rows are fetched again.
-    if (!chosenByUser || selectedItems().isEmpty())
-        open(text, typed);
+    if (!isSelectedByUser || selectedItems().isEmpty())
+        highlightMatch(text, isTyped);
 }
 
-void SuggestDataGrid::open(const QString &newText, bool isTyped)
+void SuggestDataGrid::highlightMatch(const QString &newText, bool newIsTyped)
 {
     text = newText;
-    typed = isTyped;
-    chosenByUser = false;
+    isTyped = newIsTyped;
+    isSelectedByUser = false;
     grid->selectionModel()->clear();
     QVariantList rows = candidates.find(text, nullptr);
-    if (rows.isEmpty() && typed && !list.multiple)
+    if (rows.isEmpty() && isTyped && !list.multiple)
         rows = {candidates.suggest(text, filter)};
     auto *records = grid->model();
-    if (list.tree && !typed)
+    if (list.tree && !isTyped)
         for (int row = records->rowCount() - 1; row >= 0; --row)
             grid->expandItem(row, false);
     int first = -1;
@@ -142,7 +145,7 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
                 grid->expandItem(number);
         if (const int number = records->find(row); number >= 0) {
             // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
-            if (!list.acceptsAnyText || !typed)
+            if (!list.acceptsAnyText || !isTyped)
                 grid->selectionModel()->select(records->index(number, 0),
                                                QItemSelectionModel::Select | QItemSelectionModel::Rows);
             first = first < 0 ? number : std::min(first, number);
@@ -158,15 +161,15 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
 
 QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems(); }
 
-QVariant SuggestDataGrid::unacceptedRow(const QString &code) const
+QVariant SuggestDataGrid::unconfirmedRow(const QString &code) const
 {
     const auto rows = selectedItems();
-    return chosenByUser && list.isForPosting && codesOf(list, rows) != code ? rows.value(0) : QVariant();
+    return isSelectedByUser && list.isForPosting && codesOf(list, rows) != code ? rows.value(0) : QVariant();
 }
 
-void SuggestDataGrid::clicked(int row)
+void SuggestDataGrid::handleClick(int row)
 {
-    chosenByUser = true;
+    isSelectedByUser = true;
     if (list.tree && grid->model()->isBranch(row)) {
         if (!grid->wasCellControlClicked() && !list.needsOkButton)
             grid->expandItem(row, !grid->model()->isOpen(row));
@@ -185,17 +188,17 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
         // After an arrow key, Space no longer belongs to the typed text, but toggles the current row.
-        typed = typed && !list.multiple;
-        chosenByUser = chosenByUser || (!list.multiple && grid->model()->rowCount() > 0);
+        isTyped = isTyped && !list.multiple;
+        isSelectedByUser = isSelectedByUser || (!list.multiple && grid->model()->rowCount() > 0);
         if (list.acceptsAnyText && row >= 0 && selectedItems().isEmpty()) {
             grid->selectRow(row);
             return true;
         }
         break;
     case Qt::Key_Space:
-        if (!list.multiple || typed || row < 0)
+        if (!list.multiple || isTyped || row < 0)
             return false;
-        chosenByUser = true;
+        isSelectedByUser = true;
         break;
     case Qt::Key_Left:
     case Qt::Key_Right:
@@ -208,7 +211,7 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         // closes a category, because that may be open for the previous code.
         if (!list.tree || list.needsOkButton || row < 0 || !grid->model()->isBranch(row))
             return false;
-        grid->expandItem(row, !chosenByUser || !grid->model()->isOpen(row));
+        grid->expandItem(row, !isSelectedByUser || !grid->model()->isOpen(row));
         grid->doItemsLayout(); // lays out the new rows, so that scrollTo() can reveal them
         grid->scrollTo(grid->currentIndex(), QAbstractItemView::PositionAtTop);
         Q_EMIT categoryOpened();

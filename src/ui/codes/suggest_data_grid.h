@@ -16,20 +16,20 @@ class SuggestDataGrid : public QFrame
 public:
     explicit SuggestDataGrid(const CodeList &list, QWidget *parent = nullptr);
 
-    // Replaces the rows. If there are none, a message says so, unless `answered` is false because the reply is still
+    // Replaces the rows. If there are none, a message says so, unless `isLoaded` is false because the reply is still
     // pending.
-    void setSuggestDatas(const CodeLookup &candidates, bool answered = true);
-    // Highlights the record with this code. If the user is still typing the text (`typed`), a record that begins with
+    void setSuggestDatas(const CodeLookup &candidates, bool isLoaded = true);
+    // Highlights the record with this code. If the user is still typing the text (`isTyped`), a record that begins with
     // it is sufficient. Otherwise, closes all categories except that of the record.
-    void open(const QString &text, bool typed);
+    void highlightMatch(const QString &text, bool isTyped);
 
     QVariantList selectedItems() const;
     // Whether the user has selected a row with the mouse or the arrow keys. False if a row is only highlighted because
     // it matches the typed text.
-    bool isChosenByUser() const { return chosenByUser; }
-    // If the user has moved to another row than that of `code`, returns this row. It may be a category. Only for codes
-    // under which money is posted; otherwise returns an invalid value.
-    QVariant unacceptedRow(const QString &code) const;
+    bool hasUserSelection() const { return isSelectedByUser; }
+    // Returns the row that the user has moved to without accepting it, if it isn't the row of `code`. It may be a
+    // category. Only for codes under which money is posted; otherwise returns an invalid value.
+    QVariant unconfirmedRow(const QString &code) const;
     // Returns true if the list has handled the key.
     bool transfer_keyDownHandler(QKeyEvent *key);
 
@@ -45,7 +45,7 @@ Q_SIGNALS:
 
 private:
     void showRows();
-    void clicked(int row);
+    void handleClick(int row);
 
     const CodeList list;
     CodeLookup candidates;
@@ -54,7 +54,7 @@ private:
     QLabel *emptyLabel;
     QPushButton *btnOk, *btnReverse;
     QString text;
-    bool answered = false;
-    bool typed = false;
-    bool chosenByUser = false;
+    bool isLoaded = false;
+    bool isTyped = false;
+    bool isSelectedByUser = false;
 };

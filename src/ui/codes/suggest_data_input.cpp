@@ -72,15 +72,15 @@ void SuggestDataInput::setText(const QString &text)
 {
     // Records that come from the workstation may depend on other fields. If the code isn't among them, they may be
     // outdated.
-    const bool isOld = source.rows && !text.isEmpty() && candidates.find(text, nullptr).isEmpty();
-    if (!source.dependsOnText && (isOld || (!text.isEmpty() && !loadedForText && !requestedText)))
+    const bool mayBeOutdated = source.rows && !text.isEmpty() && candidates.find(text, nullptr).isEmpty();
+    if (!source.dependsOnText && (mayBeOutdated || (!text.isEmpty() && !loadedForText && !requestedText)))
         fetchRows();
     finishValidation(false); // discards the typed text
     if (text.isEmpty())
         clearFieldError(this);
     unknownCodes.clear();
     // If the rows in the list belong to another text, the record is looked up separately, and the list isn't changed.
-    const bool usesOtherRows = isOld && source.dependsOnText;
+    const bool usesOtherRows = mayBeOutdated && source.dependsOnText;
     showValue(text, (usesOtherRows ? CodeLookup(list, source.rows(text).rows) : candidates).find(text, &unknownCodes));
     reportedValue = {text, items};
 }
@@ -96,12 +96,12 @@ void SuggestDataInput::setItems(const QVariantList &rows)
 void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
 {
     // If the text is the same, because only its records have arrived, the cursor must not move.
-    const bool touches = isTyped || text != edit->text();
+    const bool replacesText = isTyped || text != edit->text();
     isTyped = isCommittedByEnter = false;
     lastValidValue = {text, rows};
     keyword = text;
     searchTimer.stop();
-    if (touches) {
+    if (replacesText) {
         edit->setText(text);
         if (edit->hasFocus())
             edit->selectAll();
@@ -112,7 +112,7 @@ void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
         list.translate(text, {this, latestTranslation([this](const QString &name) { textInput->setTranslate(name); })});
     setItems(rows);
     if (list.multiple || list.isForPosting)
-        resetTicks();
+        resetListSelection();
     finishValidation(true);
 }
 
@@ -122,16 +122,16 @@ QString SuggestDataInput::displayText(const QString &codes) const
     return names.isEmpty() ? codes : names;
 }
 
-void SuggestDataInput::resetTicks()
+void SuggestDataInput::resetListSelection()
 {
     if (grid && !isDropDownOpen())
-        grid->open(text(), isTyped);
+        grid->highlightMatch(text(), isTyped);
 }
 
-void SuggestDataInput::finishValidation(bool isGood)
+void SuggestDataInput::finishValidation(bool isValid)
 {
     if (std::exchange(isValidating, false))
-        Q_EMIT validated(isGood);
+        Q_EMIT validated(isValid);
 }
 
 // Called when no request is pending any more. If a typed code is waiting for validation, validated() is emitted only
@@ -162,23 +162,23 @@ void SuggestDataInput::notifyChanged()
 
 void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
 {
-    const bool same = loadedForText && candidates.rows() == rows.rows;
+    const bool areSame = loadedForText && candidates.rows() == rows.rows;
     loadedForText = requestedText.value_or(text());
     finishFetching();
-    if (!same) {
+    if (!areSame) {
         candidates = CodeLookup(list, rows.rows);
         if (grid)
             grid->setSuggestDatas(candidates);
     }
     updateListVisibility();
     if (isValidating) {
-        if (!commitTypedCode() && heldKeys) {
+        if (!commitTypedCode() && inputPause) {
             TypeAhead::discardQueuedInput();
             edit->setFocus(Qt::PopupFocusReason);
         }
-    } else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.dependsOnText))
+    } else if (!areSame && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.dependsOnText))
         setText(text());
-    heldKeys.reset();
+    inputPause.reset();
 }
 
 void SuggestDataInput::invalidateSuggestDatas()
@@ -204,7 +204,7 @@ void SuggestDataInput::fetchRows()
     if (!source.fetch)
         return;
     requestedText = text();
-    const auto answer = latest([this](const std::optional<SuggestDatas> &rows) {
+    const auto handleReply = latest([this](const std::optional<SuggestDatas> &rows) {
         if (rows) {
             setSuggestDatas(*rows);
             // The server returns nothing if the search text is empty, so the list would be useless.
@@ -213,9 +213,9 @@ void SuggestDataInput::fetchRows()
             return;
         }
         finishFetching();
-        if (heldKeys)
+        if (inputPause)
             TypeAhead::discardQueuedInput();
-        heldKeys.reset();
+        inputPause.reset();
         // The request has failed, so the typed code can't be validated. It is accepted without a description.
         if (isValidating) {
             finishValidation(true);
@@ -223,7 +223,7 @@ void SuggestDataInput::fetchRows()
             notifyChanged();
         }
     });
-    const BackgroundScope background({this, [this, answer](const Fault &fault) {
+    const BackgroundScope background({this, [this, handleReply](const Fault &fault) {
                                           // Closes the list, because an empty one would look as if there were no
                                           // records. When the user opens it again, the records are fetched again.
                                           if (isDropDownOpen() && !list.acceptsAnyText) {
@@ -232,9 +232,9 @@ void SuggestDataInput::fetchRows()
                                               if (fault.kind != Fault::NoSession)
                                                   showFieldHint(this, fault.faultString);
                                           }
-                                          answer(std::nullopt);
+                                          handleReply(std::nullopt);
                                       }});
-    source.fetch(typed, {this, [answer](const SuggestDatas &rows) { answer(std::optional(rows)); }});
+    source.fetch(typed, {this, [handleReply](const SuggestDatas &rows) { handleReply(std::optional(rows)); }});
 }
 
 // Whether the loaded records belong to the current text.
@@ -259,7 +259,7 @@ void SuggestDataInput::search(const QString &text)
 
 void SuggestDataInput::updateSuggestions()
 {
-    panel()->open(text(), isTyped);
+    panel()->highlightMatch(text(), isTyped);
     if (isTyped && hasCurrentRows() && !isOutdated) {
         // The pending request is for another text.
         if (source.dependsOnText) {
@@ -280,9 +280,9 @@ void SuggestDataInput::updateListVisibility()
 {
     if (!list.acceptsAnyText || !isTyped || !edit->hasFocus() || !hasCurrentRows())
         return;
-    const bool some = !candidates.rows().isEmpty();
-    if (some != isDropDownOpen())
-        some ? openDropDown(DropDown::Automatic) : closeDropDown();
+    const bool hasRows = !candidates.rows().isEmpty();
+    if (hasRows != isDropDownOpen())
+        hasRows ? openDropDown(DropDown::Automatic) : closeDropDown();
 }
 
 void SuggestDataInput::fillPanel()
@@ -291,14 +291,14 @@ void SuggestDataInput::fillPanel()
         runCatchingErrors(preOpenWndFunction);
     keyword = text();
     if (isTyped)
-        panel()->open(lastValidValue.first, false); // opens only the category of this code
+        panel()->highlightMatch(lastValidValue.first, false); // opens only the category of this code
     updateSuggestions();
 }
 
 void SuggestDataInput::commitText()
 {
     commitTypedCode();
-    heldKeys.reset();
+    inputPause.reset();
 }
 
 bool SuggestDataInput::keyPress(QKeyEvent *key)
@@ -314,29 +314,29 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         return std::find(keys.begin(), keys.end(), key->key()) != keys.end();
     };
     const bool isNavigation = isDropDownOpen() && isOneOf({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
-    const bool byTab = isOneOf({Qt::Key_Tab, Qt::Key_Backtab});
-    const bool leaves = waitsForRecord && isTyped && (byTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
+    const bool isTab = isOneOf({Qt::Key_Tab, Qt::Key_Backtab});
+    const bool leavesField = waitsForRecord && isTyped && (isTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
     // The records of a previous search are sufficient if they contain the typed code.
     const bool needsRecords =
-        !hasCurrentRows() || (leaves && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
-    if ((isNavigation || leaves) && needsRecords && (requestedText || searchTimer.isActive())) {
-        heldKeys = TypeAhead::pauseInput(this, *key);
-        isCommittedByEnter = leaves && !byTab;
+        !hasCurrentRows() || (leavesField && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
+    if ((isNavigation || leavesField) && needsRecords && (requestedText || searchTimer.isActive())) {
+        inputPause = TypeAhead::pauseInput(this, *key);
+        isCommittedByEnter = leavesField && !isTab;
         return true;
     }
     // The user has pressed Enter before the search results arrived, and there are several. They have to choose one, so
     // the list stays open. The keys that they have typed for the next field are discarded.
-    if (std::exchange(isCommittedByEnter, false) && leaves && list.isServerSearch && isDropDownOpen() &&
+    if (std::exchange(isCommittedByEnter, false) && leavesField && list.isServerSearch && isDropDownOpen() &&
         candidates.rows().size() > 1 && candidates.find(text(), nullptr).isEmpty()) {
         TypeAhead::discardQueuedInput();
         return true;
     }
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
-    if (leaves && byTab) {
-        const bool isSettled = commitTypedCode();
+    if (leavesField && isTab) {
+        const bool isAccepted = commitTypedCode();
         if (!Popup::covers(this))
-            return !isSettled;
+            return !isAccepted;
         closeDropDown(); // the selection has opened a question, which the user has to answer first
         return true;
     }
@@ -344,30 +344,31 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         return false;
     // If the user has opened the list of an empty field, Enter selects its first row.
     if (isDropDownOpen() && list.acceptsAnyText && !showWhenFocusIn && text().isEmpty() && hasCurrentRows() &&
-        !panel()->isChosenByUser()) {
+        !panel()->hasUserSelection()) {
         QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, {});
         panel()->transfer_keyDownHandler(&down);
     }
-    const bool chosen = isDropDownOpen() && panel()->isChosenByUser();
+    const bool hasUserSelection = isDropDownOpen() && panel()->hasUserSelection();
     // While records are being fetched, only an exact code is accepted.
-    const bool offered = isDropDownOpen() && !list.multiple && !list.acceptsAnyText && hasCurrentRows() &&
-                         !panel()->selectedItems().isEmpty();
+    const bool hasSuggestion = isDropDownOpen() && !list.multiple && !list.acceptsAnyText && hasCurrentRows() &&
+                               !panel()->selectedItems().isEmpty();
     // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another
     // room whose number begins with it.
     const auto typed = text().trimmed();
-    const bool isBeginning = isTyped && offered && !chosen && !candidates.find(typed).isValid();
-    if (isBeginning && list.exists && checkedCode.first != typed) {
-        heldKeys = TypeAhead::pauseInput(this, *key);
+    const bool mayBePartial = isTyped && hasSuggestion && !hasUserSelection && !candidates.find(typed).isValid();
+    if (mayBePartial && list.exists && checkedCode.first != typed) {
+        inputPause = TypeAhead::pauseInput(this, *key);
         list.exists(typed, {this, [this, typed](bool exists) {
                                 checkedCode = {typed, exists};
-                                heldKeys.reset();
+                                inputPause.reset();
                             }});
         return true;
     }
-    const bool isWhole = isBeginning && (list.exists ? std::exchange(checkedCode, {}).second
-                                                     : isKnownCode(list, typed, panel()->selectedItems().first()));
+    const bool isCompleteCode =
+        mayBePartial && (list.exists ? std::exchange(checkedCode, {}).second
+                                     : isKnownCode(list, typed, panel()->selectedItems().first()));
     closeDropDown();
-    if (chosen || (isTyped && offered && !isWhole))
+    if (hasUserSelection || (isTyped && hasSuggestion && !isCompleteCode))
         acceptSelection();
     // The same key press may also press the default button of the dialog, so the code has to be accepted first.
     isCommittedByEnter = isTyped;
@@ -401,23 +402,23 @@ bool SuggestDataInput::commitBeforeCommand(const QKeyEvent &command)
     // Function keys don't save the form, so the code needn't be accepted.
     if (command.key() >= Qt::Key_Escape && command.key() != Qt::Key_Return)
         return true;
-    const bool good = commitTypedCode();
+    const bool isValid = commitTypedCode();
     if (isValidating)
-        heldKeys = TypeAhead::pauseInput(this, command);
-    else if (!good && !focusInvalidField(this))
+        inputPause = TypeAhead::pauseInput(this, command);
+    else if (!isValid && !focusInvalidField(this))
         edit->setFocus(Qt::PopupFocusReason);
-    return good && !isValidating;
+    return isValid && !isValidating;
 }
 
 // Makes the typed text the value of the field. Returns false if it is invalid.
 bool SuggestDataInput::commitTypedCode()
 {
     // Rows that the user has ticked are accepted even if they leave the field without Enter.
-    if (list.multiple && grid && grid->isChosenByUser())
+    if (list.multiple && grid && grid->hasUserSelection())
         acceptSelection();
     // The user has clicked a category, such as bank cards, or moved to a row without accepting it. They don't want the
     // previous code, such as cash, any more.
-    if (const auto row = isTyped || !grid ? QVariant() : grid->unacceptedRow(text()); row.isValid()) {
+    if (const auto row = isTyped || !grid ? QVariant() : grid->unconfirmedRow(text()); row.isValid()) {
         const bool isCategory = !value(row, "children").toList().isEmpty();
         clearValue();
         rejectLeftField(this, descriptionOf(list, {row}) + ": " +
@@ -430,7 +431,7 @@ bool SuggestDataInput::commitTypedCode()
     unknownCodes.clear();
     // Highlights the row that matches the text, because the text decides and not a row that was highlighted before.
     if (grid)
-        grid->open(typed, true);
+        grid->highlightMatch(typed, true);
     if (typed == lastValidValue.first) {
         clearFieldError(this);                                    // the user has corrected a rejected code
         const auto currentRows = candidates.find(typed, nullptr); // the records may have been fetched again since then
@@ -449,9 +450,9 @@ bool SuggestDataInput::commitTypedCode()
     // The user may also type the full description instead of the code, such as the name of a company. Records that the
     // server has searched, such as guests, have to be selected.
     const bool acceptsDescription = !list.isServerSearch || list.translate;
-    if (const auto named = rows.isEmpty() && acceptsDescription ? candidates.findByDescription(typed) : QVariant();
-        named.isValid()) {
-        rows = {named};
+    if (const auto record = rows.isEmpty() && acceptsDescription ? candidates.findByDescription(typed) : QVariant();
+        record.isValid()) {
+        rows = {record};
         typed = codesOf(list, rows);
         unknownCodes.clear();
     }
@@ -479,27 +480,27 @@ bool SuggestDataInput::commitTypedCode()
         notifyChanged();
         return true;
     }
-    const auto wrong = list.translate && mayBeCode ? QStringList() : unknownCodes;
-    if (!wrong.isEmpty())
+    const auto rejected = list.translate && mayBeCode ? QStringList() : unknownCodes;
+    if (!rejected.isEmpty())
         finishValidation(revertsSilently);
-    if (!wrong.isEmpty() && rows.isEmpty()) {
+    if (!rejected.isEmpty() && rows.isEmpty()) {
         // Restores the last valid code. Its records may have been fetched after it was set.
-        const auto [code, known] = list.isForPosting ? Value() : lastValidValue;
+        const auto [code, records] = list.isForPosting ? Value() : lastValidValue;
         unknownCodes.clear();
-        showValue(code, known.isEmpty() ? candidates.find(code, nullptr) : known);
+        showValue(code, records.isEmpty() ? candidates.find(code, nullptr) : records);
         if (isDropDownOpen())
             updateSuggestions(); // so that the list shows the restored code
     } else {
         showValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? codesOf(list, rows) : typed, rows);
     }
     notifyChanged();
-    if (wrong.isEmpty() || revertsSilently)
+    if (rejected.isEmpty() || revertsSilently)
         return true;
-    rejectLeftField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
+    rejectLeftField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), rejected.join(u',')));
     // If the focus is still here, keys are ignored for a moment, until the user has noticed the error.
     if (edit->hasFocus())
         TypeAhead::ignoreKeysUntilPause({}, TypeAhead::shortTypingPause);
-    Q_EMIT codeRejected(wrong.first());
+    Q_EMIT codeRejected(rejected.first());
     return false;
 }
 

@@ -11,9 +11,9 @@
 class SuggestCallback
 {
 public:
-    SuggestCallback(const QObject *owner, std::function<void(const SuggestDatas &)> take)
+    SuggestCallback(const QObject *owner, std::function<void(const SuggestDatas &)> handler)
         : context(owner)
-        , handler(std::move(take))
+        , handler(std::move(handler))
     {}
     void operator()(const SuggestDatas &rows) const
     {
@@ -81,8 +81,8 @@ SuggestSource serverList(const QString &list, const QString &condition = {});
 //     rate = new SuggestDataInput(SuggestRateCode);       // call rate->setSuggestDatas(rates) later
 //
 // If the typed text is itself a code, Enter accepts that code rather than the highlighted row. A code that isn't in the
-// list is rejected when the focus leaves the field, and the last valid code is restored, except in fields for money (see
-// CodeList::isForPosting). If the records are still being fetched, the code is validated when they arrive.
+// list is rejected when the focus leaves the field, and the last valid code is restored, except in fields for money
+// (see CodeList::isForPosting). If the records are still being fetched, the code is validated when they arrive.
 class SuggestDataInput : public DropField
 {
     Q_OBJECT
@@ -148,7 +148,7 @@ public:
     void showInvalidCode(const QString &typed);
 
 Q_SIGNALS:
-    void validated(bool isGood);
+    void validated(bool isValid);
     // The field's code now stands for another record. Unlike changed(), this is also emitted when the program has set
     // the code.
     void selectedItemChanged();
@@ -162,7 +162,7 @@ protected:
     bool commitBeforeCommand(const QKeyEvent &command) override;
     void commitText() override;
     void clearValue() override;
-    void cancelled() override { resetTicks(); }
+    void cancelled() override { resetListSelection(); }
     // Fetches the records for the current text. Call it again if the records also depend on something else that has
     // changed.
     void fetchRows();
@@ -173,9 +173,9 @@ private:
     bool hasCurrentRows() const;
     void acceptSelection();
     bool commitTypedCode();
-    void finishValidation(bool isGood);
+    void finishValidation(bool isValid);
     void finishFetching();
-    void resetTicks();
+    void resetListSelection();
     void showValue(const QString &text, const QVariantList &rows);
     void setItems(const QVariantList &rows);
     void notifyChanged();
@@ -196,12 +196,12 @@ private:
     QStringList unknownCodes;
     QString unlistedCodes;                // codes that were in the field before, but aren't in the list any more
     std::pair<QString, bool> checkedCode; // an unlisted text, and whether the server knows the code
-    std::shared_ptr<void> heldKeys;       // while set, keys are queued because the records haven't arrived
+    std::shared_ptr<void> inputPause;     // while set, keys are queued because the records haven't arrived
     bool isTyped = false;                 // the text was edited since the last validation
     bool isValidating = false;            // the typed code will be validated when its records arrive
     bool isCommittedByEnter = false;      // the user has pressed Enter, so a single match is accepted
     bool isOutdated = false;              // the code tables have changed since the records were fetched
-    Value reportedValue;
+    Value reportedValue;                  // the value when changed() was last emitted
 };
 
 // A code of one of the hotel's catalogues.

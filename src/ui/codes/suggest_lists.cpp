@@ -28,7 +28,7 @@ Money money(const QVariant &row, const char *field)
 struct FilterOption
 {
     const char *value, *text;
-    bool on;
+    bool isChecked;
 };
 
 constexpr FilterOption roomStates[] = {
@@ -37,14 +37,14 @@ constexpr FilterOption stationStates[] = {
     {"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
 
 // Creates the checkboxes of a filter. The list shows the rows whose state is checked.
-QList<QCheckBox *> boxes(std::span<const FilterOption> ticks)
+QList<QCheckBox *> createCheckBoxes(std::span<const FilterOption> options)
 {
     QList<QCheckBox *> boxes;
-    for (const auto &tick : ticks) {
+    for (const auto &option : options) {
         auto *box = new QCheckBox;
-        setText(box, tick.text);
-        box->setObjectName(tick.value);
-        box->setChecked(tick.on);
+        setText(box, option.text);
+        box->setObjectName(option.value);
+        box->setChecked(option.isChecked);
         boxes.append(box);
     }
     return boxes;
@@ -59,7 +59,7 @@ QStringList checkedValues(const QList<QCheckBox *> &boxes, bool isChecked = true
     return values;
 }
 
-QWidget *bar(const QList<QWidget *> &controls)
+QWidget *createFilterBar(const QList<QWidget *> &controls)
 {
     auto *bar = new QWidget;
     Row row{noMargin};
@@ -71,33 +71,33 @@ QWidget *bar(const QList<QWidget *> &controls)
 
 using MatchesFloor = bool (*)(const QVariant &room, const QString &typed);
 
-QWidget *roomControls(SuggestDataGrid *panel, MatchesFloor onFloor)
+QWidget *roomControls(SuggestDataGrid *panel, MatchesFloor matchesFloor)
 {
     auto *floor = new QLineEdit;
     setPlaceholder(floor, "floor");
     floor->setFixedWidth(Theme::size(80));
     floor->setAttribute(Qt::WA_InputMethodEnabled, false);
-    const auto states = boxes(roomStates);
-    const auto narrow = [=] {
+    const auto states = createCheckBoxes(roomStates);
+    const auto applyFilter = [=] {
         // Hides the unchecked states instead of showing only the checked ones, because there may be states without a
         // checkbox.
-        panel->setFilter(
-            [=, hidden = checkedValues(states, false), typed = floor->text().trimmed()](const QVariant &room) {
-                return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || onFloor(room, typed));
-            });
+        panel->setFilter([=, hidden = checkedValues(states, false),
+                          typed = floor->text().trimmed()](const QVariant &room) {
+            return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || matchesFloor(room, typed));
+        });
     };
     QList<QWidget *> controls{floor};
     for (auto *box : states) {
-        QObject::connect(box, &QCheckBox::toggled, panel, narrow);
+        QObject::connect(box, &QCheckBox::toggled, panel, applyFilter);
         controls.append(box);
     }
-    QObject::connect(floor, &QLineEdit::textChanged, panel, narrow);
+    QObject::connect(floor, &QLineEdit::textChanged, panel, applyFilter);
     QObject::connect(panel, &SuggestDataGrid::closed, floor, [=] {
         states[0]->setChecked(true);
         floor->clear();
     });
-    narrow();
-    return bar(controls);
+    applyFilter();
+    return createFilterBar(controls);
 }
 
 } // namespace
@@ -153,14 +153,14 @@ void fetchRoomExists(const QString &code, const Callback<bool> &answer)
 
 void fetchCardLevels(const QString &type, const SuggestCallback &levels)
 {
-    const auto ofType = [=](QVariantList rows) {
+    const auto filterByType = [=](QVariantList rows) {
         rows.removeIf([&](const QVariant &level) {
-            const auto own = value(level, "card_type").toString();
-            return !type.isEmpty() && !own.isEmpty() && own != type;
+            const auto levelType = value(level, "card_type").toString();
+            return !type.isEmpty() && !levelType.isEmpty() && levelType != type;
         });
         levels(rows);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "card_level_f", {}, {levels, ofType});
+    FCommonFacadeService::listBySyslistMeta({}, "card_level_f", {}, {levels, filterByType});
 }
 
 QWidget *roomFilter(SuggestDataGrid *panel)
@@ -171,7 +171,7 @@ QWidget *roomFilter(SuggestDataGrid *panel)
     });
 }
 
-QWidget *roomFilterFromNumber(SuggestDataGrid *panel)
+QWidget *roomFilterByLowestNumber(SuggestDataGrid *panel)
 {
     return roomControls(panel, [](const QVariant &room, const QString &typed) {
         bool isNumber = false;
@@ -190,18 +190,18 @@ QWidget *roomFilterFromNumber(SuggestDataGrid *panel)
 
 QWidget *workStationFilter(SuggestDataGrid *panel)
 {
-    const auto states = boxes(stationStates);
+    const auto states = createCheckBoxes(stationStates);
     QList<QWidget *> controls;
     for (auto *box : states) {
         QObject::connect(box, &QCheckBox::toggled, panel, [=] {
-            panel->setFilter([wanted = checkedValues(states)](const QVariant &station) {
-                return wanted.isEmpty() || wanted.contains(value(station, "status").toString());
+            panel->setFilter([statuses = checkedValues(states)](const QVariant &station) {
+                return statuses.isEmpty() || statuses.contains(value(station, "status").toString());
             });
         });
         QObject::connect(panel, &SuggestDataGrid::closed, box, [box] { box->setChecked(false); });
         controls.append(box);
     }
-    return bar(controls);
+    return createFilterBar(controls);
 }
 
 } // namespace SuggestLists

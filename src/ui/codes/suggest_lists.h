@@ -21,7 +21,7 @@ void fetchRoomExists(const QString &code, const Callback<bool> &answer);
 // Fetches the levels of a card type, including levels that apply to every type. If `type` is empty, fetches all levels.
 void fetchCardLevels(const QString &type, const SuggestCallback &levels);
 QWidget *roomFilter(SuggestDataGrid *panel);
-QWidget *roomFilterFromNumber(SuggestDataGrid *panel);
+QWidget *roomFilterByLowestNumber(SuggestDataGrid *panel);
 QWidget *workStationFilter(SuggestDataGrid *panel);
 
 inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
@@ -69,10 +69,10 @@ inline constexpr CodeList SuggestRmno{.match = {},
                                                    {"flag", "status", 90, SuggestLists::roomState}}},
                                       .exists = SuggestLists::fetchRoomExists,
                                       .controls = SuggestLists::roomFilter};
-// Like SuggestRmno, but a number typed into the filter is a floor, or with three digits the lowest room to show
+// Like SuggestRmno, but with another filter: up to two digits are a floor, longer numbers the lowest room to show
 inline constexpr CodeList SuggestRmnoMaster = [] {
     auto list = SuggestRmno;
-    list.controls = SuggestLists::roomFilterFromNumber;
+    list.controls = SuggestLists::roomFilterByLowestNumber;
     return list;
 }();
 

@@ -13,7 +13,7 @@ TranslateInput::TranslateInput(bool hidesCode, QWidget *parent)
 
 void TranslateInput::setTranslate(const QString &text)
 {
-    translated = this->text();
+    translatedCode = this->text();
     description = text;
     setToolTip(text);
     update();
@@ -21,28 +21,28 @@ void TranslateInput::setTranslate(const QString &text)
 
 void TranslateInput::paintEvent(QPaintEvent *event)
 {
-    const auto shown = translate();
-    const bool covered = hidesCode && !hasFocus() && !shown.isEmpty();
-    if (!covered)
+    const auto descriptionText = translate();
+    const bool hidesText = hidesCode && !hasFocus() && !descriptionText.isEmpty();
+    if (!hidesText)
         QLineEdit::paintEvent(event);
-    if (shown.isEmpty())
+    if (descriptionText.isEmpty())
         return;
 
     QStylePainter painter(this);
     QStyleOptionFrame frame;
     initStyleOption(&frame);
-    if (covered)
+    if (hidesText)
         painter.drawPrimitive(QStyle::PE_PanelLineEdit, frame);
-    auto room = style()->subElementRect(QStyle::SE_LineEditContents, &frame, this).adjusted(2, 0, 0, 0);
+    auto textRect = style()->subElementRect(QStyle::SE_LineEditContents, &frame, this).adjusted(2, 0, 0, 0);
     for (const auto *button : findChildren<QToolButton *>())
-        room.setRight(std::min(room.right(), button->x() - 2));
-    if (!covered)
-        room.setLeft(room.left() + fontMetrics().horizontalAdvance(text()) + Theme::size(Theme::Gap));
-    const auto line = fontMetrics().elidedText(shown, Qt::ElideRight, room.width());
-    const auto colour = !isEnabled() ? Theme::TextDisabled : covered ? Theme::Text : Theme::TextMuted;
+        textRect.setRight(std::min(textRect.right(), button->x() - 2));
+    if (!hidesText)
+        textRect.setLeft(textRect.left() + fontMetrics().horizontalAdvance(text()) + Theme::size(Theme::Gap));
+    const auto elidedText = fontMetrics().elidedText(descriptionText, Qt::ElideRight, textRect.width());
+    const auto colour = !isEnabled() ? Theme::TextDisabled : hidesText ? Theme::Text : Theme::TextMuted;
     painter.setPen(Theme::colour(colour));
     // The description has the same baseline as the code.
-    const int top = room.top() + (room.height() - fontMetrics().height() + 1) / 2;
-    if (room.width() > Theme::size(2 * Theme::Gap))
-        painter.drawText(room.left(), top + fontMetrics().ascent(), line);
+    const int top = textRect.top() + (textRect.height() - fontMetrics().height() + 1) / 2;
+    if (textRect.width() > Theme::size(2 * Theme::Gap))
+        painter.drawText(textRect.left(), top + fontMetrics().ascent(), elidedText);
 }

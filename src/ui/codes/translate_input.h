@@ -12,7 +12,7 @@ public:
     explicit TranslateInput(bool hidesCode = false, QWidget *parent = nullptr);
 
     // Returns the description of the code; empty if there is none.
-    QString translate() const { return text() == translated ? description : QString(); }
+    QString translate() const { return text() == translatedCode ? description : QString(); }
     void setTranslate(const QString &description);
 
 protected:
@@ -20,5 +20,5 @@ protected:
 
 private:
     const bool hidesCode;
-    QString translated, description;
+    QString translatedCode, description;
 };

@@ -273,7 +273,7 @@ void MasterStepContainer2::findName(const QString &input, const SuggestCallback 
 void MasterStepContainer2::handleNameEdited()
 {
     // Only a row that the user has selected identifies the guest, because several people may have the same name.
-    const auto row = nameinput->panel()->isChosenByUser() ? nameinput->selectedItem() : QVariant();
+    const auto row = nameinput->panel()->hasUserSelection() ? nameinput->selectedItem() : QVariant();
     if (row.isValid())
         guests->setIdentity(shownIndex, row);
     else
